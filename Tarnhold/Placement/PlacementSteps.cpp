@@ -80,9 +80,10 @@ Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& d
         return Err_Success;
     }
     PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
+    // One that was moved off its place finds the new one when it is attached again.
     if (!driver)
         A_WARN("No PointOnFaceDriver");
-    else if (driver->regen(doc, false) != Err_Success)
+    else if (instance->isWorkPlaneBasedAttached() && driver->regen(doc, false) != Err_Success)
         postCantPlace(*instance);
     return Err_Success;
 }

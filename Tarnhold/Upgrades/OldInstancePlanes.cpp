@@ -104,6 +104,13 @@ static void keepWithoutHost(FamilyInstance& instance) {
 static const Upgrade kKeepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
                                       "193A6502-5366-4897-8ADE-E7A5585192E2", keepWithoutHost);
 
+static void turnWithFace(FamilyInstance& instance) {
+    if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
+        driver->upgradeToTurnWithFace(instance.getDocument());
+}
+static const Upgrade kTurnWithFace("TurnWithRoundFaces", ReleaseVersion::Release11,
+                                   "C7C67E95-4241-4920-91B4-629987DB3112", turnWithFace);
+
 // ---- Those that have lost their plane ------------------------------------------------------------------------------
 
 static void standOnDummyPlane(FamilyInstance& instance) {

@@ -20,6 +20,8 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
 
+#include <array>
+
 namespace {
 
 // Four walls joined to a room; in each a door and a drawn opening, on both sides of each a socket.
@@ -208,14 +210,16 @@ TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
     EXPECT_LT(vecDist(box->getTrf().getX(), {0, 1, 0}), 1e-9);
 }
 
-// What hangs on their faces is not selected, and comes to stand as in a mirror.
-TEST_F(DraggedHostsTest, HostsAreMirrored) {
-    VWall* wall = nullptr;
+// What hangs on their faces comes to stand as in a mirror, selected or not, and turns with them.
+TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
+    VWall *wall = nullptr, *round = nullptr;
     Floor* slab = nullptr;
     change([&] {
         const ElementId layers = addLayers(0.5);
         wall = addWall({0, 0, 0}, {10, 0, 0}, layers);
         slab = addSlab({0, 0, 0}, {8, 6, 0}, layers, floor);
+        round = makeNewWall(WallClass::Basic, &doc, GArc({0, 20, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0.2, 2.5), layers,
+                            floor->getId(), 3);
     });
     const FamilySymbol* sockets = addSocketFamily();
     Arr<int> top;
@@ -227,20 +231,37 @@ TEST_F(DraggedHostsTest, HostsAreMirrored) {
         {wall, placeOn(sockets, wall, wall->getSideFaceId(0, true), {3, 0.25, 1}, {1, 0, 0})},
         {wall, placeOn(sockets, wall, wall->getSideFaceId(1, true), {6, -0.25, 1}, {1, 0, 0})},
         {slab, placeOn(sockets, slab, top[0], {3, 2, 0}, {1, 0, 0})},
+        {round, placeOn(sockets, round, round->getSideFaceId(0, true), {0, 29.75, 1}, {1, 0, 0})},
+        {round, placeOn(sockets, round, round->getSideFaceId(1, true), {0, 30.25, 1}, {1, 0, 0})},
     };
-    Trf mirror;
+    const GLine axis({9, 0, 0}, {9, 0, 1});
+    Trf mirror, turn;
     mirror.setMirrorTrf({9, 0, 0}, {1, 0, 0});
-    for (const bool withThings : {false, true})
-        for (const auto& [host, thing] : all) {
-            const Trf before = thing->getTrf();
-            kvo::Set<ElementId> ids{host->getId()};
-            if (withThings)
-                ids.insert(thing->getId());
-            EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0})); }), Err_Success);
-            expectAt(thing, mirror.mapPoint(before.getOrigin()));
-            EXPECT_LT(vecDist(thing->getTrf().getZ(), mirror.mapVector(before.getZ())), 1e-9);
-            ASSERT_TRUE(doc.getTransactions().undo());
-        }
+    turn.setToRotationAtPoint({9, 0, 0}, {0, 0, 1}, M_PI);
+    const auto getCorners = [](const FamilyInstance* thing) {
+        Outline box;
+        thing->getBBox(&box);
+        return std::array{box.getMin(), box.getMax()};
+    };
+    for (const auto& [host, thing] : all)
+        for (const Trf& trf : {mirror, turn})
+            for (const bool isPinned : {false, true})
+                for (const kvo::Set<ElementId>& ids :
+                     {kvo::Set<ElementId>{host->getId()}, {host->getId(), thing->getId()}}) {
+                    SCOPED_TRACE(host->debugGetClassName() + std::string(trf.det() < 0 ? " mirrored" : " turned"));
+                    change([&] { lockElement(&doc, thing->getId(), isPinned); });
+                    Outline due;
+                    for (const XYZ& corner : getCorners(thing))
+                        due.addPoint(trf.mapPoint(corner));
+                    EXPECT_EQ(change([&] {
+                                  trf.det() < 0 ? mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0}))
+                                                : rotateElements(&doc, ids, axis, M_PI);
+                              }),
+                              Err_Success);
+                    EXPECT_LT(vecDist(getCorners(thing)[0], due.getMin()), 1e-6) << isPinned << ids.size();
+                    EXPECT_LT(vecDist(getCorners(thing)[1], due.getMax()), 1e-6) << isPinned << ids.size();
+                    ASSERT_TRUE(doc.getTransactions().undo());
+                }
 }
 
 // Doors look out of their walls, in a mirror too: selected, not selected or pinned down.

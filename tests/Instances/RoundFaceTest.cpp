@@ -1,7 +1,11 @@
 // Lamps on round walls, whose faces are no planes.
+#include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Pictal/GArc.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -31,6 +35,23 @@ TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysWhereItIsAndTheUserIsTold) {
     EXPECT_STREQ(doc.getFailures()->getRefusal().c_str(),
                  "The element can't move because the face it was placed on is gone.");
     expectAt(lamp, at);
+}
+
+// Its group alone may turn the lamp over.
+TEST_F(RoundFaceTest, PointsAndLampsOfGroupsAreMirroredWithTheWall) {
+    Pick side;
+    PointOnFaceRef point;
+    ASSERT_TRUE(wall->convertGeomRefToPick(GeomRef(wall->getId(), wall->getSideFaceId(0, true)), &side));
+    ASSERT_EQ(point.setDataXYZ(&doc, side, {1, 9.7, 1}), Err_Success);
+    Trf before, after, mirror;
+    mirror.setMirrorTrf({20, 0, 0}, {1, 0, 0});
+    point.evaluate(&doc, &before);
+    const XYZ at = lamp->getTrf().getOrigin();
+    change([&] { ElementGroup::create(&doc, {lamp->getId()}, "Lamps"); });
+    EXPECT_EQ(change([&] { mirrorElements(&doc, {wall->getId()}, Plane({1, 0, 0}, {20, 0, 0})); }), Err_Success);
+    expectAt(lamp, mirror.mapPoint(at));
+    ASSERT_EQ(point.evaluate(&doc, &after), Err_Success);
+    EXPECT_LT(vecDist(after.getOrigin(), mirror.mapPoint(before.getOrigin())), 1e-9);
 }
 
 TEST_F(RoundFaceTest, AWallDoesNotEndBeforeItsLampUnlessTheUserGivesThatUp) {

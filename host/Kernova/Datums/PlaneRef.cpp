@@ -1,5 +1,6 @@
 #include "Kernova/Datums/PlaneRef.h"
 
+#include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
@@ -82,6 +83,16 @@ Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal) {
     if (std::fabs(normal.z) < 0.5 || vecUnit(&x))
         x = hand * getOrientedOrthoVecFrom(normal);
     return Plane(x, hand * vecCross(normal, x), normal, origin);
+}
+
+int getHandOfBody(const Element& element) {
+    const Geometry* solid = asKindOf<Instance>(&element) ? nullptr : element.getGeometry();
+    Plane plane;
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i)
+        if (const Face* face = solid->getFace(i);
+            face->isPlanar() && !element.getPlaneFromGeomRef(GeomRef(element.getId(), face->getTag()), &plane, nullptr))
+            return plane.getFrame().det() < 0.0 ? -1 : 1;
+    return 0;
 }
 
 Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane) { return newGeomOnPlaneRef(plane->getGeomRef()); }

@@ -21,7 +21,7 @@
 A_CLASS_DEF(PointOnSketchData, PointElementReference, A_CREATE)
 A_FIELDS(PointOnSketchData, 1, A_F(m_sketchPlaneId), A_F(m_place))
 A_RECORD_DEF(PointOnFaceRef)
-A_FIELDS(PointOnFaceRef, 2, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_isFromMiddle),
+A_FIELDS(PointOnFaceRef, 2, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_isFromMiddle), A_F(m_hand),
          A_UPGRADER(2, [](PointOnFaceRef& ref, const ClassUpgradeContext&) { ref.m_isFromMiddle = true; }))
 A_CLASS_DEF(PointOnFaceData, PointElementReference, A_CREATE)
 A_FIELDS(PointOnFaceData, 1, A_F(m_ref))
@@ -119,8 +119,14 @@ Err PointOnFaceRef::setData(const ControlledConstDocAccess& doc, const GeomRef& 
     m_ref = face;
     m_u = uv.u;
     m_v = uv.v;
+    m_hand = getHand(doc, *surface);
     m_isFromMiddle = false;
     return Err_Success;
+}
+
+int PointOnFaceRef::getHand(const ControlledConstDocAccess& doc, const Surface& surface) const {
+    const Element* element = asKindOf<Plane>(&surface) ? nullptr : doc->getElement(m_ref.getElementId());
+    return element ? getHandOfBody(*element) : 0;
 }
 
 Err PointOnFaceRef::evaluate(const ControlledConstDocAccess& doc, Trf* frame) const {
@@ -129,7 +135,7 @@ Err PointOnFaceRef::evaluate(const ControlledConstDocAccess& doc, Trf* frame) co
     if (!surface)
         return Err_Failure;
     XYZ point, normal, x;
-    surface->evaluate({m_u, m_v}, &point, &normal, &x);
+    surface->evaluate({m_hand * getHand(doc, *surface) < 0 ? -m_u : m_u, m_v}, &point, &normal, &x);
     if (isReversed)
         normal = -normal;
     x = x - vecDot(x, normal) * normal;

@@ -9,6 +9,7 @@ class Face;
 class GCurve;
 class Pick;
 class Plane;
+class Surface;
 
 // ---- One carrier ---------------------------------------------------------------------------------------------------
 
@@ -45,9 +46,12 @@ public:
     Err evaluate(const ControlledConstDocAccess& doc, Trf* frame) const;  // Z outwards, X in the first direction
 
 private:
+    int getHand(const ControlledConstDocAccess& doc, const Surface& surface) const;
+
     GeomRef m_ref;
     double m_u = 0.0;
     double m_v = 0.0;
+    int m_hand = 0;               // of the body, when the place was taken
     bool m_isFromMiddle = false;  // read from a file in which places on beams and panels counted from there
 };
 

@@ -1,6 +1,7 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 
 #include "Formex/FaceUV.h"
+#include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
@@ -15,9 +16,12 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
+#include <cmath>
+
 A_CLASS_DEF(PointOnFaceDriver, AObject, A_CREATE)
 A_FIELDS(PointOnFaceDriver, 1, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_dir), A_F(m_frame), A_F(m_type),
-         A_F(m_frozenReason), A_F(m_free), A_F(m_frozen), A_F(m_deleteWithHost), A_F(m_follows))
+         A_F(m_frozenReason), A_F(m_free), A_F(m_frozen), A_F(m_deleteWithHost), A_F(m_follows), A_F(m_hand),
+         A_F(m_turn), A_F(m_isTurnKnown))
 
 namespace {
 // The placement leads from the face's coordinates to the model's: faces of instances stand in their types.
@@ -74,19 +78,38 @@ Err PointOnFaceDriver::setData(const ControlledConstDocAccess& doc, const Pick& 
     m_u = uv.u;
     m_v = uv.v;
     m_dir = dir ? *dir : XYZ();
-    m_free = m_frozen = false;
-    return computeFrame(doc, &m_frame);
+    m_hand = 0;
+    m_isTurnKnown = m_free = m_frozen = false;
+    return takeFrame(doc);
 }
 
-Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const {
+Err PointOnFaceDriver::takeFrame(const ControlledConstDocAccess& doc) {
+    const Err err = computeFrame(doc, &m_frame, m_isTurnKnown ? nullptr : &m_turn);
+    m_isTurnKnown = m_isTurnKnown || err == Err_Success;
+    if (m_hand == 0 && !err)
+        m_hand = getHandOfBody(*doc->getElement(m_ref.getElementId()));
+    return err;
+}
+
+Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* frame, double* turn) const {
     Trf placement;
     const Face* face = findFace(doc, m_ref, &placement);
-    if (!face || !holdsPoint(*face, {m_u, m_v}))
+    const bool isMirrored =
+        face && !face->isPlanar() && m_hand * getHandOfBody(*doc->getElement(m_ref.getElementId())) < 0;
+    const UV uv(isMirrored ? -m_u : m_u, m_v);
+    if (!face || !holdsPoint(*face, uv))
         return Err_Failure;
     XYZ point, normal, du;
-    face->evaluate({m_u, m_v}, &point, &normal);
-    face->getSurface()->evaluate({m_u, m_v}, nullptr, nullptr, &du);
-    *frame = makeFrame(placement.mapPoint(point), placement.mapVector(normal), m_dir, placement.mapVector(du));
+    face->evaluate(uv, &point, &normal);
+    face->getSurface()->evaluate(uv, nullptr, nullptr, &du);
+    if (isMirrored)
+        du = -du;
+    const XYZ at = placement.mapPoint(point), out = placement.mapVector(normal);
+    const Trf along = makeFrame(at, out, placement.mapVector(du), {});
+    const XYZ dir = m_isTurnKnown ? std::cos(m_turn) * along.getX() + std::sin(m_turn) * along.getY() : m_dir;
+    *frame = makeFrame(at, out, dir, along.getX());
+    if (turn)
+        *turn = vecAngle(along.getX(), frame->getX(), out);
     return Err_Success;
 }
 
@@ -112,12 +135,8 @@ Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
     if (m_free || m_frozen)
         return Err_Success;
     Trf frame;
-    const Err err = computeFrame(doc, &frame);
-    if (err)  // in a linked document it may be back tomorrow
-        return m_ref.getNextRef() ? Err_Success : err;
-    if (!onlyTest)
-        m_frame = frame;
-    return Err_Success;
+    const Err err = onlyTest ? computeFrame(doc, &frame) : takeFrame(doc);
+    return m_ref.getNextRef() ? Err_Success : err;  // in a linked document it may be back tomorrow
 }
 
 void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
@@ -161,6 +180,11 @@ bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<El
 void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf) {
     if (!m_free && !m_frozen && computeFrame(doc, &m_frame) != Err_Success)
         m_frame = trf;
+}
+
+void PointOnFaceDriver::upgradeToTurnWithFace(const ControlledDocAccess& doc) {
+    if (!m_free && !m_isTurnKnown)
+        takeFrame(doc);
 }
 
 void PointOnFaceDriver::dump(ADumpContext& out) const {

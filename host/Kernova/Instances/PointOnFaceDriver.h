@@ -64,15 +64,22 @@ public:
     bool updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted, const ADocument* doc);
     // In older documents only what is on no face had a frame.
     void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
+    // Older ones did not turn with their face.
+    void upgradeToTurnWithFace(const ControlledDocAccess& doc);
     void dump(ADumpContext& out) const override;
 
 private:
-    Err computeFrame(const ControlledConstDocAccess& doc, Trf* frame) const;
+    Err computeFrame(const ControlledConstDocAccess& doc, Trf* frame, double* turn = nullptr) const;
+    Err takeFrame(const ControlledConstDocAccess& doc);
 
     GeomRef m_ref;
     double m_u = 0.0;
     double m_v = 0.0;
-    XYZ m_dir;    // null: the surface's own u direction
+    int m_hand = 0;  // of the body, when they were taken
+    XYZ m_dir;       // in the model, as it was given; null: the surface's own u direction
+    // The same seen from the face, once that was there: from its u direction to X, about the normal.
+    double m_turn = 0.0;
+    bool m_isTurnKnown = false;
     Trf m_frame;  // the last good one
     int m_type = 0;
     int m_frozenReason = 0;

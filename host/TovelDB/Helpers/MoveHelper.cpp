@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -244,14 +245,25 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
 
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
-    const Arr<ElementId> all = toArray(ids);
+    Arr<ElementId> all = toArray(ids);
     SuppressGenTrfArgs args;
     args.isMirror = true;
     Trf mirrored;
     mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
-    return transformAll(doc, ids, args, mirrored, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+    kvo::Set<ElementId> turnedOver;
+    const auto mirror = [&](Element& element, const SuppressGenTrfArgs&) {
+        turnedOver.insert(element.getId());
         return element.getMoveHelper()->mirror(&plane, all, atoms);
-    });
+    };
+    Err err = transformAll(doc, ids, args, mirrored, atoms, mirror);
+    // What stands on their faces follows these, and has to be turned over besides.
+    const std::vector<Element*> carried = err ? std::vector<Element*>() : findWhatStandsOn(doc, turnedOver);
+    for (const Element* element : carried)
+        all.append(element->getId());
+    for (Element* element : carried)
+        if (err == Err_Success && element->getMoveHelper()->canMirror())
+            err = mirror(*element, args);
+    return err;
 }
 
 // ---- What moves in one command -----------------------------------------------------------------------------------
