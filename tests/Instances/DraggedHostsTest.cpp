@@ -177,20 +177,32 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
         expectAfter([&] { wall->getCurveDriverForWrite()->setCurveEndParam(wall, end, end ? 1.5 : -1.5); }, -1, {});
 }
 
+// Its doors and signs keep their part of its length, also when it bends less and what was near its end would be beyond.
 TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
     const auto makeArc = [](double y) { return GArc::throughPoints({10, 0, 0}, {0, y, 0}, {-10, 0, 0}); };
     VWall* wall = nullptr;
     change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
-    add(0, "door", placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {0, 5, 0}, wall));
-    add(0, "sign", placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {0, 4.75, 2.5}, {1, 0, 0}));
-    for (const double y : {7.0, 3.0, 10.0}) {
+    const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
+                       *signs = addSocketFamily();
+    constexpr double parts[] = {0.04, 0.5, 0.9};
+    for (const double part : parts) {
+        const XYZ at = wall->getCurve()->getPoint(part), along = wall->getCurve()->getTangent(part);
+        add(0, "door", placeIn(doors, at, wall));
+        add(0, "sign",
+            placeOn(signs, wall, wall->getSideFaceId(0, true), at + 0.25 * vecCross({0, 0, 1}, along) + XYZ(0, 0, 2.5),
+                    along));
+    }
+    for (const double y : {7.0, 1.0, 10.0}) {
         EXPECT_EQ(change([&] {
                       wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y).release()), true, true);
                   }),
                   Err_Success);
-        for (const Thing& thing : things) {
-            EXPECT_NEAR(thing.where().x, 0, 1e-6) << thing.name << ", " << y;
-            EXPECT_NEAR(thing.where().y, y, 0.3) << thing.name << ", " << y;
+        for (size_t i = 0; i < things.size(); ++i) {
+            double part = 0;
+            wall->getCurve()->projectPoint(things[i].where(), nullptr, &part, true);
+            EXPECT_NEAR(part, parts[i / 2], 1e-6) << things[i].name << ", " << y;
+            EXPECT_LT(vecDist(wall->getCurve()->getPoint(part), XYZ(things[i].where().x, things[i].where().y, 0)), 0.3)
+                << things[i].name << ", " << y;
         }
     }
 }
