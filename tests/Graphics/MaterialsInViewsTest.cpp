@@ -287,6 +287,23 @@ TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
     }
 }
 
+// It has no thickness to be seen, but the wall goes on there. Another one that only ends at a wall does not count.
+TEST_F(MaterialsInViewsTest, ASectionBetweenTwoWallsInALineCutsThem) {
+    ASSERT_TRUE(addWall(at(0, 0), at(4000, 3000)));
+    const VWall* behind = addWall(at(4000, 3000), at(8000, 6000));
+    DBView *between = nullptr, *besideTheWall = nullptr;
+    change([&] {
+        between = addSection(at(4000, 3000), {0.6, -0.8, 0});
+        besideTheWall = addSection(at(0, -2150));
+    });
+    ASSERT_TRUE(addWall(at(1000, -2150), at(1000, -5000)));
+    const VWall* along = addWall(at(0, -2000), at(6000, -2000));
+    everywhere([&](const ADocument& in) {
+        EXPECT_EQ(look(in, between, behind).countCuts(), 1);
+        EXPECT_EQ(look(in, besideTheWall, along).countCuts(), 0);
+    });
+}
+
 TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
     std::vector<FillPatternElement*> patterns;
     const auto getLooks = [&] {

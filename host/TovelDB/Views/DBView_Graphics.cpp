@@ -21,6 +21,7 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/Presence.h"
 #include "TovelDB/Views/RejectedViewRules.h"
+#include "TovelDB/Views/SectionSeams.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewEnvironment.h"
@@ -78,7 +79,8 @@ Owner<GenericCutterBase> DBView::getConstCutter() const {
     const auto* section = asKindOf<DBViewSection>(this);
     if (section && section->getSectionViewType_() == DBViewSection::SectionOrElevation::Section)
         return Owner<GenericCutterBase>(
-            new PlaneCutter(Plane(m_view, m_origin), m_viewer ? std::max(0.0, -m_viewer->getBoundOffset(2, 0)) : 0.0));
+            new PlaneCutter(Plane(m_view, m_origin - SectionSeams::getSetback() * m_view),
+                            m_viewer ? std::max(0.0, -m_viewer->getBoundOffset(2, 0)) : 0.0));
     if (!asKindOf<DBView3d>(this) || !m_viewer)
         return nullptr;
     XYZ ends[2];
@@ -97,6 +99,7 @@ Owner<GenericCutterBase> DBView::getConstCutter() const {
 Owner<GRep> DBView::getGRep(const Element* element) const {
     if (!isElementVisible(element))
         return nullptr;
+    const SectionSeams::Scope seam(*this, *element);
     if (const ElementDrawer::Draw draw = ElementDrawer::find(*element))
         return draw(*element, *this);
     bool isVisible = true;
@@ -116,6 +119,7 @@ static void fetchAhead(const Element* element) {
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
     const BuildingOutline::Keeper measuredOnce;
+    const SectionSeams::Keeper lookedForOnce;
     const ADocument* doc = view->getDocument();
     const std::vector<ElementId> ids = doc->getAllElementIds();
     for (std::size_t i = 0; i < ids.size(); ++i) {
