@@ -58,6 +58,7 @@ public:
     // One contour of the face.
     Err fill(const Face& contour);
     OwnerArr<Face> releaseFaces() { return m_join.releaseFaces(); }
+    bool isCore(const Face& layer) const { return layer.getTag() == m_coreTag; }
 
 private:
     Err getLayers(const VWall& wall, CompoundStructure* layers) const;
@@ -72,6 +73,7 @@ private:
     const ElementId m_material;  // of layers that have none
     kvo::Map<int, ShellInfo> m_shells;
     GeomJoinData m_join;
+    int m_coreTag = -1;
 };
 
 Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSideFace>* sides) const {
@@ -167,7 +169,10 @@ Err CutInLayers::addCore(const LayeredSideFace& side, Owner<Face> rest) {
         return err;
     layers.initByFirstBulkLayer(layers, side.side);
     m_join.setCompoundStructure(layers);
-    return layers.getLayers().empty() ? Err_Success : insert(std::move(rest), 0, *side.wall);
+    if (layers.getLayers().empty())
+        return Err_Success;
+    m_coreTag = CompoundStructure::getCutFaceTag(layers.getLayers()[0]);
+    return insert(std::move(rest), 0, *side.wall);
 }
 
 Err CutInLayers::insert(Owner<Face> face, int layer, const VWall& wall) {
@@ -202,7 +207,9 @@ Err finishCutFaceWithHostLayers(const Element* element, const DBView* view, Face
             return err;
     OwnerArr<Face> layerFaces = cut.releaseFaces();
     setLayerEdgeGStylesByFunction(layerFaces, *face, *sides.front().wall);
-    for (int i = 0; i < layerFaces.size(); ++i)
-        face->acquireOneFaceRegion(layerFaces.release(i));
+    for (const bool isCore : {false, true})  // which comes last
+        for (int i = 0; i < layerFaces.size(); ++i)
+            if (layerFaces[i] && cut.isCore(*layerFaces[i]) == isCore)
+                face->acquireOneFaceRegion(layerFaces.release(i));
     return Err_Success;
 }
