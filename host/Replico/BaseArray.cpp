@@ -19,6 +19,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -39,7 +40,7 @@
 #include <vector>
 
 A_RECORD_DEF(ArrayCopy)
-A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins))
+A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
 A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
 
@@ -183,8 +184,19 @@ private:
 
 }  // namespace
 
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former) {
+kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const {
+    if (copy.m_leftOut.empty())
+        return originals;
+    Arr<ElementId> kept;
+    for (const ElementId id : m_members[0])
+        if (!copy.m_leftOut.count(id))
+            kept.push_back(id);
+    return withCopyChildren(*getDocument(), kept);
+}
+
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerElements& former) {
     ADocument* doc = getDocument();
+    const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
     const LevelPartners levels = findLevelPartners(*doc, before, former);
     const OwnSettings own(doc, before, former);
@@ -207,7 +219,8 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const
     preTouch();  // anew: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])
-        m_members[index].push_back(twins.at(id));
+        if (const ElementId* twin = kvo::find(twins, id))
+            m_members[index].push_back(*twin);
     Trf way;
     for (int i = 0; i < m_copies[index - 1].m_place; ++i)
         way = m_step * way;
@@ -353,11 +366,19 @@ void BaseArray::setCountParam(ElementId param) {
 FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// Without what it repeats there is no array.
+// Without what it repeats there is no array. In a family the copies have none of the bindings and dimensions that hold
+// the first member, and can't take its place.
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
-    for (ElementId id : m_members[0])
-        parents->insert(id);
+    DependencySets::DependencySet needed;
+    for (int i = 0; i < (isInAFamily() ? 1 : getCount()); ++i)
+        for (const ElementId id : m_members[i])
+            needed.weights.emplace_back(id, 1);
+    needed.threshold = static_cast<int>(needed.weights.size());
+    if (dependencies && needed.threshold > 0)
+        dependencies->addSet(std::move(needed));
+    if (referenced)
+        referenced->insert(m_members[0].begin(), m_members[0].end());
     for (int i = 0; referenced && i < m_copies.size(); ++i)
         for (const auto& [original, twin] : m_copies[i].m_twins)
             referenced->insert(twin);
@@ -372,6 +393,23 @@ void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
         for (const ElementId id : member)
             children->insert(id);
     Element::addCopyChildren(args, children, copied);
+}
+
+void BaseArray::beginWithNext() {
+    const ArrayCopy first = m_copies[0];
+    m_copies.removeAt(0);
+    m_members.removeAt(0);
+    for (ArrayCopy& copy : m_copies) {
+        ArrayCopy now;
+        now.m_place = copy.m_place - first.m_place;
+        for (const auto& [original, next] : first.m_twins) {
+            if (const ElementId* twin = kvo::find(copy.m_twins, original))
+                now.m_twins[next] = *twin;
+            if (copy.m_leftOut.count(original))
+                now.m_leftOut.insert(next);
+        }
+        copy = now;
+    }
 }
 
 static bool forgetMissingMembers(ADocument* doc) {
@@ -396,13 +434,24 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             if (!isDeleted(id))
                 left.push_back(id);
         m_members[i] = left;
-        if (i > 0)
-            std::erase_if(m_copies[i - 1].m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
-        if (i > 0 && left.empty()) {
+        if (i == 0) {
+            markAtomTouched(AtomType::Finish);  // the copies lose as much
+            continue;
+        }
+        ArrayCopy& copy = m_copies[i - 1];
+        for (const ElementId id : m_members[0])
+            if (const ElementId* twin = kvo::find(copy.m_twins, id); twin && isDeleted(*twin))
+                copy.m_leftOut.insert(id);
+        std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
+        if (left.empty()) {
             m_members.removeAt(i);
             m_copies.removeAt(i - 1);
         }
     }
+    if (m_members[0].empty() && !m_copies.empty())
+        beginWithNext();
+    for (ArrayCopy& copy : m_copies)
+        std::erase_if(copy.m_leftOut, [&](ElementId id) { return isDeleted(id); });
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
         setCountParam(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);

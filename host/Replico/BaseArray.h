@@ -1,6 +1,7 @@
 // Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when
 // the count grows and deleted from the end when it shrinks, so that members that stay keep their ids. What is done to
-// member 0 later is done to the copies too, at the end of the same change.
+// member 0 later is done to the copies too, at the end of the same change. When it is deleted, the next one takes its
+// place.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
@@ -13,6 +14,7 @@ struct ArrayCopy {
 public:
     int m_place = 1;                         // how many steps from member 0; there are gaps where copies were deleted
     kvo::Map<ElementId, ElementId> m_twins;  // of all that member 0 is made of
+    kvo::Set<ElementId> m_leftOut;           // of member 0: what was deleted from the copy alone
 };
 
 class BaseArray : public Element {
@@ -74,6 +76,8 @@ private:
     using FormerElements = kvo::Map<ElementId, const Element*>;
     void followCarrier(const FormerElements& former);
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
+    kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
+    void beginWithNext();
     std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;

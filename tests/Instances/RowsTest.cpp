@@ -1,0 +1,84 @@
+// Rows of equal components, of which some are deleted: shelves that have to make way for a column.
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+// Three rows of three shelves: shelf 0 of each stands at x = 0, row 0 at y = 0.
+struct RowsTest : FurnishedProject {
+    ElementId rows;
+    ElementId ids[3][3];
+
+    RowsTest() {
+        const FamilySymbol* shelf = addFamily("Shelf", OST_Furniture, [&](Family*) {
+            addBlock({0, 0, 0}, {1, 0.5, 2});
+        });
+        Arr<ElementId> first;
+        for (const double x : {0, 1, 2})
+            first.push_back(place(shelf, {x, 0, 0})->getId());
+        change([&] { rows = BaseArray::create(&doc, first, Trf::translation({0, 2, 0}), 3)->getId(); });
+        for (int row = 0; row < 3; ++row)
+            for (int i = 0; i < 3; ++i)
+                ids[row][i] = doc.getElementAs<BaseArray>(rows)->getMember(row)[i];
+    }
+    Err remove(const Arr<ElementId>& deleted) {
+        return change([&] { doc.deleteElementsAndChildren(deleted); });
+    }
+    // Which of them are there, row by row.
+    std::string getPlan() const {
+        std::string plan;
+        for (int row = 0; row < 3; ++row)
+            for (int i = 0; i < 3; ++i)
+                plan += std::string(i ? "" : row ? " " : "") + (doc.getElement(ids[row][i]) ? 'x' : '.');
+        return plan;
+    }
+    int countShelves() const { return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(); }
+    void expectShelf(int row, int i, const XYZ& place) const {
+        expectAt(doc.getElementAs<FamilyInstance>(ids[row][i]), place);
+    }
+    void setDistance(double distance) {
+        change([&] {
+            const DoubleParameterValue value(distance);
+            EXPECT_EQ(doc.getElement(rows)->setParameterValue(ARRAY_DISTANCE, &value), Err_Success);
+        });
+    }
+};
+
+TEST_F(RowsTest, WhatWasDeletedFromOneRowStaysAway) {
+    remove({ids[1][2]});
+    changeAndBack(
+        [&] {
+            transformElements(&doc, {ids[0][0], ids[0][1], ids[0][2]}, Trf::translation({4, 0, 0}));
+        },
+        [&](const ADocument& in, bool) {
+            EXPECT_EQ(in.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 8);
+        });
+    expectShelf(1, 1, {5, 2, 0});
+    expectShelf(2, 2, {6, 4, 0});
+}
+
+TEST_F(RowsTest, WhatIsDeletedFromTheFirstRowGoesFromAll) {
+    remove({ids[0][1]});
+    EXPECT_EQ(getPlan(), "x.x x.x x.x");
+    setDistance(3);
+    expectShelf(2, 2, {2, 6, 0});
+    EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    EXPECT_EQ(getPlan(), "xxx xxx xxx");
+}
+
+TEST_F(RowsTest, TheNextRowTakesThePlaceOfTheFirstOne) {
+    remove({ids[2][0]});
+    remove({ids[0][0], ids[0][1], ids[0][2]});
+    EXPECT_EQ(getPlan(), "... xxx .xx");
+    setDistance(3);
+    expectShelf(1, 0, {0, 2, 0});
+    expectShelf(2, 1, {1, 5, 0});
+    EXPECT_EQ(countShelves(), 5);
+    remove({ids[1][0], ids[1][1], ids[1][2], ids[2][1], ids[2][2]});
+    EXPECT_FALSE(doc.getElement(rows)) << "there is nothing to repeat";
+}
+
+}  // namespace
