@@ -232,6 +232,23 @@ TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
     }
 }
 
+TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
+    const struct {
+        const char *name, *copy;
+    } rows[] = {{"A", "C"},   {"B", "C"},           {"Z", "AA"},       {"9", "10"},
+                {"N1", "N2"}, {"North", "North 1"}, {"EAST", "EAST 1"}};
+    for (const auto& row : rows)
+        change([&] { building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, row.name)); });
+    for (const ElementId id : project.getElementTable().getIds(Grid::s_GetARunTimeClass())) {
+        const AString name = project.getElementAs<Grid>(id)->getDatumName();
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] { EXPECT_EQ(copyElementsInPlace(&project, nullptr, {id}, &copies), Err_Success); });
+        const auto* row = std::ranges::find_if(rows, [&](const auto& each) { return name == each.name; });
+        EXPECT_EQ(project.getElementAs<Grid>(copies.at(id))->getDatumName(), row->copy);
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 // Whether it is drawn there or moved there.
 TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);

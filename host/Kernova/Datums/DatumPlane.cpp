@@ -2,7 +2,6 @@
 #include "Kernova/Datums/DatumPlane.h"
 
 #include "Formex/Plane.h"
-#include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/FamilyContent/FamSymContributions.h"
@@ -29,8 +28,6 @@ A_CLASS_DEF(RefPlaneBase, DatumPlane, A_ABSTRACT)
 A_FIELDS(RefPlaneBase, 1, A_F(m_refName))
 A_CLASS_DEF(RefPlane, RefPlaneBase, A_CREATE)
 A_FIELDS(RefPlane, 1, A_F(m_sketchPlaneId), A_F(m_definesOrigin), A_F(m_isWallClosure), A_F(m_constVIn3d))
-A_CLASS_DEF(Grid, DatumPlane, A_CREATE)
-A_FIELDS(Grid, 1, A_F(m_chainId))
 
 namespace {
 // The frame of the plane through a line and a cut vector. Its normal is the line's direction times the cut vector: up
@@ -274,13 +271,3 @@ void RefPlane::setUseConstVForDatumLine3dRep(bool value) {
 }
 
 Err RefPlane::regenRefPlane() { return finishOrGetParents(nullptr); }
-
-Grid::Grid(ADocument* doc, const XYZ& from, const XYZ& to, const AString& name)
-    : DatumPlane(doc, ElementId(), XYZ(0.0, 0.0, 1.0), from, to, name) {}
-
-void Grid::setGridChainId(ElementId chain) {
-    if (chain == m_chainId)
-        return;
-    preTouch();
-    m_chainId = chain;
-}

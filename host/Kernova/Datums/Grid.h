@@ -1,4 +1,4 @@
-// A vertical grid line of a project.
+// A vertical grid line of a project. A copy has the next letter or number that is free.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
 
@@ -11,6 +11,10 @@ public:
     // Grids drawn as one chain share a cell that names it; -1 for a single grid.
     ElementId getGridChainId() const { return m_chainId; }
     void setGridChainId(ElementId chain);
+
+    // Element
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
 
 private:
     ElementId m_chainId;
