@@ -2,10 +2,13 @@
 #include "Wallix/VWall.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDJoinInfo.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
@@ -30,6 +33,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
@@ -259,6 +263,66 @@ Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& i
     return Err_Success;
 }
 
+class JoinLater : public AfterExecutionCallback {
+public:
+    explicit JoinLater(const Arr<ElementId>& walls) : m_walls(walls) {}
+    Err operator()(ADocument* doc) const override { return autoJoin(doc, false, m_walls); }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<ElementId> m_walls;
+};
+
+// Before a wall is turned or mirrored without its neighbours. Lines that went straight on would cross somewhere along
+// the walls then, and those of a mirrored wall far from it: who would follow there leaves the corner, and joins what he
+// stands at afterwards.
+void leaveCorners(const VWall& wall, const kvo::Set<ElementId>& moved, const Trf& trf) {
+    const CurveDriver& driver = *wall.getCurveDriver();
+    const GCurve* curve = wall.getCurve();
+    if (!curve || trf.isTranslation())
+        return;
+    const bool isMirrored = trf.det() < 0.0;
+    const auto goesStraightOn = [&](const EndInfo& member, int end) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        XYZ crossing;
+        return other && other->getCurve() && !member.isSide() &&
+               !intersectCurvesNearPnt(*curve, *other->getCurve(), curve->getEnd(end), false, false, &crossing);
+    };
+    Arr<EndInfo> leaving;
+    for (const int end : {0, 1}) {
+        const EndInfo self(wall.getId(), end);
+        Arr<EndInfo> members;
+        driver.getElemsAtControlJoin(end, &members);
+        if (vecAlmostEqual(trf.mapPoint(curve->getEnd(end)), curve->getEnd(end)))
+            continue;
+        for (const EndInfo& member : members)
+            if (moved.count(member.getElementId()) || member == self)
+                continue;
+            else if (isMirrored)
+                leaving.push_back(self);
+            else if (goesStraightOn(member, end))
+                leaving.push_back(member);
+    }
+    XYZ onLine;
+    const XYZ start = trf.mapPoint(curve->getEnd(0)), stop = trf.mapPoint(curve->getEnd(1));
+    const auto isOnLine = [&](const XYZ& point) {
+        return !curve->projectPoint(point, &onLine, nullptr) && vecAlmostEqual(point, onLine);
+    };
+    if (isMirrored && !(isOnLine(start) && isOnLine(stop)))
+        for (int i = 0; i < driver.getNumSideJoins(); ++i)
+            for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
+                if (!member.isSide() && !moved.count(member.getElementId()))
+                    leaving.push_back(member);
+    Arr<ElementId> free;
+    for (const EndInfo& member : leaving) {
+        unjoinEnd(wall.getDocument(), member);
+        if (!free.contains(member.getElementId()))
+            free.push_back(member.getElementId());
+    }
+    if (!free.empty())
+        wall.getDocument()->postAfterExecutionCallback(new JoinLater(free), nullptr);
+}
+
 class WallMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -286,7 +350,27 @@ public:
         for (const VWall* each : turned)
             if (const Err err = each ? mirrorInserts(*each, plane, all, atoms) : Err_Success)
                 return err;
+        if (!atoms) {
+            Trf mirrored;
+            mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+            leaveCorners(*wall, {all.begin(), all.end()}, mirrored);
+        }
         return MoveHelper::mirror(plane, ids, atoms);
+    }
+
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        if (!atoms) {
+            Trf turn;
+            turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+            leaveCorners(*static_cast<const VWall*>(getElement()), {ids.begin(), ids.end()}, turn);
+        }
+        return MoveHelper::rotateWithIds(axis, angle, ids, atoms);
+    }
+
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        if (!atoms)
+            leaveCorners(*static_cast<const VWall*>(getElement()), ids, trf);
+        return MoveHelper::transformWithIds(trf, ids, atoms);
     }
 
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {

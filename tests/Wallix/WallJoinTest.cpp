@@ -1,4 +1,5 @@
 // Walls that meet share their join, end on each other, and stay together.
+#include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
@@ -291,6 +292,52 @@ TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
             EXPECT_NEAR(second->getCurve()->exactLengthSlowlyComputed(), 8, 1e-9) << degrees;
         change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{first->getId(), second->getId()}); });
     }
+}
+
+// A front of two walls, the second of a later wing; another wall may end between them.
+TEST_F(WallJoinTest, AWallStaysWhereItIsWhenTheOneThatItContinuesIsTurned) {
+    for (const bool isThreefold : {false, true})
+        for (const double pivot : {0.0, 5.0, 10.0}) {
+            VWall *front = nullptr, *next = nullptr, *across = nullptr;
+            change([&] {
+                front = addWall({0, 0, 0}, {10, 0, 0}), next = addWall({10, 0, 0}, {20, 0, 0});
+                across = addWall({isThreefold ? 10.0 : 50.0, 0, 0}, {isThreefold ? 10.0 : 50.0, 8, 0});
+                autoJoin(&doc, true, {});
+            });
+            change([&] { rotateElements(&doc, {front->getId()}, GLine({pivot, 0, 0}, {0, 0, 1}), -0.1); });
+            EXPECT_NEAR(next->getCurve()->exactLengthSlowlyComputed(), 10, 1e-6) << isThreefold << ' ' << pivot;
+            EXPECT_NEAR(front->getCurve()->exactLengthSlowlyComputed(), 10, 0.1) << isThreefold << ' ' << pivot;
+            Outline box;
+            ASSERT_TRUE(next->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, 10, 0.3) << isThreefold << ' ' << pivot;
+            if (isThreefold || pivot == 10)
+                EXPECT_GT(membersAt(next, 0).size(), 1) << isThreefold << ' ' << pivot;
+            change([&] {
+                doc.deleteElementsAndChildren(Arr<ElementId>{front->getId(), next->getId(), across->getId()});
+            });
+        }
+}
+
+// A hall of 10 x 8 with a wing of 6 x 8 on its right.
+TEST_F(WallJoinTest, AMirroredWingJoinsTheOtherEndOfTheHall) {
+    Arr<ElementId> wing;
+    VWall* hall[4] = {};
+    change([&] {
+        const XYZ corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 8, 0}, {0, 8, 0}};
+        for (int i = 0; i < 4; ++i)
+            hall[i] = addWall(corners[i], corners[(i + 1) % 4]);
+        wing = {addWall({10, 0, 0}, {16, 0, 0})->getId(), addWall({16, 0, 0}, {16, 8, 0})->getId(),
+                addWall({16, 8, 0}, {10, 8, 0})->getId()};
+        autoJoin(&doc, true, {});
+    });
+    change([&] { mirrorElements(&doc, {wing.begin(), wing.end()}, Plane({1, 0, 0}, {5, 0, 0})); });
+    for (int i = 0; i < 3; ++i) {
+        const auto* wall = doc.getElementAs<VWall>(wing[i]);
+        EXPECT_NEAR(wall->getCurve()->exactLengthSlowlyComputed(), i == 1 ? 8 : 6, 1e-9) << i;
+        EXPECT_EQ(membersAt(wall, 0).size(), i == 2 || i == 1 ? 2 : 3) << i;
+        EXPECT_EQ(membersAt(wall, 1).size(), i == 2 ? 3 : 2) << i;
+    }
+    EXPECT_EQ(membersAt(hall[0], 1).size(), 2) << "the corner that they left";
 }
 
 }  // namespace
