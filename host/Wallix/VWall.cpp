@@ -33,6 +33,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
@@ -246,11 +247,15 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 
 namespace {
 
-// Doors and windows go along in any case. In a mirror they must also be turned over: by themselves when they were
-// selected, else here.
+// Doors and windows go along in any case, and so does a counter that stands against the wall. In a mirror they must
+// also be turned over: by themselves when they were selected, else here.
 Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
     ADocument* doc = wall.getDocument();
-    for (const ElementId id : wall.findInserts()) {
+    Arr<ElementId> inserts = wall.findInserts();
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, wall.getId()))
+        if (!inserts.contains(id) && !doc->getElement(id)->getSuperComponentId().isValid())
+            inserts.push_back(id);
+    for (const ElementId id : inserts) {
         auto* insert = doc->getElementAs<InsertableInst>(id);
         const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
         const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;

@@ -314,6 +314,32 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
     EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY);
 }
 
+// It opens nothing, and belongs to its wall all the same.
+TEST_F(DraggedHostsTest, ACounterStaysInsideWhenItsWallIsMirrored) {
+    const FamilySymbol* counters = addFamily("Counter", OST_Casework, [&](Family* family) {
+        const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+        family->updateDummyRefIds({place->getId()});
+        family->addDummyRefTypeId(FamHost::Wall);
+        family->setUseFamilyOrigin(true);
+        for (int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({-1, -1, 0}, {1, -0.15, 1});
+    });
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
+    const FamilyInstance* counter = placeIn(counters, {3, 0, 0}, wall);
+    for (const bool isPinned : {true, false})
+        for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), counter->getId()}}) {
+            change([&] { lockElement(&doc, counter->getId(), isPinned); });
+            EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0})); }), Err_Success);
+            Outline box;
+            ASSERT_TRUE(counter->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, 14, 1e-9) << isPinned << ids.size();
+            EXPECT_NEAR(box.getMin().y, -1, 1e-9) << isPinned << ids.size();
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+}
+
 // A lamp at the left front corner of a desk, which is flipped.
 TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
