@@ -18,6 +18,7 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/CutLayers.h"
 #include "Wallix/StackedWallType.h"
 #include "Wallix/VWall.h"
 
@@ -176,6 +177,8 @@ private:
             applyCutFill(getDocument(), m_face, m_fill, patterns);
         const auto* host = asKindOf<HostObj>(m_partner);
         if (m_isCoarse || (m_isJoined && host && !host->shouldShowCompoundHostStructure_(m_view))) {
+            if (m_isJoined && host && m_fill.isEmpty() && !m_fill.isHidden)
+                findPatternOfCut(*host, *m_view, &m_fill.pattern, &m_fill.color);
             if (m_isJoined && !m_fill.isEmpty())
                 applyCutFill(getDocument(), m_face, m_fill, patterns,
                              createCutPatternPlacerForFace(host, m_view, m_face, *m_element).get());

@@ -21,17 +21,18 @@
 
 #include <algorithm>
 
-// Of the cut as a whole: as the type says for coarse views, else as the core.
-static void findPatternOfCut(const HostObj& host, const DBView& view, ElementId* pattern, int* color) {
+void findPatternOfCut(const HostObj& host, const DBView& view, ElementId* pattern, int* color) {
     const ADocument* doc = host.getDocument();
-    const CompoundStructure& structure = *host.getCompoundStructure_();
+    const CompoundStructure* structure = host.getCompoundStructure_();
+    if (!structure)
+        return;
     if (!host.shouldShowCompoundHostStructure_(&view) &&
-        doc->getElementAs<FillPatternElement>(structure.getCoarseScaleFillPatternId_())) {
-        *pattern = structure.getCoarseScaleFillPatternId_();
-        *color = structure.getCoarseScaleFillColor_();
+        doc->getElementAs<FillPatternElement>(structure->getCoarseScaleFillPatternId_())) {
+        *pattern = structure->getCoarseScaleFillPatternId_();
+        *color = structure->getCoarseScaleFillColor_();
         return;
     }
-    for (const CompoundLayer& layer : structure.getLayers())
+    for (const CompoundLayer& layer : structure->getLayers())
         if (layer.m_isCore && getCutPatternIdAndColor(doc, layer.m_materialId, pattern, color))
             return;
 }

@@ -214,8 +214,9 @@ TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWall) {
     EXPECT_EQ(countSeeThrough(plans[0], apart), 0);
 }
 
-TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAsTheirTypeSays) {
+TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAndTheirColumnsAsTheTypeOfTheWallSays) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const FamilyInstance* buttress = place(loadPilaster(200), {3000, 0, 0});
     ElementId black;
     change([&] {
         black = draw(new FillPatternElement(&doc, "Black", true))->getId();
@@ -224,11 +225,15 @@ TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAsTheirTypeSays) {
         structure.setCoarseScaleFill(black, 0);
         EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
     });
+    const auto expect = [&](ElementId pattern) {
+        for (const Element* element : {static_cast<const Element*>(wall), static_cast<const Element*>(buttress)})
+            EXPECT_EQ(getPatterns(plans[0], element), std::set<ElementId>{pattern});
+    };
     EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
     change([&] { plans[0]->setViewDetailLevel(ViewDetailLevel::Coarse); });
-    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{black});
+    expect(black);
     change([&] { doc.deleteElementAndChildren(black); });
-    EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
+    expect(hatching);
 }
 
 // As well as straight and level ones: each layer has its share of the cut.
