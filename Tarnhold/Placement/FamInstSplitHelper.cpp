@@ -240,11 +240,11 @@ private:
             return;
         driver->clearAttachmentData(part, end);
         driver->removeEndRef(end);
-        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
-            if (const ElementId id = driver->getStructRef(slot); id.isValid()) {
+        for (const ElementId id : driver->getCarriers(end))
+            if (id.isValid())
                 neighbors->append(id);
-                driver->setStructRef(part, ElementId(), slot);
-            }
+        bool isChanged = false;
+        driver->structDetachEnd(end, &isChanged);
     }
 
     bool isFraming() const {
