@@ -11,25 +11,15 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "app/house/PanelFamilies.h"
+#include "tests/Graphics/FamilyProject.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/support/DrawnFamily.h"
 
 inline const std::vector<XYZ> kSquare = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
 
-struct PanelProject : DocumentHolder, Drawing, testing::Test {
+struct PanelProject : FamilyProject {
     using Utils = AdaptiveComponentInstanceUtils;
-    Level* floor = nullptr;
 
-    PanelProject() : Drawing(&doc) {
-        change([&] {
-            initStyleSettings(&doc, UnitSystem::Metric);
-            floor = addLevel(0);
-        });
-    }
-    template <class Work>
-    Err change(Work work) {
-        return World::changeIn(&doc, work);
-    }
     FamilySymbol* loadPanel(const char* name, const std::vector<XYZ>& corners, double thickness = 0.1) {
         return loadDrawnFamily(&doc, name, OST_GenericModel,
                                [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
