@@ -1,17 +1,24 @@
-// Pipes, elbows, tees and sprinklers are joined, moved, turned, retyped, copied and deleted at random, in runs,
-// branches and closed loops. Whatever was done, joined connectors know each other and lie together, also after undo and
-// in a file that is opened again. New kinds of edits are rows of `edits`, and more seeds find more.
+// Pipes, elbows, tees, valves and sprinklers are joined, moved, turned, retyped, copied and deleted at random, in runs,
+// branches and closed loops, on two storeys that go up and down. Whatever was done, joined connectors know each other
+// and lie together, also after undo and in a file that is opened again. New kinds of edits are rows of `edits`, and
+// more seeds find more.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/HylSystem.h"
+#include "Kernova/Datums/PlaneRef.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/Pick.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "tests/Connectors/PipedProject.h"
+#include "tests/Loading/FamilyFile.h"
 #include "tests/support/RandomEdits.h"
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -26,9 +33,42 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     FamilySymbol* sprinkler =
         addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{-0.2, 0, 0}, {-1, 0, 0}}});
 
+    FamilySymbol* valve = addValve();
+
+    // As long as each component says, from its inlet to its outlet. It comes from a file.
+    FamilySymbol* addValve() {
+        FamilyFile valve;
+        valve.change([&] {
+            valve.family->setFamilyCategoryId(OST_PipeFitting);
+            const ElementId length = valve.addParameter("Length", 1);
+            valve.family->getDefaultParamsForWrite()->setInstanceParam(length, true);
+            const ExtrusionElem* body =
+                ExtrusionElem::create(&valve.doc,
+                                      valve.addSketch(valve.addSketchPlane(valve.addPlane(0, 0)),
+                                                      {{0, -0.2, -0.2}, {0, 0.2, -0.2}, {0, 0.2, 0.2}, {0, -0.2, 0.2}}),
+                                      0, 1);
+            PEP::bindProp(valve.doc.getElement(body->getId()), ExtrusionElem::getEndParamId(1), length);
+            ConnectorElem::create(&valve.doc, {0, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
+            valve.doc.regenerate(RegenerateOptions("Valve"));
+            const auto* outlet = valve.draw(new SketchPlane(
+                &valve.doc, newGeomOnPlaneRef(GeomRef(body->getId(), body->getEndFaceId(1))), ElementId()));
+            ConnectorElem::create(&valve.doc, outlet->getId(), {1, 0, 0}, ConnectorDomainType::Piping);
+            valve.addType("Valve");
+        });
+        const TempFile folder;
+        const AString path = (folder.folder + "/Valve.family").c_str();
+        EXPECT_EQ(DocumentFile::saveAs(&valve.doc, path), Err_Success);
+        change([&] { EXPECT_EQ(load(path), Err_Success) << reason; });
+        auto* type = asKindOf<FamilySymbol>(findType("Valve", "Valve"));
+        change([&] { type->activateForAPI(); });
+        return type;
+    }
+
     RandomPipesTest() : RandomEdits(&doc, GetParam()) {
+        change([&] { addLevel(1); });
         place(small, {2, 2, 0});
         place(tee, {9, 4, 0});
+        place(valve, {5, 7, 0});
         change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     }
 
@@ -64,8 +104,9 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         XYZ flat(way.x, way.y, 0);  // pieces stand upright
         if (vecUnit(&flat) != Err_Success)
             return;
-        const std::pair<FamilySymbol*, double> pieces[] = {{small, 0.5}, {large, 1}, {tee, 1}, {sprinkler, 0.2}};
-        const auto& [type, reach] = pieces[roll(4)];
+        const std::pair<FamilySymbol*, double> pieces[] = {
+            {small, 0.5}, {large, 1}, {tee, 1}, {sprinkler, 0.2}, {valve, 0}};
+        const auto& [type, reach] = pieces[roll(5)];
         XYZ origin = at + reach * flat;
         FamilyInstance* piece = draw(FamilyInstance::create(&doc, origin.data(), type->getId()));
         piece->setInstRefDir(flat);
@@ -106,7 +147,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     }
     void retypeOne() {
         auto* piece = any<FamilyInstance>();
-        if (piece && piece->getTypeId() != sprinkler->getId())
+        if (piece && piece->getTypeId() != sprinkler->getId() && piece->getTypeId() != valve->getId())
             piece->changeTypeIdInternal((roll(3) == 0 ? tee : roll(2) ? small : large)->getId(), nullptr, false);
     }
     // One of the controls beside a piece: it turns round, or gets a branch more or less.
@@ -153,6 +194,30 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
             pasteFromClipboard(&doc, nullptr, options);
         clearClipboards();
     }
+    void liftLevel() { move(any<Level>(), {0, 0, 0.25 * (roll(5) - 2)}); }
+    // What stands on a level and above it, though never so much that the building grows for ever.
+    void copyStorey() {
+        const auto *from = any<Level>(), *to = any<Level>();
+        Arr<ElementId> ids;
+        for (const Connector* connector : getConnectors())
+            if (XYZ at; ids.size() < 12 && !connector->getOrigin(&at) && at.z >= from->getOrigin().z - 1e-6 &&
+                        !ids.contains(connector->ownerId()))
+                ids.push_back(connector->ownerId());
+        PasteOptions options;
+        options.levelId = to->getId();
+        if (!ids.empty() && !copyToClipboard(&doc, nullptr, ids))
+            pasteFromClipboard(&doc, nullptr, options);
+        clearClipboards();
+    }
+    void lengthenValve() {
+        std::vector<FamilyInstance*> valves;
+        for (const ElementId id : doc.getAllElementIds())
+            if (auto* piece = doc.getElementAs<FamilyInstance>(id); piece && piece->getTypeId() == valve->getId())
+                valves.push_back(piece);
+        if (!valves.empty())
+            setParamValue(valves[roll(int(valves.size()))], valve->getParams().lookup_(&doc, "Length"),
+                          0.5 * (1 + roll(5)));
+    }
     void deleteOne() {
         for (const ElementId id : choose()) {
             deletePicks(&doc, {Pick(id)});
@@ -160,10 +225,12 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         }
     }
     const std::vector<Kind> edits = {
-        {"grow", [&] { grow(); }},        {"grow", [&] { grow(); }},      {"grow", [&] { grow(); }},
-        {"close", [&] { close(); }},      {"move", [&] { moveSome(); }},  {"turn", [&] { turnSome(); }},
-        {"retype", [&] { retypeOne(); }}, {"copy", [&] { copySome(); }},  {"delete", [&] { deleteOne(); }},
-        {"click", [&] { clickOne(); }},   {"click", [&] { clickOne(); }}, {"resize", [&] { resizeOne(); }},
+        {"grow", [&] { grow(); }},           {"grow", [&] { grow(); }},         {"grow", [&] { grow(); }},
+        {"close", [&] { close(); }},         {"move", [&] { moveSome(); }},     {"turn", [&] { turnSome(); }},
+        {"retype", [&] { retypeOne(); }},    {"copy", [&] { copySome(); }},     {"delete", [&] { deleteOne(); }},
+        {"click", [&] { clickOne(); }},      {"click", [&] { clickOne(); }},    {"resize", [&] { resizeOne(); }},
+        {"level", [&] { liftLevel(); }},     {"storey", [&] { copyStorey(); }}, {"valve", [&] { lengthenValve(); }},
+        {"valve", [&] { lengthenValve(); }},
     };
 
     // Where the type has it.
