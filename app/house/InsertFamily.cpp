@@ -13,6 +13,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "Wallix/VWall.h"
 
 #include <cmath>
 #include <numbers>
@@ -71,6 +72,9 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     addDimension(m_edges[3], m_edges[1], {1, 0, 0})->setSegParamId(evaluator, 0, width);
     addDimension(m_edges[0], m_edges[2], {0, 0, 1})->setSegParamId(evaluator, 0, height);
 
+    // Of a wall no larger than a gate nothing would be left.
+    if (auto* wall = doc->getElementAs<VWall>(family->getDummyRefId(0)); wall && wall->getHeight() < top + frameWidth)
+        wall->setHeight(top + frameWidth);
     const SketchPlane* plane = addSketchPlane(center);
     Opening::create(doc, family->getDummyRefId(0), addOutline(plane, {corners, corners + 4}));  // in the wall
     addFrame(plane);

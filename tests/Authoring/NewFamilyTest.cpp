@@ -22,6 +22,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
+#include "app/house/InsertFamily.h"
 #include "tests/support/LoadFamily.h"
 #include "tests/support/TempFile.h"
 
@@ -261,6 +262,15 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
     EXPECT_EQ(tag.getAllElementIds(), before);
     ASSERT_EQ(tag.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("flat")) << tag.getFailures()->getShown()[0].text;
+}
+
+// The sample wall is 3.05 m long and 3.66 m high.
+TEST_F(NewFamilyTest, AGateMayBeLargerThanTheSampleWall) {
+    Transaction transaction({"Gate", 0}, &doc, "Gate");
+    InsertFamily(&doc, OST_Doors, 12, 13, 0, 0.3).addType("Gate");
+    ASSERT_EQ(transaction.commit(), Err_Success);
+    for (const auto& shown : doc.getFailures()->getShown())
+        ADD_FAILURE() << shown.text;
 }
 
 }  // namespace
