@@ -677,7 +677,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
 
 // Keeps the new row unless it follows from earlier ones. Whether a constraint that does repeats the others or
 // contradicts them shows in the end. Positions that come from outside the family are no contradiction: the content
-// gives way.
+// gives way. Nor are pinned planes while values are only tried: the user may let them go again.
 void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
         dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);
@@ -690,7 +690,7 @@ void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstrain
     }
     if (!extendBasis(m_rows.back()))
         return;
-    if (isConstraining && (m_isOwnDocument || !touchesFixed))
+    if (isConstraining && ((m_isOwnDocument && !m_triedValues) || !touchesFixed))
         m_dropped.append({m_rows.back(), dimension.getId(), {planes[0], planes[1]}});
     m_rows.pop_back();
 }

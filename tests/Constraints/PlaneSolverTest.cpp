@@ -379,6 +379,19 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
     }
 }
 
+// They are let go before the parameter gets another value.
+TEST_F(PlaneSolverTest, PinnedPlanesCanBeLabeled) {
+    const auto pin = [&](bool isPinned) {
+        for (const int i : {0, 2})
+            planes[i]->setLocked_(isPinned);
+    };
+    change([&] { pin(true); });
+    EXPECT_EQ(change([&] { dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH); }), Err_Success);
+    change([&] { pin(false); });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 5), Err_Success);
+    expectAt(0, 2, 5);
+}
+
 TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
