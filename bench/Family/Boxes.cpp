@@ -84,7 +84,8 @@ private:
     bool m_isLong = false;
 };
 
-// The family asks each of its dimensions whether it holds a plane: 0.65 ms in all among 500 boxes, 0.14 among 50.
+// The family looks at each of its members: 0.65 ms in all among 500 boxes, 0.14 among 50, when it also asked each
+// dimension whether it holds a plane.
 void DrawOneMoreBoxAmongMany(benchmark::State& state) {
     Boxes many(0, 500), few(0, 50);
     reportRatio(
@@ -92,7 +93,7 @@ void DrawOneMoreBoxAmongMany(benchmark::State& state) {
 }
 BENCHMARK(DrawOneMoreBoxAmongMany);
 
-// Here too it asks all of them, which was up to 1.67.
+// Here too, which was up to 1.81 then.
 void DriveSomeOfManyBoxes(benchmark::State& state) {
     Boxes many(50, 450), few(50, 0);
     reportRatio(
