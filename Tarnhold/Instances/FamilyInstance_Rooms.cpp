@@ -18,7 +18,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/SketchedHost.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
 #include <algorithm>
@@ -79,16 +79,17 @@ const Data* getPointData(const FamilyInstance& instance) {
     return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
 }
 
-// One unit off the face at which the host holds the instance.
+// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side.
 bool getPointBeforeHost(const FamilyInstance& instance, XYZOut point) {
     Element* host = const_cast<Element*>(instance.getHostElem());
     Arr<const Face*> faces;
     if (!host || instance.getInsertionFacesForHost(host, nullptr, &faces, nullptr) || faces.empty())
         return false;
+    const Face* face = faces[instance.flippedY() && asKindOf<const SketchedHost>(host) ? 1 : 0];
     XYZ onFace;
-    if (faces[0]->projectPntToSurf(instance.getComputedInstOrigin(), nullptr, nullptr, &onFace))
+    if (face->projectPntToSurf(instance.getComputedInstOrigin(), nullptr, nullptr, &onFace))
         return false;
-    point = onFace + faces[0]->getNormal(onFace);
+    point = onFace + face->getNormal(onFace);
     return true;
 }
 

@@ -2,12 +2,15 @@
 // such as light, plants, tags and heads.
 #include "Annora/IndependentTag.h"
 #include "Annora/TagNote.h"
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Instances/Kinds.h"
 
 namespace {
@@ -97,6 +100,29 @@ TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
         ASSERT_EQ(DLLAccess_Tarnhold::getInstance()->getLightSourceCenter(placed, &centre, &direction, nullptr),
                   Err_Success);
         EXPECT_NEAR(direction.z, up, 1e-9) << int(kind);
+    }
+}
+
+TEST_F(KindsTest, AMirroredLampIsInItsRoom) {
+    for (const Template kind : {Template::Ceiling, Template::Floor}) {
+        KindProject house;
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        ASSERT_EQ(house.load(lamp.doc), "");
+        const FamilyInstance* placed = nullptr;
+        const RoomElem* room = nullptr;
+        change(house.doc, [&] {
+            room = RoomElem::create(&house.doc,
+                                    makePolygon({at(1000, 1000), at(11000, 1000), at(11000, 9000), at(1000, 9000)}),
+                                    2600 * kMm);
+            placed = asKindOf<FamilyInstance>(house.d.place(house.type("Small"), pointFor(kind), house.hostFor(kind)));
+        });
+        ASSERT_TRUE(room && placed);
+        EXPECT_TRUE(placed->isInRoom(room->getId(), false)) << int(kind);
+        for (const XYZ& across : {XYZ(1, 0, 0), XYZ(0, 1, 0)}) {
+            change(house.doc, [&] { mirrorElements(&house.doc, {placed->getId()}, Plane(across, at(5000, 5000))); });
+            EXPECT_TRUE(placed->isInRoom(room->getId(), false)) << int(kind) << ", " << across.x;
+        }
     }
 }
 
