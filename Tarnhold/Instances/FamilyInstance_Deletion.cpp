@@ -220,8 +220,11 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
                                    AString* reason, ADocument* doc, bool* flag) const {
     if (!InsertableInst::canDeletePick(pick, isDeleted, isAsked, reason, doc, flag))
         return false;
-    if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId))
+    if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId)) {
+        if (reason)
+            *reason = "It is part of another component, and goes with that.";
         return false;
+    }
     A_ASSERT(pick.getElemId() == getId());
     if (!pick.isElement())
         return true;

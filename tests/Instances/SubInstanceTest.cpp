@@ -8,6 +8,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
@@ -249,6 +250,9 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
     };
     const FamilyInstance* table = place(addTableWithChairs(), {3, 3, 0});
     const ElementId id = table->getId(), chair = table->getSubInstTable().begin()->first;
+    AString reason;
+    change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(chair)}, &reason), Err_Forbidden); });
+    EXPECT_EQ(reason, "It is part of another component, and goes with that.");
     const XYZ step(1, 2, 0);
     changeAndBack([&] { doc.getElementAs<FamilyInstance>(chair)->move(step.data(), nullptr); },
                   [&](const ADocument& document, bool isMoved) {
