@@ -61,6 +61,10 @@ kvo::Set<ElementId> collectHost(Element* host) {
         sketch->appendElemIds(&curves, false);
         ids.insert(sketch->getId());
         ids.insert(curves.begin(), curves.end());
+        if (const SketchPlane* plane = sketch->getSketchPlane()) {  // which the project does not have
+            ids.insert(plane->getId());
+            ids.insert(plane->getRefElemId_());
+        }
     }
     ids.erase(ElementId());
     return ids;

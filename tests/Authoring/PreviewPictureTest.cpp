@@ -112,6 +112,52 @@ TEST(PreviewPicture, EveryKindOfTypeHasOne) {
     }
 }
 
+// Its sample ceiling lies on a plane that projects do not have.
+TEST(PreviewPicture, ALampIsShownBelowItsCeiling) {
+    KindFamily lamp;
+    initStyleSettings(&lamp.doc, UnitSystem::Metric);
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    ASSERT_TRUE(module->initNewFamilyDocument(&lamp.doc, AString(), OST_LightingFixtures));
+    ASSERT_EQ(
+        change(
+            lamp.doc,
+            [&] {
+                const auto addSquare = [&, plane = lamp.addSketchPlane(lamp.addPlane(2, 0))](double half) {
+                    return lamp.addSketch(plane, {at(-half, -half), at(half, -half), at(half, half), at(-half, half)});
+                };
+                const ElementId layers = lamp.draw(new CeilingType(&lamp.doc))->getId();
+                ASSERT_TRUE(Ceiling::create(&lamp.doc, layers, addSquare(2000)));
+                ASSERT_TRUE(ExtrusionElem::create(&lamp.doc, addSquare(150), -300 * kMm, 0));
+            }),
+        0);
+    ASSERT_TRUE(module->initNewFamilyDocument(&lamp.doc, "Template", ElementId()));
+    ASSERT_EQ(change(lamp.doc, [&] { lamp.addType("Round"); }), 0);
+    KindProject project;
+    ASSERT_EQ(project.load(lamp.doc), "");
+    const Owner<ViewPicture> picture =
+        PreviewPicture::drawType(&project.doc, project.type("Round")->getId(), PreviewPicture::Side::Front);
+    ASSERT_TRUE(picture);
+    EXPECT_NEAR(PreviewPictureTest::sizeOfSolids(*picture).v, 300 * kMm, 1e-6);
+}
+
+TEST(PreviewPicture, PartsThatAreComponentsOfTheirOwnAreInIt) {
+    KindFamily chair, table;
+    ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(change(chair.doc, [&] { chair.family->setShared(true); }), 0);
+    ASSERT_EQ(table.make(OST_Furniture, Template::Plain), "");
+    const TempFile files;
+    const AString path = (files.folder + "/Chair.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&chair.doc, path), Err_Success);
+    ASSERT_EQ(table.load(path), Err_Success);
+    ASSERT_EQ(change(table.doc, [&] { ASSERT_TRUE(table.place(table.findType("Chair", "Small"), at(3000, 0))); }), 0);
+    KindProject project;
+    ASSERT_EQ(project.load(table.doc), "");
+    const Owner<ViewPicture> picture =
+        PreviewPicture::drawType(&project.doc, project.type("Small")->getId(), PreviewPicture::Side::Front);
+    ASSERT_TRUE(picture);
+    EXPECT_NEAR(PreviewPictureTest::sizeOfSolids(*picture).u, 4000 * kMm, 1e-6);
+}
+
 TEST_F(PreviewPictureTest, AProfileIsShownThoughItCannotBePlaced) {
     FamilyDraft draft(OST_ProfileFamilies);
     draft.change([&] {

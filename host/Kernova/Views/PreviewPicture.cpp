@@ -4,6 +4,7 @@
 
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/SelfDims.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -56,6 +57,15 @@ ElementId findLevel(const ADocument* doc) {
     return ids.empty() ? ElementId() : ids[0];
 }
 
+// With those of its parts that are components of their own, which were made since.
+kvo::Set<ElementId> getWithParts(const ADocument* doc, ElementId elementId, ElementId first) {
+    kvo::Set<ElementId> ids{elementId};
+    for (int id = first.getInt(); id < doc->getElementTable().getNextId().getInt(); ++id)
+        if (doc->getElementAs<Instance>(ElementId(id)))
+            ids.insert(ElementId(id));
+    return ids;
+}
+
 }  // namespace
 
 Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Side side) {
@@ -67,6 +77,7 @@ Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Si
     Transaction trial({A_SOURCE, __LINE__}, doc, AString());
     const TrackedElements tracked(doc);
     DBView* view = addView(doc, *family, side);
+    const ElementId first = doc->getElementTable().getNextId();
     ElementId previewTypeId, elementId, hostId;
     if (module->createPreviewInstance(doc, typeId, findLevel(doc), view->getId(), &previewTypeId, &elementId, &hostId))
         return nullptr;
@@ -76,7 +87,7 @@ Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Si
         box.addPoint(high);
     }
     view->setViewFrameInfo(PreviewDimUtils::getScale(box), nullptr, nullptr, nullptr, nullptr);
-    view->addDrawFilter(Owner<DrawFilter>(new ElemIdDrawFilter({elementId})));
+    view->addDrawFilter(Owner<DrawFilter>(new ElemIdDrawFilter(getWithParts(doc, elementId, first))));
     Owner<ViewPicture> picture = draw(view);
     return picture->getShapes().empty() ? nullptr : std::move(picture);
 }
