@@ -30,6 +30,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -153,6 +154,10 @@ Err BaseArray::addMember() {
 
 namespace {
 
+bool haveSamePhases(const Element& a, const Element& b) {
+    return a.getCreatedPhaseId() == b.getCreatedPhaseId() && a.getDemolishedPhaseId() == b.getDemolishedPhaseId();
+}
+
 // What was set on a copy by itself, while that is made anew.
 class OwnSettings {
 public:
@@ -162,14 +167,18 @@ public:
         for (const auto& [id, twin] : twins) {
             const Element* const* found = kvo::find(former, id);
             const Element *original = found && *found ? *found : doc->getElement(id), *copy = doc->getElement(twin);
-            if (original && copy && !copy->isInAFamily() && RegisterSettings::areOthers({*original, *copy, twins}))
+            if (original && copy && !copy->isInAFamily() &&
+                (RegisterSettings::areOthers({*original, *copy, twins}) || !haveSamePhases(*original, *copy)))
                 m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin)});
         }
     }
     void giveBack() const {
         for (const Setting& each : m_settings)
-            if (Element* copy = m_doc->getElement(each.id))
+            if (Element* copy = m_doc->getElement(each.id)) {
                 RegisterSettings::takeOver({*each.original, *each.own, m_twins}, copy);
+                if (!haveSamePhases(*each.original, *each.own))
+                    takePhasesOf(copy, *each.own);
+            }
     }
 
 private:

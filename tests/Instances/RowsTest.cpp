@@ -4,6 +4,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -58,6 +59,29 @@ TEST_F(RowsTest, WhatWasDeletedFromOneRowStaysAway) {
         });
     expectShelf(1, 1, {5, 2, 0});
     expectShelf(2, 2, {6, 4, 0});
+}
+
+TEST_F(RowsTest, ARowThatIsTakenAwayInALaterPhaseStaysAway) {
+    ElementId later;
+    change([&] {
+        const ElementId first = addPhase(&doc);
+        later = addPhase(&doc);
+        for (const auto& row : ids)
+            for (const ElementId id : row)
+                doc.getElement(id)->setPhaseCreated_(first);
+    });
+    change([&] {
+        for (const ElementId id : ids[1])
+            doc.getElement(id)->setPhaseDemolished_(later);
+    });
+    setDistance(3);
+    for (int row = 0; row < 3; ++row)
+        EXPECT_EQ(doc.getElement(ids[row][2])->getDemolishedPhaseId(), row == 1 ? later : ElementId()) << row;
+    change([&] {
+        for (const ElementId id : ids[0])
+            doc.getElement(id)->setPhaseDemolished_(later);
+    });
+    EXPECT_EQ(doc.getElement(ids[2][2])->getDemolishedPhaseId(), later) << "it follows the first";
 }
 
 TEST_F(RowsTest, WhatIsDeletedFromTheFirstRowGoesFromAll) {
