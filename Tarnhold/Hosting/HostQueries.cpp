@@ -96,6 +96,17 @@ bool familyLoadedBefore1053(const FamilyInstance* instance) {
     return !family || !family->hasBeenLoadedAfter(1053);
 }
 
+ElementId findPhasedHostId(const FamilyInstance& instance) {
+    const ElementId hostId = instance.getHostId();
+    const bool isOnPlane = instance.isWorkPlaneBasedInst() &&
+                           (instance.getPointOnFaceDriver() || instance.getSketchPlaneIdAny().isValid());
+    const ADocument* doc = instance.getDocument();
+    if (hostId.isValid() || !isOnPlane || !doc)
+        return hostId;
+    const Element* carrier = doc->getElement(instance.getWorkPlaneRefId());
+    return asKindOf<HostObj>(carrier) || asKindOf<FamilyInstance>(carrier) ? carrier->getId() : ElementId();
+}
+
 // ---- Inserts in several walls -----------------------------------------------------------------------------------
 
 namespace {

@@ -20,6 +20,10 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
 void warnIfUpsideDown(const FamilyInstance* instance);
 bool familyLoadedBefore1053(const FamilyInstance* instance);
 
+// What the instance stands in, or on whose face: it is built and demolished with that. Levels and planes are nothing of
+// the kind.
+ElementId findPhasedHostId(const FamilyInstance& instance);
+
 // An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one
 // that is asked for, else the first that holds the insert whole, else one that it overlaps. The insert stays where it
 // is. With a query nothing changes; it answers whether the host would.

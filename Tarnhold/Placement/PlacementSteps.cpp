@@ -2,6 +2,7 @@
 #include "Placement/PlacementSteps.h"
 
 #include "Family/Family.h"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -189,8 +190,10 @@ const Element* findPhasedHost(const FamilyInstance& instance) {
     if (const Element* host = instance.getHostElem())
         return host;
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    const Element* named = instance.getDocument()->getElement(instance.getHostId());
-    return named && (structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
+    const ElementId hostId = findPhasedHostId(instance);
+    const Element* named = instance.getDocument()->getElement(hostId);
+    const bool isOnFace = hostId != instance.getHostId();
+    return named && (isOnFace || structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
 }
 
 // An instance was demolished only because its host was, in the same phase: it comes back with the host.
@@ -295,7 +298,8 @@ private:
 // A part those of the component around it, all others those of their host.
 bool followsPhases(const FamilyInstance& instance) {
     return instance.getSuperInstanceId().isValid() ||
-           (instance.getHostId().isValid() && instance.allowsPhases_() && !instance.getAssemblyInstanceId().isValid());
+           (findPhasedHostId(instance).isValid() && instance.allowsPhases_() &&
+            !instance.getAssemblyInstanceId().isValid());
 }
 
 }  // namespace

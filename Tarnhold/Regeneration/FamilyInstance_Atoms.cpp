@@ -2,6 +2,7 @@
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"
@@ -201,9 +202,10 @@ private:
     }
 
     void addHost() {
+        if (findPhasedHostId(m_instance).isValid())
+            add(AtomType::HostPhases);
         if (!m_instance.getHostId().isValid())
             return;
-        add(AtomType::HostPhases);
         const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
         const FamInstUserData* data = m_instance.getFamInstUserData();
         if (structure.isMemberOfSystem(&m_instance)) {

@@ -60,11 +60,13 @@ void addOffsetPositionSteps(const FamilyInstance& instance, Steps* steps) {
 
 void addPhaseStep(const FamilyInstance& instance, Steps* steps) {
     const ElementId whole = instance.getSuperInstanceId();
-    if (!whole.isValid() && (!instance.getHostId().isValid() || !instance.allowsPhases_()))
+    const ElementId hostId = findPhasedHostId(instance);
+    if (!whole.isValid() && (!hostId.isValid() || !instance.allowsPhases_()))
         return;
+    const ElementId rawId = instance.getHostId().isValid() ? instance.getRawHostId() : hostId;
     auto* step = new DoNothingStep(AtomType::HostPhases, instance.getId());
     for (const ElementId param : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
-        step->addParent(Atom(AtomType::Param, whole.isValid() ? whole : instance.getRawHostId(), param.getInt()));
+        step->addParent(Atom(AtomType::Param, whole.isValid() ? whole : rawId, param.getInt()));
     step->addParent(Atom(AtomType::Param, instance.getId(), HOST_ID_PARAM.getInt()));
     steps->append(step);
 }

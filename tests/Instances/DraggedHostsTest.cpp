@@ -19,6 +19,7 @@
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
+#include "tests/support/Phases.h"
 
 #include <array>
 
@@ -274,6 +275,25 @@ TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
                     EXPECT_LT(vecDist(getCorners(thing)[1], due.getMax()), 1e-6) << isPinned << ids.size();
                     ASSERT_TRUE(doc.getTransactions().undo());
                 }
+}
+
+TEST_F(DraggedHostsTest, ASignIsDemolishedWithItsWall) {
+    VWall* wall = nullptr;
+    ElementId later;
+    change([&] {
+        const ElementId first = addPhase(&doc);
+        later = addPhase(&doc);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5));
+        wall->setPhaseCreated_(first);
+    });
+    const FamilyInstance* sign =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {3, 0.25, 1}, {1, 0, 0});
+    change([&] { doc.getElement(sign->getId())->setPhaseCreated_(wall->getCreatedPhaseId()); });
+    for (const ElementId phase : {later, ElementId()}) {
+        change([&] { wall->setPhaseDemolished_(phase); });
+        EXPECT_EQ(sign->getDemolishedPhaseId(), phase);
+        EXPECT_EQ(sign->getCreatedPhaseId(), wall->getCreatedPhaseId());
+    }
 }
 
 // Doors look out of their walls, in a mirror too: selected, not selected or pinned down.
