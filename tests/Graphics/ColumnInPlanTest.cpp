@@ -80,4 +80,6 @@ TEST_F(ColumnInPlanTest, ALeaningOneIsMeasuredToTheMiddleOfItsSymbol) {
     change([&] { Drawing::move(column, {1, 2, 0}); });
     EXPECT_NEAR(building.valueOf(dimensions[0]), 5, 1e-6);
     EXPECT_NEAR(building.valueOf(dimensions[1]), 5, 1e-6);
+    change([&] { plan->setCutPlaneOffset(2); });
+    EXPECT_NEAR(building.valueOf(dimensions[0]), 4, 1e-6) << "it leans back there";
 }

@@ -190,6 +190,8 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     ElementEvaluator evaluator(dimension);
     if (parents) {
         parents->push_back(Dimension::valueAtom(getElementId()));
+        if (dimension->getOwnerDBViewId().isValid())
+            parents->push_back(Atom(AtomType::Param, dimension->getOwnerDBViewId()));
         for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
             const Ref* ref = dimension->getWitnessRef(evaluator, i);
             ref->addPositionAtoms(parents, doc);

@@ -324,6 +324,8 @@ double DBViewPlan::getCutPlaneElev_() const { return getLevelElevation_() + m_cu
 void DBViewPlan::setCutPlaneOffset(double aboveLevel) {
     preTouch();
     m_cutPlaneOffset = aboveLevel;
+    if (getId().isValid())
+        markAtomTouched(AtomType::Param);  // leaning columns are measured where they are cut
 }
 
 void DBViewPlan::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
