@@ -22,7 +22,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallShadowCutoutGStep.h"
 
@@ -170,13 +170,24 @@ private:
     ElementId m_instanceId;
 };
 
+Owner<FailureMessage> makeOutsideMessage(const FamilyInstance& instance) {
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
+    message->setRefsToShow(instance.getId());
+    return message;
+}
+
 void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
     Owner<AfterExecutionCallback> callback(new FindNewHost4GenHostInstCB(instance.getId()));
     if (!isFromStep)
         callback->setNonComputed(false);
-    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
-    message->setRefsToShow(instance.getId());
-    instance.getDocument()->postAfterExecutionCallback(std::move(callback), std::move(message));
+    instance.getDocument()->postAfterExecutionCallback(std::move(callback), makeOutsideMessage(instance));
+}
+
+// A lamp whose ceiling ends before it.
+bool isBesideHost(const FamilyInstance& instance) {
+    const XYZ origin = instance.getComputedInstOrigin();
+    const Arr<XYZ> points{origin};
+    return instance.getHost()->getFaceIdForInsert(0, &origin, nullptr, &points) < 0;
 }
 
 }  // namespace
@@ -196,14 +207,27 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance) {
     return face->pntxyzWithinFace(origin, TessEpsCntrl(), &state) || state == 0;
 }
 
+bool belongsOverItsHost(const FamilyInstance* instance) {
+    return !instance->getSuperInstanceId().isValid() && !instance->isWorkPlaneBasedInst() &&
+           asKindOf<const SketchedHost>(instance->getHost());
+}
+
 Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
         return Err_Success;
-    if (!instance->isWorkPlaneBasedInst())
+    const bool isHosted = belongsOverItsHost(instance);
+    if (!isHosted && !instance->isWorkPlaneBasedInst())
         return A_WARNED(Err_Success, "What am I doing here?");
     if (parents)
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
+    if (isHosted) {
+        if (parents)
+            parents->append(GeomStepList::snapshotAtom(instance->getHostId(), GStepType::Cut));
+        else if (!instance->isTransient() && !instance->isDummy() && isBesideHost(*instance))
+            instance->getDocument()->postFailure(makeOutsideMessage(*instance));
+        return Err_Success;
+    }
     const ElementId hostId = instance->getHostId2Cut();
     if (!hostId.isValid() || !isOnTopOrBottomFaceOfHostObj(*instance))
         return Err_Success;

@@ -126,6 +126,24 @@ TEST_F(KindsTest, AMirroredLampIsInItsRoom) {
     }
 }
 
+TEST_F(KindsTest, WhoMovesALampOffItsCeilingIsTold) {
+    KindFamily lamp;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
+    const ElementId id = placeOne(lamp, Template::Ceiling);
+    const std::string place = boxOf(doc.getElement(id)), warning = "The element lies outside the face of its host.";
+    const auto expectTold = [&](bool isTold, const auto& work) {
+        ASSERT_EQ(change(doc, work), 0) << told();
+        EXPECT_EQ(told().find(warning) != std::string::npos, isTold) << told();
+    };
+    const auto moveLamp = [&](double x) { Drawing::move(doc.getElement(id), at(x, 0)); };
+    expectTold(false, [&] { moveLamp(500); });
+    expectTold(true, [&] { moveLamp(9000); });
+    expectTold(false, [&] { moveLamp(-9500); });
+    expectTold(true, [&] { Drawing::move(ceiling->getSketch()->getCurveElem(1), at(-8000, 0)); });
+    EXPECT_EQ(boxOf(doc.getElement(id)), place);
+    expectTold(false, [&] { Drawing::move(ceiling->getSketch()->getCurveElem(1), at(8000, 0)); });
+}
+
 // 60 W at 100 lm/W are 6000 lm, half of which is lost.
 TEST_F(KindsTest, WattsAndLumensAgreeInTheFamily) {
     KindFamily lamp;
