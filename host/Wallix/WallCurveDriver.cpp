@@ -58,7 +58,26 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall) {
     return found;
 }
 
+// Whether a wall that made a corner with others now goes on beyond it, as it followed one of them.
+bool isPassed(const VWall& wall, int end) {
+    const XYZ point = wall.getCurve()->getEnd(end);
+    Arr<EndInfo> corner;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
+    return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        const GCurve* curve = other && other != &wall && !member.isSide() ? other->getCurve() : nullptr;
+        double param = 0.0;
+        XYZ foot;
+        if (!curve || curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
+            return false;
+        const double reach = 0.5 * (wall.getWidth() + other->getWidth());
+        return param > curve->getEndParam(0) && param < curve->getEndParam(1) &&
+               vecDist(foot, curve->getEnd(0)) > reach && vecDist(foot, curve->getEnd(1)) > reach;
+    });
+}
+
 // A wall that was moved to where its neighbour ends makes a corner with that, and one that was moved further is free.
+// Where another one goes on, it ends on the side of that.
 class JoinAnew : public AfterExecutionCallback {
 public:
     explicit JoinAnew(const EndInfo& end) : m_end(end) {}
@@ -66,7 +85,7 @@ public:
         ElementId carrierId;
         const bool isAtSide = wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
         const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
-        return carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end);
+        return isAtSide ? carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end) : isPassed(wall, end);
     }
     Err operator()(ADocument* doc) const override {
         const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
@@ -87,8 +106,13 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
         const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId());
-        if (wall && wall->getCurve() && JoinAnew::isNeeded(*wall, m_end))
-            wall->getDocument()->postAfterExecutionCallback(new JoinAnew({getElementId(), m_end}), nullptr);
+        if (!wall || !wall->getCurve())
+            return err;
+        Arr<EndInfo> toJoin = findEndsBeyond(*wall);
+        if (JoinAnew::isNeeded(*wall, m_end))
+            toJoin.push_back({getElementId(), m_end});
+        for (const EndInfo& end : toJoin)
+            wall->getDocument()->postAfterExecutionCallback(new JoinAnew(end), nullptr);
         return err;
     }
 

@@ -269,6 +269,29 @@ TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThe
     }
 }
 
+// The back of a hall is moved out, and the wing beside the hall stays.
+TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
+    VWall *between = nullptr, *back = nullptr, *wing = nullptr;
+    change([&] {
+        between = addWall({0, 0, 0}, {0, 8, 0});
+        back = addWall({-10, 8, 0}, {0, 8, 0}), wing = addWall({0, 8, 0}, {6, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    const auto expect = [&](double length, bool isPassed) {
+        EXPECT_NEAR(between->getCurve()->exactLengthSlowlyComputed(), length, 1e-9);
+        EXPECT_EQ(wing->getCurveDriver()->isEndAtSideJoin(0), isPassed);
+        EXPECT_NEAR(wing->getCurve()->exactLengthSlowlyComputed(), 6, 1e-9);
+    };
+    change([&] { move(back, {0, 5, 0}); });
+    expect(13, true);
+    change([&] { move(back, {0, -5, 0}); });
+    expect(8, false);
+    EXPECT_EQ(membersAt(wing, 0).size(), 3);
+    change([&] { move(back, {0, 5, 0}); });
+    change([&] { doc.deleteElementAndChildren(back->getId()); });
+    expect(13, true);
+}
+
 // The corner of two walls, 10 and 8 long. The first is turned about its far end.
 TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
