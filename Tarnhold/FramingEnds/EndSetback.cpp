@@ -253,18 +253,18 @@ bool isFreeBeam(const FamilyInstance& inst) {
 
 XYZ getOutwardTangent(const GCurve& curve, int end) { return end == 0 ? -curve.getTangent(0) : curve.getTangent(1); }
 
-// The edge on the far side of the member, seen from where the other comes from.
+// The edge on the far side of the member, seen from where the other comes from. A member may lie along that edge.
 const GCurve* findOuterEdge(const SetbackInfo& member, const XYZ& point, const XYZ& own, const XYZ& theirs) {
     const bool areParallel = vecsAreParallel(own, theirs) != 0;
     const XYZ outer = vecCross(vecCross(theirs, own), own);
     const GCurve* found = nullptr;
-    double furthest = 0.0;
+    double furthest = -1.0;
     for (const GCurve* edge : member.getCurves()) {
         XYZ foot;
         if (!edge || edge->projectPoint(point, &foot))
             return nullptr;
         const double distance = vecDist(foot, point);
-        if (distance > furthest && (areParallel || vecDot(foot - point, outer) > 0)) {
+        if (distance > furthest && (areParallel || vecDot(foot - point, outer) > -kVecTolerance)) {
             found = edge;
             furthest = distance;
         }

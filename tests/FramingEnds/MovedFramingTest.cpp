@@ -144,21 +144,26 @@ TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
     EXPECT_TRUE(beams[0]->getCurveDriver()->isJoinedAtEnd(1));
 }
 
-// One goes on past the other at the ridge.
+// One goes on past the other at the ridge, also when they lie on their lines.
 TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
-    const XYZ ridge(12, 0, 12);
-    const FamilyInstance *one = drawLine({0, 0, 8}, ridge), *other = drawLine({24, 0, 8}, ridge);
-    join();
-    const double volumes[] = {volumeOf(one), volumeOf(other)};
-    const kvo::Set<ElementId> ids{one->getId(), other->getId()};
-    const auto expectAsLong = [&](const char* when) {
-        EXPECT_NEAR(volumeOf(one), volumes[0], 1e-6) << when;
-        EXPECT_NEAR(volumeOf(other), volumes[1], 1e-6) << when;
-    };
-    change([&] { EXPECT_EQ(rotateElements(&project, ids, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
-    expectAsLong("turned");
-    change([&] { EXPECT_EQ(mirrorElements(&project, ids, Plane({0.8, 0.6, 0}, {50, 0, 0})), Err_Success); });
-    expectAsLong("mirrored");
+    for (const double lineAboveBottom : {0.5, 0.0}) {
+        type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = lineAboveBottom > 0 ? "Rafter" : "Lying rafter"}
+                   .load(&project);
+        const XYZ start(0, 0, 8), ridge(12, 0, 12);
+        const FamilyInstance *one = drawLine(start, ridge), *other = drawLine({24, 0, 8}, ridge);
+        join();
+        const double volumes[] = {volumeOf(one), volumeOf(other)};
+        EXPECT_GT(volumes[0], 0.5 * vecDist(start, ridge)) << lineAboveBottom;
+        const kvo::Set<ElementId> ids{one->getId(), other->getId()};
+        const auto expectAsLong = [&](const char* when) {
+            EXPECT_NEAR(volumeOf(one), volumes[0], 1e-6) << lineAboveBottom << ", " << when;
+            EXPECT_NEAR(volumeOf(other), volumes[1], 1e-6) << lineAboveBottom << ", " << when;
+        };
+        change([&] { EXPECT_EQ(rotateElements(&project, ids, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
+        expectAsLong("turned");
+        change([&] { EXPECT_EQ(mirrorElements(&project, ids, Plane({0.8, 0.6, 0}, {50, 0, 0})), Err_Success); });
+        expectAsLong("mirrored");
+    }
 }
 
 TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
