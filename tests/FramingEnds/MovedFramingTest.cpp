@@ -166,6 +166,29 @@ TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
     }
 }
 
+// It does not matter whether the posts were there before: the tie ends at them, and not at the rafters.
+TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance* tie = nullptr;
+    const auto draw = [&](const XYZ& from, const XYZ& to) {
+        return building.draw(
+            FamilyInstance::create(&project, new GLine(from, to), type->getId(), StructuralType::Beam));
+    };
+    for (const double x : {10.0, 0.0})
+        change([&] {
+            for (const double y : {0.0, 20.0}) {
+                ColumnFamily::place(&building, post, {x, y, 0}, ground, roof);
+                draw({x, y < 10 ? -2.0 : 22.0, 6.5}, {x, 10, 15.5});
+            }
+            tie = draw({x, 0, 8}, {x, 20, 8});
+            for (const double y : {0.0, 20.0})
+                if (x < 10)
+                    draw({x, y, 8}, {10, y, 8});
+            EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+        });
+    EXPECT_NEAR(volumeOf(tie), 0.5 * 19.5, 1e-6);
+}
+
 TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
     const FamilyInstance* beam = drawGate();
     EXPECT_NE(attemptMove(beam, {0, 30, 0}), Err_Success);

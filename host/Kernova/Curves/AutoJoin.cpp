@@ -252,15 +252,15 @@ private:
     Arr<ElementId> m_ids;
 };
 
-Err joinNowAndWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
-    Arr<ElementId> unmade;
-    for (const ElementId id : ids)
-        if (const Element* element = doc->getElement(id);
-            element && !element->getGRep() && isStructuralMember(*element))
-            unmade.push_back(id);
+Err joinNowOrWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> made, unmade;
+    for (const ElementId id : ids) {
+        const Element* element = doc->getElement(id);
+        (element && !element->getGRep() && isStructuralMember(*element) ? unmade : made).push_back(id);
+    }
     if (!unmade.empty())
         doc->postAfterExecutionCallback(new JoinNewMembers(unmade), nullptr);
-    return DocumentJoinHandler::get(doc)->forceAutojoin(&ids);
+    return DocumentJoinHandler::get(doc)->forceAutojoin(&made);
 }
 
 }  // namespace
@@ -271,8 +271,8 @@ Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made)
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
     if (!all)
-        return joinNowAndWhenMade(doc, ids);
+        return joinNowOrWhenMade(doc, ids);
     kvo::Set<ElementId> everything;
     DocumentJoinHandler::get(doc)->findAll(&everything);
-    return joinNowAndWhenMade(doc, Arr<ElementId>(everything.begin(), everything.end()));
+    return joinNowOrWhenMade(doc, Arr<ElementId>(everything.begin(), everything.end()));
 }
