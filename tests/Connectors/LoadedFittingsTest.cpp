@@ -13,6 +13,7 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Loading/FamilyFile.h"
@@ -108,6 +109,36 @@ TEST_F(LoadedFittingsTest, BendsTakeTheSizeOfTheirDuct) {
     expectWidth(3);
     project.getTransactions().undo();
     expectWidth(2);
+}
+
+TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
+    for (const int left : {1, 0}) {
+        SCOPED_TRACE(left);
+        ConnectorElem* ends[2];
+        fitting.change([&] {
+            fitting.family->setFamilyCategoryId(OST_PipeFitting);
+            for (const int i : {0, 1})
+                ends[i] = addEnd({2.0 * i - 1, 0, 0}, {2.0 * i - 1, 0, 0}, ConnectorDomainType::Piping);
+        });
+        load(&project);
+        FamilyInstance* valve = place(&project, {10, 0, 0});
+        const MEPCurve* pipe = addCurve(ConnectorDomainType::Piping, {11, 0, 0}, {20, 0, 0});
+        join(pipe->getEndConnector(0), valve->getConnectorManager()->getAt(1));
+        fitting.change([&] {
+            for (int i = 1; i >= left; --i)
+                fitting.doc.deleteElementAndChildren(ends[i]->getId());
+        });
+        load(&project);
+        EXPECT_TRUE(pipe->getEndConnector(0)->getAllRefs().empty());
+        bool isTold = false;
+        for (const auto& shown : project.getFailures()->getShown())
+            isTold = isTold || shown.text.contains("will be disconnected");
+        EXPECT_TRUE(isTold);
+        fitting.change([&] {
+            if (left)
+                fitting.doc.deleteElementAndChildren(ends[0]->getId());
+        });
+    }
 }
 
 TEST_F(LoadedFittingsTest, ReloadedElbowsGetTheirNewConnectorAndKeepTheirPipes) {
