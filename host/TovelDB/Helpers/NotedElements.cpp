@@ -3,42 +3,88 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 static thread_local bool s_areNotesLeft = false;
 
 LeaveNotes::LeaveNotes() : m_before(std::exchange(s_areNotesLeft, true)) {}
 LeaveNotes::~LeaveNotes() { s_areNotesLeft = m_before; }
 
-static bool goesAlong(const ADocument* doc, ElementId id, const kvo::Set<ElementId>& moved, int depth = 0) {
-    constexpr int kDeepest = 20;  // of groups in groups, and of what stands on each other
-    const Element* element = doc->getElement(id);
-    if (!element || depth > kDeepest)
+namespace {
+
+// Goes from what is moved to what moves with it, as a member of a group or in a host, and finds the notes on its way.
+class NoteSearch {
+public:
+    NoteSearch(const ADocument* doc, const kvo::Set<ElementId>& moved) : m_doc(doc) {
+        for (const ElementId id : moved)
+            take(id);
+    }
+
+    kvo::Set<ElementId> execute() {
+        while (!m_toAsk.empty()) {
+            const ElementId id = m_toAsk.back();
+            m_toAsk.pop_back();
+            const Element* element = m_doc->getElement(id);
+            if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr) {
+                kvo::Set<ElementId> members;
+                group->insertMemberIds(&members);
+                for (const ElementId member : members)
+                    take(member);
+            }
+            m_dependencies.isAnyChild(id, [&](ElementId child) { return look(child, id); });
+            for (const ElementId child : m_dependencies.getWeightedChildren(id))
+                look(child, id);
+        }
+        std::erase_if(m_notes, [this](ElementId id) { return m_going.count(id) || !isAboutThese(id); });
+        return m_notes;
+    }
+
+private:
+    void take(ElementId id) {
+        if (m_going.insert(id).second)
+            m_toAsk.push_back(id);
+    }
+    bool look(ElementId id, ElementId parent) {  // false: go on
+        const Element* element = m_doc->getElement(id);
+        if (!element)
+            return false;
+        if (findKind(*element))
+            m_notes.insert(id);
+        else if (m_module && m_module->getHostId2Cut(element) == parent)
+            take(id);
         return false;
-    if (moved.count(id) || goesAlong(doc, element->getGroupId(), moved, depth + 1))
-        return true;
-    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    return module && goesAlong(doc, module->getHostId2Cut(element), moved, depth + 1);
-}
+    }
+    static const RegisterNotedElements* findKind(const Element& element) {
+        const auto& kinds = RegisterNotedElements::getAll();
+        const auto found = std::ranges::find_if(kinds, [&](const auto* each) { return element.isKindOf(each->kind); });
+        return found == kinds.end() || !element.getOwnerDBViewId().isValid() ? nullptr : *found;
+    }
+    bool isAboutThese(ElementId id) const {
+        const Element& note = *m_doc->getElement(id);
+        Arr<HostOrLinkElementId> noted;
+        findKind(note)->find(note, &noted);
+        return !noted.empty() && std::ranges::all_of(noted, [this](const HostOrLinkElementId& each) {
+            return m_going.count(each.hostId()) > 0;
+        });
+    }
+
+    const ADocument* m_doc;
+    DLLAccess_Tarnhold* const m_module = DLLAccess_Tarnhold::getInstance();
+    const ElementDependencies& m_dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
+    kvo::Set<ElementId> m_going, m_notes;
+    std::vector<ElementId> m_toAsk;
+};
+
+}  // namespace
 
 kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved) {
-    kvo::Set<ElementId> notes;
     if (s_areNotesLeft || moved.empty() || doc->getOwnerFamilyBase())  // in families dimensions hold what they measure
-        return notes;
-    for (const RegisterNotedElements* kind : RegisterNotedElements::getAll())
-        for (const ElementId id : doc->getElementTable().getIds(kind->kind)) {
-            const Element& note = *doc->getElement(id);
-            if (!note.getOwnerDBViewId().isValid() || moved.count(id))
-                continue;
-            Arr<HostOrLinkElementId> noted;
-            kind->find(note, &noted);
-            if (!noted.empty() && std::all_of(noted.begin(), noted.end(), [&](const HostOrLinkElementId& each) {
-                    return goesAlong(doc, each.hostId(), moved);
-                }))
-                notes.insert(id);
-        }
-    return notes;
+        return {};
+    return NoteSearch(doc, moved).execute();
 }
