@@ -281,7 +281,8 @@ private:
 // Before a wall is turned or mirrored without its neighbours. Lines that went straight on would cross somewhere along
 // the walls then, and those of a mirrored wall far from it: who would follow there leaves the corner, and joins what he
 // stands at afterwards.
-void leaveCorners(const VWall& wall, const kvo::Set<ElementId>& moved, const Trf& trf) {
+template <class Ids>
+void leaveCorners(const VWall& wall, const Ids& moved, const Trf& trf) {
     const CurveDriver& driver = *wall.getCurveDriver();
     const GCurve* curve = wall.getCurve();
     if (!curve || trf.isTranslation())
@@ -301,7 +302,7 @@ void leaveCorners(const VWall& wall, const kvo::Set<ElementId>& moved, const Trf
         if (vecAlmostEqual(trf.mapPoint(curve->getEnd(end)), curve->getEnd(end)))
             continue;
         for (const EndInfo& member : members)
-            if (moved.count(member.getElementId()) || member == self)
+            if (moved.contains(member.getElementId()) || member == self)
                 continue;
             else if (isMirrored)
                 leaving.push_back(self);
@@ -316,7 +317,7 @@ void leaveCorners(const VWall& wall, const kvo::Set<ElementId>& moved, const Trf
     if (isMirrored && !(isOnLine(start) && isOnLine(stop)))
         for (int i = 0; i < driver.getNumSideJoins(); ++i)
             for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
-                if (!member.isSide() && !moved.count(member.getElementId()))
+                if (!member.isSide() && !moved.contains(member.getElementId()))
                     leaving.push_back(member);
     Arr<ElementId> free;
     for (const EndInfo& member : leaving) {
@@ -358,7 +359,7 @@ public:
         if (!atoms) {
             Trf mirrored;
             mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-            leaveCorners(*wall, {all.begin(), all.end()}, mirrored);
+            leaveCorners(*wall, all, mirrored);
         }
         return MoveHelper::mirror(plane, ids, atoms);
     }
@@ -367,7 +368,7 @@ public:
         if (!atoms) {
             Trf turn;
             turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-            leaveCorners(*static_cast<const VWall*>(getElement()), {ids.begin(), ids.end()}, turn);
+            leaveCorners(*static_cast<const VWall*>(getElement()), ids, turn);
         }
         return MoveHelper::rotateWithIds(axis, angle, ids, atoms);
     }
