@@ -120,12 +120,21 @@ public:
             if (auto* insert = doc->getElementAs<InsertableInst>(id);
                 insert && insert->getHostId2Cut() == host.getId() && !isHeldByGroup(*insert))
                 module->setInstanceHostParam(insert, getParam(module->getHostParam(insert)));
-        for (Element* element : findWhatStandsOn(doc, {host.getId()}))
-            if (const auto* instance = asKindOf<Instance>(element))
+        const std::vector<Element*> standing = findWhatStandsOn(doc, {host.getId()});
+        kvo::Set<ElementId> moved;
+        for (const Element* element : standing)
+            moved.insert(element->getId());
+        for (Element* element : standing)
+            if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
                 element->getMoveHelper()->transformWithIds(getWay(instance->getTotalTrf().getOrigin()), {}, nullptr);
     }
 
 private:
+    // The lamp on a sign goes along with that.
+    static bool standsOnAny(const Element& element, const kvo::Set<ElementId>& moved) {
+        SuppressGenTrfArgs args;
+        return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(moved), &args);
+    }
     double getParam(double former) const {
         const double start = m_former.getEndParam(0), end = m_former.getEndParam(1), middle = 0.5 * (start + end);
         const double param = middle + std::remainder(former - middle, 2 * std::numbers::pi);
