@@ -70,14 +70,15 @@ struct DraggedHostsTest : FurnishedProject {
         });
         return beam;
     }
-    // To the side that looks to negative y.
-    const FamilyInstance* addToSide(const FamilyInstance* beam, const FamilySymbol* type, const XYZ& point) {
+    // To the side that looks to negative y, or as its type was drawn elsewhere.
+    const FamilyInstance* addToSide(const FamilyInstance* beam, const FamilySymbol* type, const XYZ& point,
+                                    const XYZ& outwards = {0, -1, 0}) {
         const bool isOwn = instanceHasOwnGeometry(beam);
         const Geometry* solid = isOwn ? beam->getGeometry() : beam->getComputedSymbol()->getGeometry();
         Pick side;
         for (int i = 0; i < solid->getNumFaces(); ++i) {
             const auto* plane = asKindOf<Plane>(solid->getFace(i)->getSurface());
-            if (plane && vecAlmostEqual(plane->getNorm(), {0, -1, 0}))
+            if (plane && vecAlmostEqual(plane->getNorm(), outwards))
                 beam->convertGeomRefToPick(GeomRef(beam->getId(), solid->getFace(i)->getTag(), !isOwn), &side);
         }
         FamilyInstance* added = nullptr;
@@ -208,6 +209,22 @@ TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
     }
 }
 
+TEST_F(DraggedHostsTest, ALampStaysOnTheSignOfARoundWallThatGetsAnotherRadius) {
+    const auto makeArc = [](double y) { return GArc::throughPoints({10, 0, 0}, {0, y, 0}, {-10, 0, 0}); };
+    VWall* wall = nullptr;
+    change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
+    const FamilySymbol* type = addSocketFamily();
+    const FamilyInstance* sign = placeOn(type, wall, wall->getSideFaceId(0, true), {0, 4.75, 1}, {1, 0, 0});
+    const XYZ place(0.15, 0.3, 0.1);
+    const FamilyInstance* lamp = addToSide(sign, type, sign->getTrf().mapPoint(place), {0, 0, 1});
+    ASSERT_TRUE(lamp);
+    for (const double y : {8.0, 2.0}) {
+        change(
+            [&] { wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y).release()), true, true); });
+        expectAt(lamp, sign->getTrf().mapPoint(place));
+    }
+}
+
 TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
     Floor* slab = nullptr;
     change([&] { slab = addSlab({0, 0, 0}, {8, 6, 0}, addLayers(0.5), floor); });
@@ -257,7 +274,7 @@ TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
         return std::array{box.getMin(), box.getMax()};
     };
     for (const auto& [host, thing] : all)
-        for (const Trf& trf : {mirror, turn})
+        for (const auto& [trf, byTrf] : {std::pair(mirror, false), {turn, false}, {mirror, true}, {turn, true}})
             for (const bool isPinned : {false, true})
                 for (const kvo::Set<ElementId>& ids :
                      {kvo::Set<ElementId>{host->getId()}, {host->getId(), thing->getId()}}) {
@@ -267,8 +284,9 @@ TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
                     for (const XYZ& corner : getCorners(thing))
                         due.addPoint(trf.mapPoint(corner));
                     EXPECT_EQ(change([&] {
-                                  trf.det() < 0 ? mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0}))
-                                                : rotateElements(&doc, ids, axis, M_PI);
+                                  byTrf           ? transformElements(&doc, ids, trf)
+                                  : trf.det() < 0 ? mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0}))
+                                                  : rotateElements(&doc, ids, axis, M_PI);
                               }),
                               Err_Success);
                     EXPECT_LT(vecDist(getCorners(thing)[0], due.getMin()), 1e-6) << isPinned << ids.size();

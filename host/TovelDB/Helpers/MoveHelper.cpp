@@ -207,6 +207,26 @@ Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfAr
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
+// What stands on the faces of what is mirrored follows these, and has to be turned over besides.
+template <class Mirror, class Announce>
+Err mirrorAll(ADocument* doc, const kvo::Set<ElementId>& ids, const SuppressGenTrfArgs& args, const Trf& trf,
+              const Arr<Atom>* atoms, const Mirror& mirror, const Announce& announceAsMoved) {
+    kvo::Set<ElementId> mirrored;
+    const auto mirrorAndNote = [&](Element& element, const SuppressGenTrfArgs& own) {
+        mirrored.insert(element.getId());
+        return mirror(element, own);
+    };
+    if (const Err err = transformAll(doc, ids, args, trf, atoms, mirrorAndNote))
+        return err;
+    const std::vector<Element*> carried = findWhatStandsOn(doc, mirrored);
+    for (const Element* element : carried)
+        announceAsMoved(element->getId());
+    for (Element* element : carried)
+        if (const Err err = element->getMoveHelper()->canMirror() ? mirror(*element, args) : Err_Success)
+            return err;
+    return Err_Success;
+}
+
 Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
     Arr<ElementId> list;
     for (ElementId id : ids)
@@ -217,19 +237,21 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 }  // namespace
 
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
-    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     SuppressGenTrfArgs args;
     args.isMirror = trf.det() < 0.0;
     const XYZ shift = trf.getOrigin();
     double vector[3] = {shift.x, shift.y, shift.z};
     if (trf.isTranslation())
         args.moveVector = vector;
-    return transformAll(doc, ids, args, trf, atoms, [&](Element& element, const SuppressGenTrfArgs& own) {
+    const auto transform = [&](Element& element, const SuppressGenTrfArgs& own) {
         Trf ownTrf = trf;
         if (own.moveVector)
             ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
         return element.getMoveHelper()->transformWithIds(ownTrf, ids, atoms);
-    });
+    };
+    return args.isMirror ? mirrorAll(doc, ids, args, trf, atoms, transform, [&](ElementId id) { ids.insert(id); })
+                         : transformAll(doc, ids, args, trf, atoms, transform);
 }
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
@@ -250,20 +272,10 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Pl
     args.isMirror = true;
     Trf mirrored;
     mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
-    kvo::Set<ElementId> turnedOver;
     const auto mirror = [&](Element& element, const SuppressGenTrfArgs&) {
-        turnedOver.insert(element.getId());
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     };
-    Err err = transformAll(doc, ids, args, mirrored, atoms, mirror);
-    // What stands on their faces follows these, and has to be turned over besides.
-    const std::vector<Element*> carried = err ? std::vector<Element*>() : findWhatStandsOn(doc, turnedOver);
-    for (const Element* element : carried)
-        all.append(element->getId());
-    for (Element* element : carried)
-        if (err == Err_Success && element->getMoveHelper()->canMirror())
-            err = mirror(*element, args);
-    return err;
+    return mirrorAll(doc, ids, args, mirrored, atoms, mirror, [&](ElementId id) { all.append(id); });
 }
 
 // ---- What moves in one command -----------------------------------------------------------------------------------
