@@ -240,6 +240,8 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
 
 // ---- Who leads goes on ---------------------------------------------------------------------------------------------
 
+bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs) { return vecDot(own, theirs) < -std::numbers::sqrt3 / 2; }
+
 namespace {
 
 bool isMitered(const FamilyInstance& inst, int end) {
@@ -309,8 +311,7 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     const double atEnd = center->getEndParam(end);
     const XYZ point = center->getEnd(end), own = getOutwardTangent(*center, end),
               along = getOutwardTangent(*theirs, otherEnd);
-    // Where two go on almost straight, as rafters at a ridge, the far side is a long way off: both end at the joint.
-    if (vecDot(own, along) < -std::numbers::sqrt3 / 2) {
+    if (goAlmostStraightOn(own, along)) {
         *isBeyond = true;
         return Err_Success;
     }

@@ -4,6 +4,7 @@
 
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/XYZ.h"
 
 class FamilyInstance;
 
@@ -17,7 +18,11 @@ struct EndSetback {
 // The end of the other with which it takes part in the joint at an end of a member; -1: none.
 int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other);
 
-// For a beam that ends at one whose own end is mitred.
+// Where two go on almost straight, as rafters at a low ridge, the far side of the other is a long way off: both end at
+// the joint. The directions lead out of them.
+bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs);
+
+// For a beam that ends at one whose own end is mitred. Err: 7 where both end at the joint.
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
                               EndSetback* setback);
 

@@ -274,6 +274,8 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     };
     if (!isMiter && areParallel)
         return give(kSmallest);
+    if (!isMiter && goAlmostStraightOn(own, along))
+        return Err_NotApplicable;  // the other ends at the joint, too
 
     const bool areOpposite = vecDot(own, along) < 0;
     bool isOnSameSide = false;

@@ -572,14 +572,17 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
         EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
 }
 
-// Of steel, with 1 foot of rise on 20. Each keeps its length.
+// Of steel, with little rise on 20 feet. Each keeps its length, but for the gap below the ridge.
 TEST_F(FollowingEndsTest, RaftersEndAtALowRidge) {
     type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .name = "Rafter"}.load(
         &project);
-    const FamilyInstance* rafters[] = {drawLine({0, 0, 20}, {20, 0, 21}), drawLine({40, 0, 20}, {20, 0, 21})};
-    join();
-    for (const FamilyInstance* rafter : rafters)
-        EXPECT_NEAR(volumeOf(rafter), 0.5 * std::sqrt(401), 0.1);
+    for (const double rise : {1.0, 3.5}) {
+        const XYZ ridge(20, 10 * rise, 20 + rise);
+        const FamilyInstance* rafters[] = {drawLine({0, ridge.y, 20}, ridge), drawLine({40, ridge.y, 20}, ridge)};
+        join();
+        for (const FamilyInstance* rafter : rafters)
+            EXPECT_NEAR(volumeOf(rafter), 0.5 * std::hypot(20, rise), 0.25) << rise;
+    }
 }
 
 TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
