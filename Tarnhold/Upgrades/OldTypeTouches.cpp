@@ -23,6 +23,7 @@
 #include "Regeneration/BaseFamilySymbolGStep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -135,7 +136,14 @@ static const Upgrade kSnapshots("fixStoredSnashotGStepIds", 902, [](FamilySymbol
         !hasMember(*family, isVisibleSolid))
         return;
     touchGeometry(type);
-    FYI::fyiComment(AString::format("--FamSymUpgrd-- [%6d] ", type.getId().getInt()) + type.getFullName());
+    FYI::fyiComment(AString::format("--FamSymUpgrd-- [%6d] %20s \"%20s\"", type.getId().getInt(),
+                                    type.debugGetClassName(), getStatusPromptName(&type).c_str()));
+    if (!type.getFamilyId().isValid())
+        return;
+    const auto* around = type.getDocument()->getElementAs<FamilyBase>(type.getFamilyId());
+    FYI::fyiComment(AString::format("   in family [%6d] [%20s] %20s", type.getFamilyId().getInt(),
+                                    around ? around->getName().c_str() : "<not present?!>",
+                                    around && around->isInPlace() ? "<in-place>" : ""));
 });
 
 static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](FamilySymbol& type) {

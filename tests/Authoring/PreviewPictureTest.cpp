@@ -113,6 +113,12 @@ TEST(PreviewPicture, EveryKindOfTypeHasOne) {
 }
 
 // Its sample ceiling lies on a plane that projects do not have.
+UV sizeOfFront(KindProject& project, const char* type) {
+    const Owner<ViewPicture> picture =
+        PreviewPicture::drawType(&project.doc, project.type(type)->getId(), PreviewPicture::Side::Front);
+    return picture ? PreviewPictureTest::sizeOfSolids(*picture) : UV();
+}
+
 TEST(PreviewPicture, ALampIsShownBelowItsCeiling) {
     KindFamily lamp;
     initStyleSettings(&lamp.doc, UnitSystem::Metric);
@@ -134,10 +140,7 @@ TEST(PreviewPicture, ALampIsShownBelowItsCeiling) {
     ASSERT_EQ(change(lamp.doc, [&] { lamp.addType("Round"); }), 0);
     KindProject project;
     ASSERT_EQ(project.load(lamp.doc), "");
-    const Owner<ViewPicture> picture =
-        PreviewPicture::drawType(&project.doc, project.type("Round")->getId(), PreviewPicture::Side::Front);
-    ASSERT_TRUE(picture);
-    EXPECT_NEAR(PreviewPictureTest::sizeOfSolids(*picture).v, 300 * kMm, 1e-6);
+    EXPECT_NEAR(sizeOfFront(project, "Round").v, 300 * kMm, 1e-6);
 }
 
 TEST(PreviewPicture, PartsThatAreComponentsOfTheirOwnAreInIt) {
@@ -152,10 +155,7 @@ TEST(PreviewPicture, PartsThatAreComponentsOfTheirOwnAreInIt) {
     ASSERT_EQ(change(table.doc, [&] { ASSERT_TRUE(table.place(table.findType("Chair", "Small"), at(3000, 0))); }), 0);
     KindProject project;
     ASSERT_EQ(project.load(table.doc), "");
-    const Owner<ViewPicture> picture =
-        PreviewPicture::drawType(&project.doc, project.type("Small")->getId(), PreviewPicture::Side::Front);
-    ASSERT_TRUE(picture);
-    EXPECT_NEAR(PreviewPictureTest::sizeOfSolids(*picture).u, 4000 * kMm, 1e-6);
+    EXPECT_NEAR(sizeOfFront(project, "Small").u, 4000 * kMm, 1e-6);
 }
 
 TEST_F(PreviewPictureTest, AProfileIsShownThoughItCannotBePlaced) {

@@ -320,6 +320,7 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
     const auto label = [&](const std::vector<int>& over, ElementId param) {
         dimensionOver(over)->setSegParamId(evaluator, 0, param);
     };
+    const auto labelHeight = [&] { label({0, 1}, FURNITURE_HEIGHT); };
     const auto lock = [&] { dimensionOver({1, 2})->setSegLocked(evaluator, 0, true); };
     const auto halve = [&] { dimensionOver({0, 1, 2})->setSegsEqual(true); };
     struct Row {
@@ -329,39 +330,9 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
         bool isWelcome;
     };
     const Row rows[] = {
-        {"equal",
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         halve, "", false},
-        {"equal, with a formula",
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         halve, "Width / 2", true},
-        {"label", lock,
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         "", false},
-        {"same label",
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         "", true},
-        {"lock",
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         lock, "", false},
-        {"lock, with a formula",
-         [&] {
-             label({0, 1}, FURNITURE_HEIGHT);
-         },
-         lock, "Width - 2", true},
+        {"equal", labelHeight, halve, "", false}, {"equal, with a formula", labelHeight, halve, "Width / 2", true},
+        {"label", lock, labelHeight, "", false},  {"same label", labelHeight, labelHeight, "", true},
+        {"lock", labelHeight, lock, "", false},   {"lock, with a formula", labelHeight, lock, "Width - 2", true},
     };
     for (const Row& row : rows) {
         SCOPED_TRACE(row.name);

@@ -12,10 +12,7 @@ A_CLASS_DEF(SketchPlaneIndex, AppInfo, A_CREATE)
 A_FIELDS(SketchPlaneIndex, 1)
 
 SketchPlaneIndex* SketchPlaneIndex::get(ADocument* doc) {
-    AppInfo* info = AppInfo::getAppInfoFW(doc, kInfoType);
-    if (!info)
-        AppInfo::addAppInfo(doc, info = new SketchPlaneIndex(doc));
-    auto* index = static_cast<SketchPlaneIndex*>(info);
+    auto* index = getOrCreate<SketchPlaneIndex>(doc, kInfoType);
     index->complete();
     return index;
 }

@@ -9,13 +9,7 @@
 A_CLASS_DEF(LabelIndex, AppInfo, A_CREATE)
 A_FIELDS(LabelIndex, 1)
 
-LabelIndex* LabelIndex::get(ADocument* doc) {
-    if (auto* known = asKindOf<LabelIndex>(doc->getAppInfos()->get(kInfoType)))
-        return known;
-    auto* index = new LabelIndex(doc);
-    addAppInfo(doc, index);
-    return index;
-}
+LabelIndex* LabelIndex::get(ADocument* doc) { return getOrCreate<LabelIndex>(doc, kInfoType); }
 
 static kvo::Set<ElementId> findLabels(const Element* element) {
     kvo::Set<ElementId> labels;

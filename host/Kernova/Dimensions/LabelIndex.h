@@ -18,6 +18,7 @@ public:
 private:
     static constexpr int kInfoType = 1004;
 
+    friend class AppInfo;
     LabelIndex();
     explicit LabelIndex(ADocument* doc);
 

@@ -12,13 +12,7 @@
 A_CLASS_DEF(PlaneTies, AppInfo, A_CREATE)
 A_FIELDS(PlaneTies, 1)
 
-PlaneTies* PlaneTies::get(ADocument* doc) {
-    if (auto* known = asKindOf<PlaneTies>(doc->getAppInfos()->get(kInfoType)))
-        return known;
-    auto* ties = new PlaneTies(doc);
-    addAppInfo(doc, ties);
-    return ties;
-}
+PlaneTies* PlaneTies::get(ADocument* doc) { return getOrCreate<PlaneTies>(doc, kInfoType); }
 
 // What belongs to an outline is placed after the planes.
 static bool mayTiePlanes(const DimWithSegRefs& dimension) {

@@ -19,6 +19,7 @@ public:
 private:
     static constexpr int kInfoType = 1007;
 
+    friend class AppInfo;
     PlaneTies();
     explicit PlaneTies(ADocument* doc);
 
