@@ -3,17 +3,26 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 A_CLASS_DEF(WallCurveDriver, CurveDriver, A_CREATE)
 A_FIELDS(WallCurveDriver, 1)
@@ -142,6 +151,51 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     return autoJoin(doc, false, Arr<ElementId>(free.begin(), free.end()));
 }
 
+// What stands along a round wall that gets another radius stays in its part of the length: none is beyond the end then.
+class KeepInProportion {
+public:
+    KeepInProportion(const GArc& former, const GArc& now) : m_former(former), m_now(now) {}
+
+    void move(const HostObj& host) const {
+        ADocument* doc = host.getDocument();
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        for (const ElementId id : module ? host.findInserts() : Arr<ElementId>())
+            if (auto* insert = doc->getElementAs<InsertableInst>(id);
+                insert && insert->getHostId2Cut() == host.getId() && !isHeldByGroup(*insert))
+                module->setInstanceHostParam(insert, getParam(module->getHostParam(insert)));
+        const std::vector<Element*> standing = findWhatStandsOn(doc, {host.getId()});
+        kvo::Set<ElementId> moved;
+        for (const Element* element : standing)
+            moved.insert(element->getId());
+        for (Element* element : standing)
+            if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
+                element->getMoveHelper()->transformWithIds(getWay(instance->getTotalTrf().getOrigin()), {}, nullptr);
+    }
+
+private:
+    // The lamp on a sign goes along with that.
+    static bool standsOnAny(const Element& element, const kvo::Set<ElementId>& moved) {
+        SuppressGenTrfArgs args;
+        return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(moved), &args);
+    }
+    double getParam(double former) const {
+        const double start = m_former.getEndParam(0), end = m_former.getEndParam(1), middle = 0.5 * (start + end);
+        const double param = middle + std::remainder(former - middle, 2 * std::numbers::pi);
+        return std::lerp(m_now.getEndParam(0), m_now.getEndParam(1), (param - start) / (end - start));
+    }
+    static Trf getFrame(const GArc& arc, double part) {
+        const XYZ along = arc.getTangent(part);
+        return Trf(along, vecCross(arc.getNorm(), along), arc.getNorm(), arc.getPoint(part));
+    }
+    Trf getWay(const XYZ& point) const {
+        double part = 0.0;
+        m_former.projectPoint(point, nullptr, &part, true);
+        return getFrame(m_now, part) * getFrame(m_former, part).invert();
+    }
+
+    const GArc &m_former, &m_now;
+};
+
 }  // namespace
 
 // The lines of a curtain grid count from where the curve does. They stay when it is reversed.
@@ -196,4 +250,10 @@ void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*
         if (isEndDetermByNbrs(element, end, &neighbors))
             steps->push_back(new WallEndParamStep(element->getId(), end, neighbors));
     }
+}
+
+void WallCurveDriver::onCurveReplaced(Element* element, const GCurve& former) {
+    const auto *before = asKindOf<GArc>(&former), *now = asKindOf<GArc>(getCurve());
+    if (before && now && std::fabs(before->getRadius() - now->getRadius()) > kVecTolerance)
+        KeepInProportion(*before, *now).move(*static_cast<const VWall*>(element));
 }

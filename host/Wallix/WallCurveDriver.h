@@ -15,4 +15,7 @@ public:
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void updateAfterJoinChange(Element* element, int end) override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+
+protected:
+    void onCurveReplaced(Element* element, const GCurve& former) override;
 };

@@ -5,7 +5,6 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/InaccurateCurve.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -18,20 +17,14 @@
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
-#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Helpers/CarriedElements.h"
-#include "TovelDB/Helpers/GroupHelper.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 A_RECORD_DEF(EndInfo)
 A_FIELDS(EndInfo, 1, A_F(m_elemId), A_F(m_end), A_F(m_flag))
@@ -108,51 +101,6 @@ static void keepDirections(const GArc* former, Owner<GCurve>* curve) {
     *curve = std::move(turned);
 }
 
-// What stands along a round wall that gets another radius stays in its part of the length: none is beyond the end then.
-class KeepInProportion {
-public:
-    KeepInProportion(const GArc& former, const GArc& now) : m_former(former), m_now(now) {}
-
-    void move(const HostObj& host) const {
-        ADocument* doc = host.getDocument();
-        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-        for (const ElementId id : module ? host.findInserts() : Arr<ElementId>())
-            if (auto* insert = doc->getElementAs<InsertableInst>(id);
-                insert && insert->getHostId2Cut() == host.getId() && !isHeldByGroup(*insert))
-                module->setInstanceHostParam(insert, getParam(module->getHostParam(insert)));
-        const std::vector<Element*> standing = findWhatStandsOn(doc, {host.getId()});
-        kvo::Set<ElementId> moved;
-        for (const Element* element : standing)
-            moved.insert(element->getId());
-        for (Element* element : standing)
-            if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
-                element->getMoveHelper()->transformWithIds(getWay(instance->getTotalTrf().getOrigin()), {}, nullptr);
-    }
-
-private:
-    // The lamp on a sign goes along with that.
-    static bool standsOnAny(const Element& element, const kvo::Set<ElementId>& moved) {
-        SuppressGenTrfArgs args;
-        return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(moved), &args);
-    }
-    double getParam(double former) const {
-        const double start = m_former.getEndParam(0), end = m_former.getEndParam(1), middle = 0.5 * (start + end);
-        const double param = middle + std::remainder(former - middle, 2 * std::numbers::pi);
-        return std::lerp(m_now.getEndParam(0), m_now.getEndParam(1), (param - start) / (end - start));
-    }
-    static Trf getFrame(const GArc& arc, double part) {
-        const XYZ along = arc.getTangent(part);
-        return Trf(along, vecCross(arc.getNorm(), along), arc.getNorm(), arc.getPoint(part));
-    }
-    Trf getWay(const XYZ& point) const {
-        double part = 0.0;
-        m_former.projectPoint(point, nullptr, &part, true);
-        return getFrame(m_now, part) * getFrame(m_former, part).invert();
-    }
-
-    const GArc &m_former, &m_now;
-};
-
 Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error,
                           kvo::Set<Atom>* atoms) {
     const Err err = !curve || (check && !isUsableCurve(*curve)) ? Err_InvalidInput : Err_Success;
@@ -164,10 +112,8 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
     element->preTouch();
     std::swap(m_oCurve, curve);
     if (touch) {
-        const auto *former = asKindOf<GArc>(curve.get()), *now = asKindOf<GArc>(getCurve());
-        const auto* host = former && now ? asKindOf<HostObj>(element) : nullptr;
-        if (host && std::fabs(former->getRadius() - now->getRadius()) > kVecTolerance)
-            KeepInProportion(*former, *now).move(*host);
+        if (curve)
+            onCurveReplaced(element, *curve);
         touchCurve(element, atoms);
         warnOfInaccurateCurve(element, curve.get());
     }

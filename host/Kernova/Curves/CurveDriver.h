@@ -164,6 +164,7 @@ public:
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 protected:
+    virtual void onCurveReplaced(Element* /*element*/, const GCurve& /*former*/) {}
     virtual Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                                    HCurveShiftDir::Enum horizontal) const;
     virtual bool isEndDetermByNbrsImpl(const Element* element, int end, const EndInfo& neighbor) const;
