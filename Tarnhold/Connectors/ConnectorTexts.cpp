@@ -25,11 +25,11 @@ AString ConnectorTexts::getValueText(const MEPFamilyConnectorDataModifier& data,
 Owner<GNode> ConnectorTexts::makeText(const ADocument* doc, const DBView* view, const AString& text, const XYZ& at,
                                       int alignment, int command) {
     constexpr int kTextSize = 10;
-    XYZ right, towards;
-    view->getViewDirections(&right, nullptr, &towards);
+    XYZ right, up;
+    view->getViewDirections(&right, &up, nullptr);
     Owner<GText> node(new GText(text, annotationSetting(doc, kTextSize), view->getViewScale_()));
     node->setCoord(at);
-    node->setOrientation(right, vecCross(towards, right));
+    node->setOrientation(right, up);
     node->setAlignment(alignment);
     node->setTextFixedScreenSize(1);
     node->setTag(0);

@@ -17,9 +17,9 @@ namespace {
 
 Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBView* view, const Trf& trf,
                        bool keepReadable) {
-    XYZ right(1, 0, 0), up(0, 1, 0), eye(0, 0, 1);
+    XYZ right(1, 0, 0), up(0, 1, 0);
     if (view)
-        view->getViewDirections(&right, &up, &eye);
+        view->getViewDirections(&right, &up, nullptr);
     XYZ base = trf.mapVector(note.getBaseVec()), upward = trf.mapVector(note.getUpVec());
     const double scale = vecLength(base);
     if (vecUnit(&base) != Err_Success || vecUnit(&upward) != Err_Success)
@@ -27,7 +27,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     const bool isCentred = (note.getFlags() & TextData::Flag::AlignmentMask) == TextData::Flag::Centred;
     const XYZ line = (isCentred ? 0.0 : scale * note.getLineWidth()) * base, lines = -scale * note.getHeight() * upward;
     XYZ origin = trf.mapPoint(note.getOrig());
-    if (vecDot(vecCross(base, upward), eye) < 0.0) {  // mirrored: the text begins at its other end
+    if (vecDot(vecCross(base, upward), vecCross(right, up)) < 0.0) {  // mirrored: the text begins at its other end
         origin = origin + line;
         base = -base;
     }

@@ -1,7 +1,9 @@
 // What a builder sees in the drawings of a building with two storeys: each shows what belongs to it, and nothing else.
+#include "Annora/IndependentTag.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/Grid.h"
 #include "Pictal/GArc.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
@@ -80,6 +82,43 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsSeenInPlansOnly) {
     });
     EXPECT_FALSE(Seen(plans[0], door).lines.empty());
     EXPECT_TRUE(Seen(across, door).lines.empty());
+}
+
+TEST_F(PlansAndSectionsTest, ACeilingPlanShowsNoDoorBelowItsCutAndCanBeRead) {
+    const FamilySymbol* type = loadInsert("Door", OST_Doors);
+    const VWall *wall = addWall(at(0, 0), at(6000, 0)), *other = addWall(at(0, 4000), at(6000, 4000));
+    const FamilySymbol* tag = load("Tag", OST_MultiCategoryTags,
+                                   [](FamilyAuthor& author) { author.addLabel({SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM}); });
+    const FamilySymbol* lampType = load("Lamp", OST_LightingFixtures, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 2400}, {500, 500, 2500});
+    });
+    const FamilyInstance* lamp = place(lampType, {1000, 1000, 0});
+    const Instance* door = nullptr;
+    DBViewPlan* ceiling = nullptr;
+    const Element* notes[3] = {};
+    change([&] {
+        door = Drawing::place(type, at(3000, 0), wall);
+        ceiling = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId(), true));
+        ceiling->setCutPlaneOffset(2300 * kMm);
+    });
+    change([&] {
+        notes[0] = draw(new Grid(&doc, at(0, -1000), at(0, 5000), "A"));
+        notes[1] = draw(new IndependentTag(&doc, ceiling->getId(), HostOrLinkElementId(lamp->getId()), at(3000, 1000),
+                                           false, 0, tag->getId()));
+        notes[2] = LinearConstraint::create(&doc,
+                                            {GeomRef(wall->getId(), wall->getSideFaceId(0, true)),
+                                             GeomRef(other->getId(), other->getSideFaceId(0, true))},
+                                            {0, 1, 0}, {0, 0, 1}, ElementId(), ceiling->getId());
+    });
+    EXPECT_TRUE(Seen(ceiling, door).isEmpty());
+    for (const Element* note : notes) {
+        const Seen seen(ceiling, note);
+        ASSERT_EQ(seen.texts.size(), 1u) << seen.getTexts();
+        const std::vector<UV>& box = seen.texts[0].outlines[0];  // from its upper left corner, clockwise
+        const UV along = box[1] - box[0], down = box[3] - box[0];
+        EXPECT_LT(along.u * down.v - along.v * down.u, 0) << "in mirror writing";
+        EXPECT_TRUE(along.u > 1e-9 || along.v > 1e-9) << "upside down";
+    }
 }
 
 TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {

@@ -154,11 +154,11 @@ bool DimensionDrawer::drawAngles(const AngularDim& dimension) {
 }
 
 void DimensionDrawer::addText(const AString& text, const XYZ& middle, const XYZ& givenAlong, int row) {
-    XYZ right, up, eye;
-    m_view.getViewDirections(&right, &up, &eye);
+    XYZ right, up;
+    m_view.getViewDirections(&right, &up, nullptr);
     const double rightward = vecDot(givenAlong, right);
     const bool isBackward = rightward < -kVecTolerance || (rightward <= kVecTolerance && vecDot(givenAlong, up) < 0.0);
-    const XYZ along = isBackward ? -givenAlong : givenAlong, above = vecCross(eye, along);
+    const XYZ along = isBackward ? -givenAlong : givenAlong, above = vecCross(vecCross(right, up), along);
     Owner<GText> node(new GText(text, m_textSize, m_view.getViewScale_()));
     node->setCoord(middle - getWidth(text) / 2 * along + 1.4 * (1 + row) * m_textSize / m_view.getViewScale_() * above);
     node->setOrientation(along, above);

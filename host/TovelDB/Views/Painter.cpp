@@ -51,6 +51,13 @@ bool isShownWhole(const DBView& view, const Element& element) {
                : !family->isCuttable() || condition == PlanViewCondition::BelowOrAbove;
 }
 
+// A ceiling plan looks up from its cut: the swing of a door that ends below is not seen.
+bool endsBelowCeilingPlan(const DBView& view, const Element& element) {
+    Outline box;
+    return view.getViewType() == ViewType::CeilingPlan && !element.isElementViewSpecific() && element.getBBox(&box) &&
+           box.getMax().z < static_cast<const DBViewPlan&>(view).getCutPlaneElev_() + kVecTolerance;
+}
+
 // Components fill the openings of their hosts: a sill lies on the masonry, in the plane of its edge.
 bool isComponent(const Element& element) {
     const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
@@ -83,6 +90,7 @@ void Painter::begin(const Element& element) {
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
     m_isComponent = isComponent(element);
+    m_hasLines = !m_isComponent || !endsBelowCeilingPlan(m_view, element);
     const bool isOfView = element.isElementViewSpecific();
     const bool isNote = category ? isAnnotation(*category) : isOfView;  // texts have no category
     m_layer = isNote ? Layer::Annotations : isOfView ? Layer::Details : Layer::Model;
@@ -289,6 +297,8 @@ void Painter::placePattern(const Face& face, const GFilling& filling, const Trf&
 }
 
 void Painter::paint(const GCurve& curve, const Trf& trf) {
+    if (!m_hasLines)
+        return;
     start(ViewPicture::Kind::Line);
     m_points.clear();
     addCurve(curve);
@@ -301,7 +311,7 @@ void Painter::paint(const GTextNode& text, const Trf& trf) {
     XYZ along = trf.mapVector(text.getBaseVec()), upward = trf.mapVector(text.getUpVec());
     if (text.getText().isEmpty() || vecUnit(&along) != Err_Success || vecUnit(&upward) != Err_Success)
         return;
-    const double side = vecDot(vecCross(along, upward), m_towardsEye);
+    const double side = vecDot(vecCross(along, upward), vecCross(m_right, m_up));  // ceiling plans are mirrored
     if (std::fabs(side) < 0.5)
         return;
     start(ViewPicture::Kind::Text);

@@ -80,6 +80,7 @@ private:
     Layer m_layer = Layer::Model;
     bool m_isWhole = false;  // also seen above the cut plane
     bool m_isComponent = false;
+    bool m_hasLines = true;  // which its solids do not hide
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
     // Cuts through walls of one type, or of one pattern, look the same, and so do their layers.
