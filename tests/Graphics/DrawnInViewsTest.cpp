@@ -593,6 +593,26 @@ TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
     expect(doc, "1750|3000", 4750);
 }
 
+TEST_F(DrawnInViewsTest, AChainMeasuresWhatHasPassedItsNeighbourInItsNewPlace) {
+    for (const bool isLocked : {false, true}) {
+        RefPlane* planes[4] = {};
+        LinearConstraint* chain = nullptr;
+        change([&] {
+            for (int i = 0; i < 4; ++i)
+                planes[i] = addPlane(0, 2000 * i * kMm);
+            chain =
+                LinearConstraint::create(&doc, {refTo(planes[0]), refTo(planes[1]), refTo(planes[2]), refTo(planes[3])},
+                                         {1, 0, 0}, {0, 0, 1}, ElementId(), plans[0]->getId());
+            if (isLocked)  // what a segment holds stays with it
+                chain->setSegLocked(evaluator, 0, true);
+        });
+        change([&] { Drawing::move(planes[2], at(-3000, 0)); });
+        EXPECT_EQ(Seen(plans[0], chain).getTexts(), isLocked ? "-1000|2000|5000" : "1000|1000|4000");
+        ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_EQ(Seen(plans[0], chain).getTexts(), "2000|2000|2000");
+    }
+}
+
 TEST_F(DrawnInViewsTest, GridsAndLevelsHaveHeads) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     ASSERT_TRUE(wall);

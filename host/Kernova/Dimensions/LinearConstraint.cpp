@@ -7,6 +7,7 @@
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/LinearDimString.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -17,6 +18,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
+#include <vector>
 
 A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
 A_FIELDS(LinearConstraint, 1, A_F(m_kind), A_F(m_directionType))
@@ -95,9 +98,41 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
     return Err_Success;
 }
 
+// A column that has been moved past its neighbour, or the row of them in a mirror, is measured in its new order. Of a
+// dimension that holds something, or shows texts, each segment stays between its own references.
+static bool sortReferences(LinearConstraint* dimension) {
+    ElementEvaluator evaluator(dimension);
+    const auto* withTexts = asKindOf<LinearDimString>(dimension);
+    bool isPlain = !getFamilyOf(dimension) && !dimension->getSketchAnyId().isValid() && !dimension->isConstraint();
+    for (int seg = 0; isPlain && withTexts && seg < dimension->getNumSegs(evaluator); ++seg)
+        isPlain = withTexts->getSegText(seg).isEmpty();
+    const int count = dimension->getNumWitnessRefs(evaluator);
+    std::vector<std::pair<double, GeomRef>> places;
+    for (int i = 0; isPlain && i < count; ++i) {
+        const auto* ref = asKindOf<SegInPlaneRef>(dimension->getWitnessRef(evaluator, i));
+        double position = 0.0;
+        if (!ref || ref->getNumGeomRefs() != 1 ||
+            getPositionAlongDir(dimension->getDocument(), *ref, dimension->getDimDir(), dimension->getDimPlaneNormal(),
+                                &position, dimension->getOwnerDBViewId()) != Err_Success)
+            return false;
+        places.emplace_back(position, *ref->getGeomRef(0));
+    }
+    const auto isBefore = [](const auto& a, const auto& b) { return a.first < b.first - kVecTolerance; };
+    if (std::is_sorted(places.begin(), places.end(), isBefore))
+        return false;
+    if (std::is_sorted(places.rbegin(), places.rend(), isBefore) &&
+        almostEqual(places[0].first - places[1].first, dimension->getSegValue(evaluator, 0)))
+        return false;  // as a whole it turns with them
+    std::stable_sort(places.begin(), places.end(), isBefore);
+    for (int i = 0; i < count; ++i)
+        if (const Ref* present = dimension->getWitnessRef(evaluator, i); !(*present->getGeomRef(0) == places[i].second))
+            *dimension->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = places[i].second;
+    return true;
+}
+
 void LinearConstraint::followReferences() {
     double value = 0.0, ends[2] = {};
-    if (!getRef(1))
+    if (!getRef(1) || sortReferences(this))
         return;
     const XYZ normal = getDimPlaneNormal(), before = getDimDir();
     Plane plane;
