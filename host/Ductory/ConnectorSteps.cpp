@@ -1,13 +1,19 @@
 #include "Ductory/ConnectorSteps.h"
 
+#include "Ductory/MEPCurve.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
+#include <cmath>
 
 A_CLASS_DEF(MEPConnectionBehaviorModifier, ConnectorManagerModifier, A_ABSTRACT)
 A_FIELDS(MEPConnectionBehaviorModifier, 1)
@@ -43,6 +49,28 @@ Connector* HylRsConnectorKeepConnectedStep::connector(const ADocument* doc) cons
     Connector* own = findConnector(doc, getElementId(), getAtom().getOtherData());
     const auto isFrom = [this](const ConnectorId& ref) { return ref.names(m_from); };
     return own && std::any_of(own->getAllRefs().begin(), own->getAllRefs().end(), isFrom) ? own : nullptr;
+}
+
+// ---- What stands by itself --------------------------------------------------------------------------------------
+
+bool standsByItself(const Element& element) {
+    return !asKindOf<MEPCurve>(&element) &&
+           !isOneOf(element.getCategoryId(),
+                    {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting, OST_DuctAccessory,
+                     OST_PipeAccessory, OST_DuctTerminal, OST_Sprinklers});
+}
+
+static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
+static const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755}, "Ductory\\ConnectorSteps", __LINE__);
+
+void HylRsConnectorKeepConnectedStep::tellIfLifted(const Element& element, double way) {
+    if (std::abs(way) < 0.001 || !element.getAssocLevelId().isValid() || !standsByItself(element))
+        return;
+    Owner<FailureMessage> message(new FailureMessage(kLifted));
+    message->setRefsToShow(element.getId());
+    message->setShouldIgnoreAtoms(true);
+    element.getDocument()->postFailure(std::move(message));
 }
 
 bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const Atom& atom,

@@ -26,10 +26,15 @@ protected:
     Connector* connector(const ADocument* doc) const;
     const ConnectorId& fromConnectorId() const { return m_from; }
     bool isExternalChange() const { return m_from.m_elementId != getElementId(); }
+    // For who has followed a duct, pipe or tray: boilers and the like are not meant to hang on these.
+    static void tellIfLifted(const Element& element, double way);
 
 private:
     ConnectorId m_from;
 };
+
+// On a floor, a wall or a ceiling. Fittings, and what sits in a run, go along with it.
+bool standsByItself(const Element& element);
 
 class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {
     A_CLASS(MEPConnectionBehaviorModifier)

@@ -49,6 +49,29 @@ const Connector* getJoined(const Connector* connector) {
     return nullptr;
 }
 
+bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
+
+// Whether the curve would take anything else that stands by itself up or down with it. A riser on the way there becomes
+// longer instead.
+bool leadsToOthers(const MEPCurve& curve, const Element& puller) {
+    kvo::Set<ElementId> known{curve.getId(), puller.getId()};
+    std::vector<const Element*> run{&curve};
+    for (size_t i = 0; i < run.size(); ++i)
+        for (const Connector* connector : run[i]->getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
+            for (const ConnectorId& ref : connector->getAllRefs()) {
+                const Element* next = ref.m_type & ConnectorType::MaskPhysical
+                                          ? curve.getDocument()->getElement(ref.m_elementId)
+                                          : nullptr;
+                if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
+                    continue;
+                if (standsByItself(*next))
+                    return true;
+                if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !isUpright(*pipe))
+                    run.push_back(next);
+            }
+    return false;
+}
+
 // At an end of the curve, or at the foot of what sits on it, with z along the curve.
 class MEPCurveConnectorPosition : public ConnectorPositionModifier {
     A_CLASS(MEPCurveConnectorPosition)
@@ -134,6 +157,28 @@ Connector* addConnector(MEPCurve* curve, ConnectorManager* connectors, Connector
         connector->addModifier_(modifier);
     connectors->addConnector(connector, index);
     return connector;
+}
+
+// ---- What the user is told of it
+
+constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
+constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
+constexpr FailureDefinitionId kSlopes{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
+const RegisterFailureDefinition kFailures[] = {
+    FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
+                                               "Ductory\\MEPCurve", __LINE__),
+    FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
+                                               "Ductory\\MEPCurve", __LINE__),
+    FailureDefinition::createFailureDefinition(kSlopes, FailureSeverity::Warning, {"Failure_CurveSlopes", 60754},
+                                               "Ductory\\MEPCurve", __LINE__)};
+
+void postWarning(const FailureDefinitionId& id, const MEPCurve& curve, const kvo::Set<ElementId>& shown = {}) {
+    Owner<FailureMessage> message(new FailureMessage(id));
+    kvo::Set<ElementId> ids = shown;
+    ids.insert(curve.getId());
+    message->setRefsToShow(ids);
+    message->setShouldIgnoreAtoms(true);
+    curve.getDocument()->postFailure(std::move(message));
 }
 
 // ---- How it follows --------------------------------------------------------------------------------------------
@@ -284,8 +329,12 @@ XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
 
 void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
 
+// A riser that is joined to its end becomes longer.
 bool MEPCurve::isHeldAt(int end) const {
     const Connector* joined = getJoined(getEndConnector(end));
+    const auto* riser = joined ? asKindOf<MEPCurve>(joined->ownerPtr()) : nullptr;
+    if (riser && isUpright(*riser) && !isUpright(*this))
+        return false;
     const ElementId storey = joined ? getStoreyId(*joined->ownerPtr()) : ElementId();
     return storey.isValid() && storey != getStoreyId(*this);
 }
@@ -346,7 +395,12 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     }
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
-    const XYZ follow = isLeft ? across : way;
+    XYZ follow = isLeft ? across : way;
+    const Connector* puller = getJoined(getEndConnector(end));
+    const bool slopes = std::abs(follow.z) > kJoinTolerance && puller && standsByItself(*puller->ownerPtr()) &&
+                        getJoined(getEndConnector(other)) && leadsToOthers(*this, *puller->ownerPtr());
+    if (slopes)
+        follow.z = 0.0;
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);
     } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
@@ -359,36 +413,22 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     }
     if (isHeld && !m_turnedFrom)
         m_turnedFrom = direction;
+    if (slopes && std::abs(ends[1].z - ends[0].z) > std::abs(m_ends[1].z - m_ends[0].z) + kJoinTolerance)
+        postWarning(kSlopes, *this);
     setEnds(ends[0], ends[1]);
 }
 
-// ---- What the user is told of it
-
-static constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
-static constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
-static const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
-                                               "Ductory\\MEPCurve", __LINE__),
-    FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
-                                               "Ductory\\MEPCurve", __LINE__)};
-
 void MEPCurve::letGo(int end) {
-    Owner<FailureMessage> message(new FailureMessage(kLetGo));
-    message->setRefsToShow({getId(), getJoined(getEndConnector(end))->ownerId()});
-    message->setShouldIgnoreAtoms(true);
+    const ElementId joined = getJoined(getEndConnector(end))->ownerId();
     getEndConnector(end)->removeAllRefs(ConnectorType::MaskPhysical);
-    getDocument()->postFailure(std::move(message));
+    postWarning(kLetGo, *this, {joined});
 }
 
 // Its other end may have come after it meanwhile.
 void MEPCurve::tellIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
-    if (!before || vecsAreParallel(*before, getDirection()) == 1)
-        return;
-    Owner<FailureMessage> message(new FailureMessage(kTurned));
-    message->setRefsToShow(getId());
-    message->setShouldIgnoreAtoms(true);
-    getDocument()->postFailure(std::move(message));
+    if (before && vecsAreParallel(*before, getDirection()) != 1)
+        postWarning(kTurned, *this);
 }
 
 // ---- Its size --------------------------------------------------------------------------------------------------

@@ -147,6 +147,47 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
+// Of two tanks on one pipe, with a valve in it.
+TEST_F(PipedProject, ATankThatGoesDownTakesNoOtherAlong) {
+    const FamilySymbol* type =
+        addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
+    FamilyInstance *tank = place(type, {0, 0, 0}),
+                   *valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                             {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}}),
+                                  {5, 0, 1}),
+                   *other = place(type, {10, 0, 0});
+    MEPCurve *first = addPipe({0, 0, 1}, {4, 0, 1}), *second = addPipe({6, 0, 1}, {10, 0, 1});
+    join(first->getEndConnector(0), getConnector(tank, 0));
+    join(first->getEndConnector(1), getConnector(valve, 0));
+    join(second->getEndConnector(0), getConnector(valve, 1));
+    join(second->getEndConnector(1), getConnector(other, 0));
+    const auto expect = [&](Element* moved, double way, double ofValve, double ofOther, const char* said) {
+        doc.getFailures()->clearShown();
+        moveBy(moved, {0, 0, way});
+        const auto& shown = doc.getFailures()->getShown();
+        EXPECT_TRUE(!shown.empty() && shown[0].text.contains(said)) << said;
+        EXPECT_POINT(getPlace(valve), {5, 0, ofValve});
+        EXPECT_POINT(getPlace(other), {10, 0, ofOther});
+        EXPECT_POINT(second->getEnd(1), {10, 0, 1 + ofOther});
+        undo();
+    };
+    expect(tank, -0.5, 1, 0, "slopes now");
+    expect(second, 2, 3, 2, "has been lifted");
+}
+
+// What is joined to a riser without an elbow, too.
+TEST_F(PipedProject, APipeGoesUpWithItsStoreyAndItsRiserBecomesLonger) {
+    Level* upper = nullptr;
+    change([&] { upper = addLevel(10); });
+    MEPCurve *riser = addPipe({0, 0, 3}, {0, 0, 13}), *above = addPipe({0, 0, 13}, {9, 0, 13});
+    join(above->getEndConnector(0), riser->getEndConnector(1));
+    change([&] { upper->setElevation_(12); });
+    EXPECT_POINT(riser->getEnd(0), {0, 0, 3});
+    EXPECT_POINT(riser->getEnd(1), {0, 0, 15});
+    EXPECT_POINT(above->getEnd(0), {0, 0, 15});
+    EXPECT_POINT(above->getEnd(1), {9, 0, 15});
+}
+
 // A riser gets longer; the storey above stays where it is.
 TEST_F(PipedProject, ARiserJoinsTheStoreysThatItRunsThrough) {
     const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
