@@ -17,13 +17,12 @@ A_CLASS_DEF(DocumentJoinHandler, AppInfo, A_CREATE)
 A_FIELDS(DocumentJoinHandler, 1)
 
 DocumentJoinHandler* DocumentJoinHandler::get(ADocument* doc) {
-    if (auto* known = asKindOf<DocumentJoinHandler>(doc->getAppInfos()->get(kInfoType)))
-        return known;
-    auto* handler = new DocumentJoinHandler(doc);
+    return getOrCreate<DocumentJoinHandler>(doc, kInfoType);
+}
+
+DocumentJoinHandler::DocumentJoinHandler(ADocument* doc) : AppInfo(doc) {
     for (ElemIter it(*doc); !it.isDone(); it.increment())
-        handler->m_toJoin.add(it.elementId());  // nobody noted yet what changed
-    addAppInfo(doc, handler);
-    return handler;
+        m_toJoin.add(it.elementId());  // nobody noted yet what changed
 }
 
 Outline DocumentJoinHandler::getPlace(const Element& element) {

@@ -39,8 +39,9 @@ public:
 private:
     static constexpr int kInfoType = 1002;
 
+    friend class AppInfo;
     DocumentJoinHandler() = default;
-    using AppInfo::AppInfo;
+    explicit DocumentJoinHandler(ADocument* doc);
     void update();
 
     bool m_isComplete = false;  // not when it was read from a file

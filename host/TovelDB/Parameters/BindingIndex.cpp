@@ -8,11 +8,8 @@ A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)
 
 const BindingIndex& BindingIndex::get(const ADocument* doc) {
-    auto* index = asKindOf<BindingIndex>(doc->getAppInfos()->get(kInfoType));
-    if (!index) {
-        index = new BindingIndex(const_cast<ADocument*>(doc));
-        doc->getAppInfos()->add(Owner<AppInfo>(index));
-    }
+    // What can be made from the elements is no change of the document.
+    auto* index = getOrCreate<BindingIndex>(const_cast<ADocument*>(doc), kInfoType);
     index->m_users.update(doc);
     return *index;
 }

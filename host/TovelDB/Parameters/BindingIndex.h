@@ -18,6 +18,7 @@ public:
 private:
     static constexpr int kInfoType = 1003;
 
+    friend class AppInfo;
     BindingIndex();
     explicit BindingIndex(ADocument* doc);
 
