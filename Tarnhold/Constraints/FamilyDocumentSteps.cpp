@@ -326,8 +326,9 @@ void checkNewConstraints(ADocument* doc) {
     const PlaneTrial now = tryPlanesWithValues(family, input, *family->getDefaultParams(), added);
     if (!now.isAnyRepeated || !now.contradicting.empty())
         return;  // what the planes can't keep to now is told when they are solved
-    kvo::Set<ElementId> tooMany;
-    for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
+    kvo::Set<ElementId> tooMany, concerned;
+    FamilyParamsUtil::getRelatedParameters(family, now.labelsBehind, &concerned);
+    for (const ElementId paramId : concerned)
         tooMany.merge(findWhatHolds(family, input, paramId, added));
     if (tooMany.empty())
         return;

@@ -102,7 +102,8 @@ int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, k
 
 // What the constraints between the planes would say if the parameters had these values. Nothing is moved.
 struct PlaneTrial {
-    bool isAnyRepeated = false;  // something follows from the rest
+    bool isAnyRepeated = false;        // something follows from the rest
+    kvo::Set<ElementId> labelsBehind;  // the parameters on which it depends whether that contradicts the rest
     kvo::Set<ElementId> contradicting;
 };
 // Of constraints that contradict each other those that come `later` are named.

@@ -58,15 +58,21 @@ struct Rotation {
 struct PlaneRow {
     Arr<std::pair<int, double>> terms;  // column and coefficient
     double rhs;
+    ElementId label{};  // the parameter that the right side comes from
 };
 
 // Planes that linear dimensions tie together.
 struct PlaneGroup {
+    // Rows by their place in solved, and how often they were taken off another one.
+    using Shares = std::vector<std::pair<int, double>>;
     // What the rows taken so far say, each solved for one plane that those after it do not name.
     struct Solved {
         int pivot;
         std::vector<std::pair<int, double>> terms;  // without the pivot, whose coefficient is 1
         double rhs;
+        double scale;  // the row was divided by it, after the others had been taken off
+        Shares takenOff;
+        ElementId label;
     };
     std::vector<Solved> solved;
     kvo::Map<int, int> byPivot;  // place in solved
@@ -89,7 +95,14 @@ private:
     void classifyDimensions();
     void classifyLinear(const LinearConstraint& dimension);
     void formGroups();
+    struct Rest {
+        std::map<int, double> terms;
+        double rhs;
+        PlaneGroup::Shares takenOff;
+    };
+    static Rest takeOffKnown(const PlaneRow& row, const PlaneGroup& group);
     Err extendBasis(const PlaneRow& row);
+    void addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels);
     void solveGroups();
     void computeRotations();
     void turnBesideFixed();
@@ -227,9 +240,11 @@ PlaneTrial RefPlaneSolver::tryValues(const FamilyParams& values, const kvo::Set<
     solveGroups();
     PlaneTrial trial;
     trial.isAnyRepeated = !m_dropped.empty();
-    for (const Dropped& dropped : m_dropped)
+    for (const Dropped& dropped : m_dropped) {
+        addLabelsBehind(dropped.row, &trial.labelsBehind);
         if (isContradicted(dropped))
             trial.contradicting.insert(dropped.dimension);
+    }
     return trial;
 }
 
@@ -310,6 +325,36 @@ void RefPlaneSolver::formGroups() {
         extendBasis(row);
 }
 
+// A row never names planes that earlier ones were solved for, so each step puts later ones in.
+RefPlaneSolver::Rest RefPlaneSolver::takeOffKnown(const PlaneRow& row, const PlaneGroup& group) {
+    Rest rest{{}, row.rhs, {}};
+    for (const auto& [column, coefficient] : row.terms)
+        rest.terms[column] += coefficient;
+    std::set<int> places;
+    const auto note = [&](int column) {
+        if (auto found = group.byPivot.find(column); found != group.byPivot.end())
+            places.insert(found->second);
+    };
+    for (const auto& [column, coefficient] : rest.terms)
+        note(column);
+    while (!places.empty()) {
+        const int place = *places.begin();
+        const PlaneGroup::Solved& known = group.solved[place];
+        places.erase(places.begin());
+        const double factor = rest.terms[known.pivot];
+        rest.terms.erase(known.pivot);
+        if (factor == 0.0)
+            continue;
+        rest.rhs -= factor * known.rhs;
+        rest.takenOff.push_back({place, factor});
+        for (const auto& [column, coefficient] : known.terms) {
+            rest.terms[column] -= factor * coefficient;
+            note(column);
+        }
+    }
+    return rest;
+}
+
 // Err_Dependent: the row follows from earlier ones.
 Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     if (row.terms.empty())
@@ -317,47 +362,42 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     PlaneGroup& group = groupOf(row.terms[0].first);
     if (group.solved.size() == group.numPlanes)
         return Err_Dependent;  // all of them are known
-    std::map<int, double> rest;
-    for (const auto& [column, coefficient] : row.terms)
-        rest[column] += coefficient;
-    double rhs = row.rhs;
-    // A row never names planes that earlier ones were solved for, so each step puts later ones in.
-    std::set<int> places;
-    const auto note = [&](int column) {
-        if (auto found = group.byPivot.find(column); found != group.byPivot.end())
-            places.insert(found->second);
-    };
-    for (const auto& [column, coefficient] : rest)
-        note(column);
-    while (!places.empty()) {
-        const PlaneGroup::Solved& known = group.solved[*places.begin()];
-        places.erase(places.begin());
-        const double factor = rest[known.pivot];
-        rest.erase(known.pivot);
-        if (factor == 0.0)
-            continue;
-        rhs -= factor * known.rhs;
-        for (const auto& [column, coefficient] : known.terms) {
-            rest[column] -= factor * coefficient;
-            note(column);
-        }
-    }
+    Rest rest = takeOffKnown(row, group);
     int pivot = -1;
     double largest = kVecTolerance;
-    for (const auto& [column, coefficient] : rest)
+    for (const auto& [column, coefficient] : rest.terms)
         if (std::fabs(coefficient) > largest) {
             largest = std::fabs(coefficient);
             pivot = column;
         }
     if (pivot < 0)
         return Err_Dependent;
-    PlaneGroup::Solved solved{pivot, {}, rhs / rest[pivot]};
-    for (const auto& [column, coefficient] : rest)
+    const double scale = rest.terms[pivot];
+    PlaneGroup::Solved solved{pivot, {}, rest.rhs / scale, scale, std::move(rest.takenOff), row.label};
+    for (const auto& [column, coefficient] : rest.terms)
         if (column != pivot && std::fabs(coefficient) > 1e-14)
-            solved.terms.push_back({column, coefficient / rest[pivot]});
+            solved.terms.push_back({column, coefficient / scale});
     group.byPivot[pivot] = static_cast<int>(group.solved.size());
     group.solved.push_back(std::move(solved));
     return Err_Success;
+}
+
+// The labels of a row that follows from others, and of all rows that it is made up of.
+void RefPlaneSolver::addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels) {
+    const PlaneGroup& group = groupOf(row.terms[0].first);
+    std::vector<double> shares(group.solved.size());
+    for (const auto& [place, factor] : takeOffKnown(row, group).takenOff)
+        shares[place] = factor;
+    labels->insert(row.label);
+    for (size_t place = shares.size(); place-- > 0;) {
+        const PlaneGroup::Solved& solved = group.solved[place];
+        const double share = shares[place] / solved.scale;
+        if (std::fabs(share) < 1e-9)
+            continue;
+        labels->insert(solved.label);
+        for (const auto& [earlier, factor] : solved.takenOff)
+            shares[earlier] -= share * factor;
+    }
 }
 
 void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
@@ -632,8 +672,8 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
         const SegmentEnds ends = findEnds(dimension, evaluator, s);
         if (!ends.canHaveRow())
             continue;
-        auto addDistanceRow = [&](double value) {
-            m_rows.append({{}, value});
+        auto addDistanceRow = [&](double value, ElementId label = ElementId()) {
+            m_rows.append({{}, value, label});
             addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0);
             addDimRefTerm(dimension, evaluator, s + 1, ends.columns[1], 1.0);
         };
@@ -645,7 +685,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             const double value = getValue(dimension, evaluator, s);
             hasRow = value >= -kVecTolerance;
             if (hasRow)
-                addDistanceRow(value);
+                addDistanceRow(value, dimension.getSegParamId(evaluator, s));
         } else if (isEqualValueKnown) {
             const bool touchesKnown = ends.areKnown[0] || ends.areKnown[1];
             hasRow = !(touchesKnown && hasRowToKnownRef);

@@ -14,6 +14,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Regeneration/RegenLog.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Ratio.h"
 
@@ -85,6 +86,45 @@ private:
     LinearConstraint* m_last = nullptr;
 };
 
+// Planes side by side, each length with a parameter of its own, and two more that a lock holds together.
+class LabelledRow {
+public:
+    explicit LabelledRow(int numLengths) {
+        change([&] {
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&m_doc, AString(), OST_Furniture);
+            m_doc.getOwnerFamilyBase()->setIsParametric(true);
+            const RefPlane* last = m_drawing.addPlane(0, 0);
+            for (int i = 0; i < numLengths; ++i) {
+                const RefPlane* next = m_drawing.addPlane(0, i + 1);
+                const ElementId length = m_drawing.addParameter(AString::format("Length %d", i), 1);
+                m_drawing.addDimension(last, next, {1, 0, 0})->setSegParamId(m_drawing.evaluator, 0, length);
+                last = next;
+            }
+            for (RefPlane*& plane : m_apart)
+                plane = m_drawing.addPlane(0, numLengths + 1 + (&plane - m_apart));
+            lock();
+        });
+    }
+    void lockAgain() {
+        change([&] { lock(); });
+        m_doc.getTransactions().undo();
+    }
+
+private:
+    template <class Work>
+    void change(Work work) {
+        Transaction transaction({}, &m_doc, "Change");
+        work();
+        if (transaction.commit())
+            std::abort();
+    }
+    void lock() { m_drawing.addDimension(m_apart[0], m_apart[1], {1, 0, 0}, nullptr, true); }
+
+    ADocument m_doc;
+    Drawing m_drawing{&m_doc};
+    RefPlane* m_apart[2] = {};
+};
+
 // Stairs whose steps each hang on a plane of their own: every dimension from a plane to a step drives. Those between
 // neighbouring steps follow, and so does the automatic one of the first.
 class Stairs {
@@ -141,6 +181,14 @@ void RebuildOfDimensionSystem(benchmark::State& state) {
         state, 12, [&] { large.changeLock(); }, [&] { small.changeLock(); }, 5);
 }
 BENCHMARK(RebuildOfDimensionSystem)->Iterations(3);
+
+// Whether a new constraint leaves any parameter no other value.
+void LockAmongManyLabels(benchmark::State& state) {
+    LabelledRow small(50), large(200);
+    reportRatio(
+        state, 5, [&] { large.lockAgain(); }, [&] { small.lockAgain(); }, 5);
+}
+BENCHMARK(LockAmongManyLabels)->Iterations(3);
 
 void RebuildOfDrivenSketch(benchmark::State& state) {
     Stairs small(50), large(200);

@@ -322,6 +322,7 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
     };
     const auto labelHeight = [&] { label({0, 1}, FURNITURE_HEIGHT); };
     const auto lock = [&] { dimensionOver({1, 2})->setSegLocked(evaluator, 0, true); };
+    const auto lockHeight = [&] { dimensionOver({0, 1})->setSegLocked(evaluator, 0, true); };
     const auto halve = [&] { dimensionOver({0, 1, 2})->setSegsEqual(true); };
     struct Row {
         const char* name;
@@ -330,9 +331,13 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
         bool isWelcome;
     };
     const Row rows[] = {
-        {"equal", labelHeight, halve, "", false}, {"equal, with a formula", labelHeight, halve, "Width / 2", true},
-        {"label", lock, labelHeight, "", false},  {"same label", labelHeight, labelHeight, "", true},
-        {"lock", labelHeight, lock, "", false},   {"lock, with a formula", labelHeight, lock, "Width - 2", true},
+        {"equal", labelHeight, halve, "", false},
+        {"equal, with a formula", labelHeight, halve, "Width / 2", true},
+        {"label", lock, labelHeight, "", false},
+        {"same label", labelHeight, labelHeight, "", true},
+        {"lock", labelHeight, lock, "", false},
+        {"lock, with a formula", labelHeight, lock, "Width - 2", true},
+        {"lock of a length that follows", labelHeight, lockHeight, "Width / 2", false},
     };
     for (const Row& row : rows) {
         SCOPED_TRACE(row.name);
