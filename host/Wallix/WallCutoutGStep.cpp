@@ -187,6 +187,36 @@ Err WallCutoutGStepBase::getCutterTagFromMyTag(int tag, int* cutterTag) const {
 
 // ---- The cut ------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// Whether a point lies beside the round room about the cutter, which goes on without end along its direction.
+bool isBeside(const XYZ& point, const InsertCutter& cutter) {
+    Outline box;
+    if (cutter.solid)
+        cutter.solid->addToBBox(&box);
+    else
+        cutter.outline->getBBox(&box);
+    const XYZ away = point - box.getCenter();
+    const double radius = 0.5 * vecDist(box.getMin(), box.getMax()) + 1e-3;
+    return vecLength(cutter.solid ? away : vecCross(away, cutter.direction)) > radius;
+}
+
+// False when a corner of each solid is sure to stay.
+bool mayTakeAll(const std::vector<InsertCutter>& cutters, const GRep& graphics) {
+    const auto stays = [&](const Geometry* solid) {
+        for (int i = 0; i < solid->getNumEdges(); ++i)
+            if (std::all_of(cutters.begin(), cutters.end(), [&](const InsertCutter& cutter) {
+                    return isBeside(solid->getEdge(i)->getVertex(0), cutter);
+                }))
+                return true;
+        return false;
+    };
+    const Arr<const Geometry*> solids = findSolids(graphics);
+    return !std::all_of(solids.begin(), solids.end(), stays);
+}
+
+}  // namespace
+
 int WallCutoutGStepBase::getGStepType() const { return GStepType::Cut; }
 
 // What is cut depends on the type of the instance, on where it stands, and on the other elements there.
@@ -213,12 +243,14 @@ Err WallCutoutGStepBase::regen(Element* host) {
         return Err_Success;
     std::vector<InsertCutter> cutters;
     bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters);
-    const SharedConst<GRep> uncut = host->getSharedGRep();  // who writes to it gets a copy
+    // Who writes to it gets a copy. With many inserts in a wall, one for each would take most of the time.
+    const bool mayGo = asKindOf<HostInfill>(host) || !mayTakeAll(cutters, *host->getGRep());
+    const SharedConst<GRep> uncut = mayGo ? nullptr : host->getSharedGRep();
     const Arr<Geometry*> solids = findSolids(host);
     for (int i = 0; i < solids.size(); ++i) {
         solids[i]->setGenerator(this);
         failed |= cut(solids[i], cutters) != Err_Success;
-        if (solids[i]->hasFaces() || asKindOf<HostInfill>(host))
+        if (solids[i]->hasFaces() || !uncut)
             continue;
         solids[i]->acquireGeometry(Owner<Geometry>(new Geometry(*findSolids(*uncut)[i])));
         failed = true;
