@@ -1,6 +1,8 @@
 #define A_SOURCE "Replico\\BaseArray"
 #include "Replico/BaseArray.h"
 
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
@@ -142,6 +144,15 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
+// A new copy meets what the first member met: a partition its outer wall, a beam its girder.
+static Err joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
+    const bool isJoined = std::any_of(first.begin(), first.end(), [doc](ElementId id) {
+        const CurveDriver* driver = doc->getElement(id)->getCurveDriver();
+        return driver && (driver->isJoinedAtEnd(0) || driver->isJoinedAtEnd(1));
+    });
+    return isJoined ? autoJoin(doc, false, copy) : Err_Success;
+}
+
 // In the first gap that a deleted copy has left, else at the end.
 Err BaseArray::addMember() {
     int index = 0;
@@ -149,7 +160,9 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]), {});
+    if (const Err err = updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]), {}))
+        return err;
+    return isInAFamily() ? Err_Success : joinLikeFirst(getDocument(), m_members[0], m_members[index + 1]);
 }
 
 namespace {

@@ -1,6 +1,7 @@
 // Components that arrays and groups repeat: each copy stands where it belongs, opens its wall, and has its own parts
 // once.
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -37,6 +38,21 @@ TEST_F(RepeatedInstancesTest, EachDoorOpensTheWall) {
     const double whole = volumeOf(wall);
     expectSteps(placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {2, 0, 0}, wall));
     EXPECT_NEAR(whole - volumeOf(wall), 3 * 0.9 * 2.1 * 0.3, 1e-6);
+}
+
+// Whether they were there when the first one was joined, or came later.
+TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
+    BaseArray* array = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {0, 20, 0}, addLayers(0.3));
+        VWall* partition = addWall({0, 2, 0}, {4, 2, 0}, addLayers(0.1));
+        autoJoin(&doc, true, {});
+        array = BaseArray::create(&doc, {partition->getId()}, Trf::translation({0, 3, 0}), 3);
+    });
+    change([&] { EXPECT_EQ(array->setCount(5), Err_Success); });
+    const double first = volumeOf(doc.getElement(array->getMember(0)[0]));
+    for (int i = 1; i < 5; ++i)
+        EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
 }
 
 // It is not a copy itself, and stays when the first wall changes.
