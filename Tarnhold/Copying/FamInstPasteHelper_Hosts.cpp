@@ -59,6 +59,20 @@ bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source, const
 
 }  // namespace
 
+// What hangs in a storey, such as a lamp, belongs to another one when its copy has gone as far up or down.
+static void changeStorey(const ADocument* doc, FamilyInstance* copy, const FamilyInstance& source) {
+    const auto* level = doc->getElementAs<Level>(source.getScheduleOnlyLevelId());
+    const double rise = copy->getTrf().getOrigin().z - source.getTrf().getOrigin().z;
+    if (!level || !copy->isWorkPlaneBasedInst() || copy->getScheduleOnlyLevelId() != level->getId() ||
+        std::fabs(rise) < kVecTolerance)
+        return;
+    ElementId found;
+    bool isThere = false;
+    findLevelNear(doc, level->getElevation() + rise, 0.0, kVecTolerance, false, &found, &isThere, ElementId(),
+                  ElementId());
+    copy->setScheduleOnlyLevelId(found);
+}
+
 void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& args) {
     FamInstCurveDriver* driver = m_instance->getFamInstCurveDriverForWrite();
     if (!driver || !m_instance->hasComputedSketchPlane())
@@ -130,6 +144,7 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
         const Owner<ParameterValue> level = m_instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);
         if (level && level->isElementId() && !doc->getElement(level->asElementId()))
             m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
+        changeStorey(doc, m_instance, *source);
     }
 
     if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source, dummies)) {

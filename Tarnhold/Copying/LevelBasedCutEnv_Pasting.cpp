@@ -5,6 +5,7 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Trf.h"
@@ -35,6 +36,15 @@ bool goesWithItsContent(const ADocument& doc, ElementId id) {
     const auto* instance = doc.getElementAs<FamilyInstance>(id);
     const Family* family = instance && !instance->isPlaceholder() ? instance->getFamInstFamily() : nullptr;
     return family && family->isInPlace();
+}
+
+// On a face of something that has not come along, such as the ceiling of the former storey: a component, and its plane.
+bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
+    const auto* instance = doc.getElementAs<FamilyInstance>(id);
+    const auto* plane = doc.getElementAs<SketchPlane>(
+        instance && instance->isWorkPlaneBasedInst() ? instance->getFreeFamilyHostId() : id);
+    const Element* carrier = plane ? plane->getRefElem_() : nullptr;
+    return carrier && !asKindOf<Level>(carrier) && !copies.count(carrier->getId());
 }
 
 // Groups move their members within the planes in which these were drawn. A plane that has come along for members alone
@@ -128,10 +138,15 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
 }
 
 // Then they go up or down with the levels that stand for theirs, as if these had moved there from the old ones: what
-// keeps its height above its level stays as it is.
+// keeps its height above its level stays as it is. What has left its face behind goes up by itself.
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
-    const IdSet ids(getIdArr().begin(), getIdArr().end());
-    IdSet moving = ids;
+    IdSet ids(getIdArr().begin(), getIdArr().end()), moving = ids, alone;
+    for (const ElementId id : moving)
+        if (liesOnOther(*doc, id, moving))
+            alone.insert(id);
+    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0; });
+    if (const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, moving))
+        return err;
     for (const LevelCutLevelInfo& level : m_levelInfos)
         if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);

@@ -211,6 +211,22 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
     return !found->pick.isNull();
 }
 
+ElementId findLevelBelow(const ADocument* doc, double height) {
+    ElementId levelId;
+    bool isFound = false;
+    findLevelNear(doc, height, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
+    return levelId;
+}
+
+// A lamp under a floor or a roof belongs to the storey below.
+ElementId findStoreyAt(const FoundFace& face, const Element* host) {
+    constexpr double kBelow = 0.01;
+    const ADocument* doc = host->getDocument();
+    const auto* own = doc->getElementAs<Level>(host->getAssocLevelId());
+    const bool isAbove = own && own->getElevation() > face.foot.z - kBelow && face.outward.z < -kBelow;
+    return own && !isAbove ? own->getId() : findLevelBelow(doc, face.foot.z - kBelow);
+}
+
 // Upright for who looks at the face; along the X axis on level ones.
 Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     FoundFace face;
@@ -221,15 +237,8 @@ Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point
         right = {1.0, 0.0, 0.0};
     FamilyInstance* instance = nullptr;
     FreeInstCreator::createPointBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, face.foot, right,
-                                                    host->getAssocLevelId(), &instance, true);
+                                                    findStoreyAt(face, host), &instance, true);
     return instance;
-}
-
-ElementId findLevelBelow(const ADocument* doc, double height) {
-    ElementId levelId;
-    bool isFound = false;
-    findLevelNear(doc, height, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
-    return levelId;
 }
 
 // Lies on the level below, and as far above it as the point. Without levels its plane is free.
@@ -265,7 +274,7 @@ Instance* layOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, c
     const GLine line(lay(from), lay(to));
     FamilyInstance* instance = nullptr;
     FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, &line,
-                                                   host->getAssocLevelId(), &instance, true);
+                                                   findStoreyAt(face, host), &instance, true);
     return instance;
 }
 

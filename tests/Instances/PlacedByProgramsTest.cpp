@@ -34,6 +34,45 @@ TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
         EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), row.point, row.host); }), row.box) << row.where;
 }
 
+// Its copies hang as high in the next storey, also when the floor above them has not come along.
+TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
+    KindFamily sign;
+    ASSERT_EQ(sign.make(OST_LightingFixtures, Template::Face), "");
+    ASSERT_EQ(load(sign.doc), "");
+    const Element* slab = nullptr;
+    const FamilyInstance* lamp = nullptr;
+    change(doc, [&] {
+        slab = Floor::create(&doc, layers,
+                             d.addSketch(d.addSketchPlane(upper), {at(1000, 1000, 3000), at(9000, 1000, 3000),
+                                                                   at(9000, 9000, 3000), at(1000, 9000, 3000)}));
+    });
+    change(doc, [&] { lamp = asKindOf<FamilyInstance>(d.place(type("Small"), at(4000, 4000, 2800), slab)); });
+    ASSERT_TRUE(lamp) << told();
+    const auto getStorey = [](const FamilyInstance* of) {
+        return of->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId();
+    };
+    EXPECT_EQ(getStorey(lamp), ground->getId());
+    for (const Arr<ElementId>& storey : {Arr<ElementId>{lamp->getId()}, Arr<ElementId>{lamp->getId(), wall->getId()}}) {
+        Arr<ElementId> pasted;
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             PasteOptions options;
+                             options.levelId = upper->getId();
+                             options.trf = Trf::translation(at(0, 0, 3000));
+                             EXPECT_EQ(copyToClipboard(&doc, nullptr, storey), Err_Success);
+                             EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                         }),
+                  0)
+            << told();
+        const FamilyInstance* copy = nullptr;
+        for (const ElementId id : pasted)
+            copy = copy ? copy : doc.getElementAs<FamilyInstance>(id);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), boxOf(lamp)) << storey.size();
+        EXPECT_EQ(getStorey(copy), upper->getId()) << storey.size();
+    }
+}
+
 // As deep as its type is wide.
 TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     KindFamily rail;
