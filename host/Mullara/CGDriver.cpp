@@ -12,6 +12,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallEndGStep.h"
 
 #include <algorithm>
 
@@ -229,6 +230,15 @@ void CGDriver::deleteAll() {
 
 // ---- Regeneration -------------------------------------------------------------------------------------------------
 
+// The edges of a front stand beside the solid walls that it is joined to.
+void CGDriver::endBesideWalls(const VWall& wall, double (&span)[2]) const {
+    const double taken[] = {getRoomTakenAtEnd(wall, 0), getRoomTakenAtEnd(wall, 1)};
+    if (taken[0] + taken[1] >= span[1] - span[0])
+        return;
+    span[0] += taken[m_isReversed];
+    span[1] -= taken[!m_isReversed];
+}
+
 CurtainGrid CGDriver::makeGrid() const {
     const HostObj* host = getHost();
     const CurtainHostAttr* type = getType();
@@ -238,6 +248,8 @@ CurtainGrid CGDriver::makeGrid() const {
         return CurtainGrid();
     const ADocument* doc = host->getDocument();
     const auto* wall = asKindOf<VWall>(host);
+    if (wall)
+        endBesideWalls(*wall, spans[0]);
     CurtainGrid grid(frame, spans, type->getThroughDirection(), wall && wall->isFlipped_(), m_isReversed);
     for (const auto& [tag, id] : m_lineIds)
         if (const auto* line = doc->getElementAs<CurtainGridLine>(id))
@@ -265,6 +277,8 @@ void CGDriver::addGridParents(Arr<Atom>* parents) const {
     const HostObj* host = getHost();
     const ADocument* doc = host->getDocument();
     host->addBodyParents(parents);
+    if (const auto* wall = asKindOf<VWall>(host))
+        addParentsOfRoomTaken(*wall, parents);
     parents->push_back(Atom(AtomType::TypeInUse, host->getId()));
     parents->push_back(Atom(AtomType::CurtainGridMargin, host->getId(), 0));
     for (const auto& [tag, id] : m_lineIds)

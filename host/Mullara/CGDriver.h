@@ -11,6 +11,7 @@
 class CurtainHostAttr;
 class HostObj;
 class HostObjAttr;
+class VWall;
 
 class CGDriver : public Cell {
     A_CLASS(CGDriver)
@@ -74,6 +75,7 @@ public:
 private:
     bool isEmptied(const GridPlace& place) const;
     void noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted);
+    void endBesideWalls(const VWall& wall, double (&span)[2]) const;
     struct Change;
     Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
     struct Seat;

@@ -20,6 +20,8 @@
 #include "Wallix/VWall.h"
 #include "Wallix/WallCurveDriver.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(WallEndGStep, GeomStep, A_CREATE)
 A_FIELDS(WallEndGStep, 1, A_F(m_end))
 
@@ -30,7 +32,7 @@ const XYZ kUp(0.0, 0.0, 1.0);
 // One wall as it looks from a place where others meet it.
 struct WallAt {
     const VWall* wall;
-    int end;  // 0 or 1
+    int end;  // 0 or 1; more for one that runs past
 
     // The side to the left, or to the right, of who looks from the end into the wall.
     int getSide(bool isLeft) const { return (end == 0) == isLeft ? 0 : 1; }
@@ -136,7 +138,61 @@ void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, 
     added->setDisplayCode(DisplayCode::Hidden);
 }
 
+// Of one wall, which ends there too or runs past. Where the angle between them is blunt, that with the corner of its
+// end reaches farthest.
+double getRoomTakenBy(const WallAt& member, const WallAt& self) {
+    const GCurve& curve = *self.wall->getCurve();
+    const bool endsBlunt = member.end < 2 && vecDot(member.getDirection(), self.getDirection()) < 0.0;
+    double taken = 0.0;
+    for (const int side : {0, 1}) {
+        const Owner<GCurve> line = member.wall->makeSideCurve(side);
+        if (!line)
+            continue;
+        line->move({0.0, 0.0, self.getPoint().z - line->getEnd(0).z});
+        XYZ corner = self.getPoint();
+        if (endsBlunt)
+            corner = line->getEnd(side == 0 ? 1 - member.end : member.end);  // the sides run round the wall
+        else
+            intersectCurvesNearPnt(curve, *line, self.getPoint(), false, false, &corner);
+        taken = std::max(taken, vecDot(corner - self.getPoint(), self.getDirection()));
+    }
+    return taken;
+}
+
+// Those in the cells of a front follow that, and it can't follow them.
+Arr<WallAt> findSolidsAtEnd(const VWall& wall, int end) {
+    Arr<EndInfo> members;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+    Arr<WallAt> solids;
+    for (const EndInfo& info : members) {
+        const auto* member = wall.getDocument()->getElementAs<VWall>(info.getElementId());
+        if (member && member != &wall && member->getCurve() && !member->hasCurtainWallType_() &&
+            !member->isHostPanel_())
+            solids.push_back({member, info.getEnd()});
+    }
+    return solids;
+}
+
 }  // namespace
+
+double getRoomTakenAtEnd(const VWall& wall, int end) {
+    double taken = 0.0, own[2], span[2];
+    if (!wall.getCurve() || wall.getZSpan(own))
+        return taken;
+    for (const WallAt& member : findSolidsAtEnd(wall, end))
+        if (!member.wall->getZSpan(span) && span[0] < own[0] + kVecTolerance && span[1] > own[1] - kVecTolerance)
+            taken = std::max(taken, getRoomTakenBy(member, {&wall, end}));
+    return taken;
+}
+
+void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents) {
+    for (const int end : {0, 1})
+        for (const WallAt& member : findSolidsAtEnd(wall, end)) {
+            member.wall->addBodyParents(parents);
+            parents->push_back(Atom(AtomType::TypeInUse, member.wall->getId()));
+            parents->push_back(HostObjAttr::getTotalLayersWidthAtom(member.wall->getTypeId()));
+        }
+}
 
 WallEndGStep::WallEndGStep(VWall* wall, int end) : GeomStep(wall), m_end(end) {}
 

@@ -443,4 +443,24 @@ TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
     EXPECT_NEAR(volumeOfAll(side), 30, 1e-9);
 }
 
+TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
+    BasicWallType* brick = nullptr;
+    VWall* corner = nullptr;
+    change([&] {
+        brick = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
+        corner = makeNewWall(WallClass::Basic, &doc, GLine({22, 5, 0}, {22, 15, 0}), brick->getId(), floor->getId(), 6);
+        makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 10, 0}), brick->getId(), floor->getId(), 8);
+    });
+    changeTo("joined", {6.9}, [&] { autoJoin(&doc, true, {}); });
+    changeTo("thicker", {6.6}, [&] {
+        CompoundStructure layers = brick->getCompoundStructure();
+        layers.getLayersForWrite()[0].m_width = 1;
+        EXPECT_EQ(brick->setCompoundStructure(layers), Err_Success);
+    });
+    changeTo("a blunt corner", {6.687868}, [&] {
+        corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {29, 12, 0});
+    });
+    changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });
+}
+
 }  // namespace
