@@ -7,6 +7,8 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "Placement/AfterMoves.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -104,5 +106,13 @@ void meetLaterNeighbors(ADocument* doc) {
         doc->postAfterExecutionCallback(new MeetNeighborsCB, nullptr);
 }
 const RegisterCommitCheck kMeetLaterNeighbors(meetLaterNeighbors);
+
+// A copy stands elsewhere than its original, on other grids and before other walls.
+void leaveNeighborsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (auto* copy = doc->getElementAs<FamilyInstance>(id); copy && copy->getNumOffsetPos() > 0)
+            measureAfterMoves(copy);
+}
+const RegisterCopyRepair kLeaveNeighborsOfOriginals(leaveNeighborsOfOriginals);
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Datums/Grid.h"
 #include "Placement/FreeInstCreator.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -277,6 +278,27 @@ TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
     XYZ ends[2];
     leaning->getEnds(&ends[0], &ends[1]);
     EXPECT_TRUE(vecAlmostEqual(ends[0], {9, 9, 10}, 1e-6) && vecAlmostEqual(ends[1], {9, 16, 13}, 1e-6));
+}
+
+TEST_F(ColumnTest, EachOfARowStandsOnItsOwnGrid) {
+    FamilyInstance* column = place();
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&project, {column->getId()}, Trf::translation({5, 0, 0}), 3); });
+    ASSERT_TRUE(row);
+    Grid* grids[2] = {};
+    const auto expectRow = [&](double first, double second, double third, const char* when) {
+        const double at[] = {first, second, third};
+        for (int i = 0; i < 3; ++i)
+            expectAt(project.getElementAs<FamilyInstance>(row->getMember(i)[0]), at[i], 4, when);
+    };
+    change([&] {
+        for (const int i : {0, 1})
+            grids[i] = building.draw(new Grid(&project, {3.0 + 5 * i, 0, 0}, {3.0 + 5 * i, 20, 0}, i ? "2" : "1"));
+    });
+    change([&] { transformElements(&project, {grids[0]->getId()}, Trf::translation({1, 0, 0})); });
+    expectRow(4, 9, 14, "after the first one");
+    change([&] { transformElements(&project, {grids[1]->getId()}, Trf::translation({2, 0, 0})); });
+    expectRow(4, 9, 14, "the second one has left its grid");
 }
 
 // From (4, 8) up to (7, 16), where another grid runs.
