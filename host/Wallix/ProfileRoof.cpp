@@ -7,6 +7,7 @@
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
@@ -126,6 +127,20 @@ int findCurveBelow(const OwnerArr<GCurve>& curves, const XYZ& along, const XYZ& 
     return best;
 }
 
+// The ridge, or the middle of a lean-to. What stands on a slope keeps its distance from there when that gets steeper.
+XYZ findMiddle(const Sketch& profile) {
+    OwnerArr<GCurve> curves;
+    Outline box;
+    for (int i = 0; i < profile.getNumCurveElems(); ++i) {
+        curves.append(profile.getCurveElem(i)->getCurve()->copy());
+        curves[i]->addToBBox(&box);
+    }
+    XYZ middle = box.getCenter();
+    double param = 0.0;
+    findCurveBelow(curves, profile.getNorm(), box.getCenter(), nullptr, &param, &middle);
+    return middle;
+}
+
 }  // namespace
 
 ProfileRoof::ProfileRoof(ADocument* doc, ElementId typeId, Sketch* sketch) : RoofBase(doc, typeId, OST_Roofs, sketch) {}
@@ -138,6 +153,7 @@ ProfileRoof* ProfileRoof::create(ADocument* doc, ElementId typeId, Sketch* profi
     if (!roof)
         return nullptr;
     profile->setMayBeOpen(true);
+    profile->countPlacesFrom(findMiddle(*profile));
     roof->m_ends[0] = start;
     roof->m_ends[1] = end;
     roof->addCell(new LevelTie);
@@ -191,10 +207,13 @@ Err ProfileRoof::move(const double* vector, Arr<Atom>* atoms) {
     const double along = vecDot(way, normal);
     if (const Err err = sketch->transformSketch(Trf::translation(way - along * normal), atoms))
         return err;
-    if (!atoms)
-        return setEndParams(m_ends[0] + along, m_ends[1] + along);
-    atoms->push_back(Atom(AtomType::TypeInUse, getId()));
-    return Err_Success;
+    if (atoms) {
+        atoms->push_back(Atom(AtomType::TypeInUse, getId()));
+        return Err_Success;
+    }
+    // The sketch stays, but what stands on the roof goes along.
+    sketch->countPlacesFrom(sketch->getPlaceFrame().getOrigin() + along * normal);
+    return setEndParams(m_ends[0] + along, m_ends[1] + along);
 }
 
 bool ProfileRoof::makeOtherLikeMe(HostObj* other) const {

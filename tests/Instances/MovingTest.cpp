@@ -2,11 +2,13 @@
 #include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/TempDimData.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 
 #include <cmath>
@@ -170,6 +172,34 @@ TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
     EXPECT_TRUE(vecAlmostEqual(at(placed), place + XYZ(1, 0, 0)));
     change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(1, 0, 0), place)), Err_Success); });
     EXPECT_TRUE(vecAlmostEqual(at(placed), place - XYZ(1, 0, 0)));
+}
+
+// Far from where the model begins.
+TEST_F(MovingTest, ALampGoesWithItsRoofAndStaysInPlaceWhenThatGetsSteeper) {
+    const FamilySymbol* lamps = addSocketFamily();
+    ProfileRoof* roof = nullptr;
+    const FamilyInstance* lamp = nullptr;
+    change([&] {
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({200, 0, 10}, {210, 0, 14})));
+        profile->addCurve(Owner<GCurve>(new GLine({210, 0, 14}, {220, 0, 10})));
+        roof = ProfileRoof::create(&doc, layers, profile, -20, 20);
+    });
+    change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {205, 5, 12.5}, roof)); });
+    ASSERT_TRUE(lamp) << reason;
+    const XYZ start = at(lamp), way(1, 3, 0.5);
+    changeAndBack(
+        [&] { EXPECT_EQ(transformElements(&doc, {roof->getId()}, Trf::translation(way)), Err_Success); },
+        [&](const ADocument& document, bool isMoved) { expectAt(in(document, lamp), isMoved ? start + way : start); });
+    ASSERT_TRUE(undo());
+    change([&] {
+        for (const int i : {0, 1}) {
+            CurveElem* slope = roof->getSketch()->getCurveElem(i);
+            EXPECT_EQ(slope->getCurveDriverForWrite()->setLineEnd(slope, 1 - i, {210, 0, 16}), Err_Success);
+        }
+    });
+    EXPECT_NEAR(at(lamp).x, start.x, 1);
+    EXPECT_NEAR(at(lamp).z, start.z + 1, 1);
 }
 
 TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {

@@ -336,6 +336,11 @@ void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& c
 }
 static const RegisterCopyRepair kLeavePlanes(Sketch::leavePlanesOfOriginals);
 
+void Sketch::countPlacesFrom(const XYZ& point) {
+    preTouch();
+    m_placeFrame.setOrigin(point);
+}
+
 void Sketch::noteMotion(const Trf& trf) {
     const Trf frame = getSketchPlane()->getFrame();
     preTouch();

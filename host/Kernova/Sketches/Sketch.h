@@ -125,6 +125,7 @@ public:
     // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch
     // count from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
+    void countPlacesFrom(const XYZ& point);  // before anything stands there
     // What was done to all curves together within their plane. What stands on the ends of a form goes along.
     Trf getMotionInPlane() const;
 
