@@ -242,7 +242,7 @@ TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     EXPECT_NEAR(seen, (3150 + 2850) * 3000, 5000);
 }
 
-TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySide) {
+TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySideAndHasNoSeam) {
     const FamilySymbol* type = load("Post", OST_GenericModel, [&](FamilyAuthor& author) {
         VarSketch* circle = author.draw(new VarSketch(author.paper, author.getFloor()->getId()));
         for (const double from : {0.0, std::numbers::pi})
@@ -255,8 +255,13 @@ TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySide) {
         const DBViewSection* view = nullptr;
         change([&] { view = addSection(at(0, 0), {std::cos(angle), std::sin(angle), 0}, kElevation); });
         double seen = 0;
-        for (const ViewPicture::Shape& shape : Seen(view, post).areas)
+        for (const ViewPicture::Shape& shape : Seen(view, post).areas) {
             seen += std::fabs(getArea(shape.outlines)) / kMm / kMm;
+            for (const std::vector<UV>& line : shape.isOutlined ? shape.outlines : shape.edges)
+                for (size_t i = 1; i < line.size(); ++i)
+                    EXPECT_TRUE(std::fabs(line[i].v - line[i - 1].v) < 1e-6 || std::fabs(line[i].u) > 199 * kMm)
+                        << angle;
+        }
         EXPECT_NEAR(seen, 400 * 1000, 1000) << angle;
     }
 }

@@ -129,6 +129,7 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 // ---- Solids, curves and texts --------------------------------------------------------------------------------------
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
+    std::vector<std::pair<const Cylinder*, int>> rounds;
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
@@ -141,7 +142,7 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
         if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
             continue;
         fill(*face, trf);
-        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook(*face) : -1;
+        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook(*face) : findRound(*face, &rounds);
         if (isCut && face->getNumRegions())
             paintLayers(*face, trf);
         end();
@@ -423,6 +424,21 @@ int Painter::findLook(const Face& cut) {
     const ElementId look = pattern.isValid() ? pattern : m_element->getTypeId();
     return look.isValid() ? m_looks.try_emplace({m_pens, look, m_shape.isLayer}, int(m_looks.size())).first->second
                           : -1;
+}
+
+// A circle is drawn as two arcs. No edge is seen where the faces above them meet.
+int Painter::findRound(const Face& face, std::vector<std::pair<const Cylinder*, int>>* rounds) {
+    const auto* own = asKindOf<Cylinder>(face.getSurface());
+    if (!own)
+        return -1;
+    for (const auto& [other, look] : *rounds)
+        if (almostEqual(own->getRadius(), other->getRadius()) && vecsAreParallel(own->getAxis(), other->getAxis()) &&
+            vecLength(vecCross(own->getCenter() - other->getCenter(), own->getAxis())) < kVecTolerance)
+            return look;
+    const int look = int(m_looks.size());
+    m_looks.try_emplace({nullptr, ElementId(look), false}, look);
+    rounds->emplace_back(own, look);
+    return look;
 }
 
 // ---- What covers what ----------------------------------------------------------------------------------------------

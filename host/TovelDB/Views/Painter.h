@@ -7,7 +7,9 @@
 #include "TovelDB/Views/ViewPicture.h"
 
 #include <tuple>
+#include <utility>
 
+class Cylinder;
 class DBView;
 class Element;
 class Face;
@@ -60,6 +62,7 @@ private:
     void fillComponent(const Face& face, GFilling* filling);
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
+    int findRound(const Face& face, std::vector<std::pair<const Cylinder*, int>>* rounds);  // -1 for others
     void end();
     void divideWhatPiercesHosts();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
@@ -83,7 +86,8 @@ private:
     bool m_hasLines = true;  // which its solids do not hide
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
-    // Cuts through walls of one type, or of one pattern, look the same, and so do their layers.
+    // Cuts through walls of one type, or of one pattern, look the same, and so do their layers. So does what is round
+    // about one axis.
     kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
 
     std::vector<Shape> m_shapes;  // of the model
@@ -94,7 +98,7 @@ private:
     // The shape that is being made.
     Shape m_shape;
     PaintedShape m_place;
-    int m_look = -1;  // of a cut that is drawn together with others
+    int m_look = -1;  // of what is drawn together with others
     std::vector<XYZ> m_points;
     double m_nearest = 0.0, m_farthest = 0.0;
 };
