@@ -256,6 +256,7 @@ TEST(Units, ShownTextReadsBack) {
         {UnitSystem::Metric, UnitType::Number, "0.25", 0.25, "0.25"},
         {UnitSystem::Metric, UnitType::Volume, "2.46913 m3", 2.46913 * std::pow(1000 * kMm, 3), "2.469 m3"},
         {UnitSystem::Metric, UnitType::Volume, "0.000314 m3", 0.000314 * std::pow(1000 * kMm, 3), "0.000314 m3"},
+        {UnitSystem::Metric, UnitType::Volume, "225 l", 0.225 * std::pow(1000 * kMm, 3), "0.225 m3"},
         {UnitSystem::Metric, UnitType::Volume, "0", 0.0, "0 m3"},
     };
     for (const Case& test : cases) {
