@@ -207,7 +207,10 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         return;
     setStepDidNothing(false);
     ADocument* doc = instance->getDocument();
-    if (doc->getRegenTempDataEntry(getAtom())) {
+    const Atom ownPlace(AtomType::ConnectorPosition, instance->getId(), own.connectorId().m_index);
+    const bool hasMoved = from.getDomainType() != ConnectorDomainType::Electrical && standsByItself(*instance) &&
+                          getRegeneratingAtoms().count(ownPlace);
+    if (hasMoved || doc->getRegenTempDataEntry(getAtom())) {
         instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
         return;
     }

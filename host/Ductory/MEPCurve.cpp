@@ -51,9 +51,9 @@ const Connector* getJoined(const Connector* connector) {
 
 bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
 
-// Whether the curve would take anything else that stands by itself up or down with it. A riser on the way there becomes
-// longer instead.
-bool leadsToOthers(const MEPCurve& curve, const Element& puller) {
+// Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
+// becomes longer instead, as a riser does.
+bool leadsToOthers(const MEPCurve& curve, const Element& puller, const XYZ& way) {
     kvo::Set<ElementId> known{curve.getId(), puller.getId()};
     std::vector<const Element*> run{&curve};
     for (size_t i = 0; i < run.size(); ++i)
@@ -66,7 +66,7 @@ bool leadsToOthers(const MEPCurve& curve, const Element& puller) {
                     continue;
                 if (standsByItself(*next))
                     return true;
-                if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !isUpright(*pipe))
+                if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
             }
     return false;
@@ -163,13 +163,13 @@ Connector* addConnector(MEPCurve* curve, ConnectorManager* connectors, Connector
 
 constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
 constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
-constexpr FailureDefinitionId kSlopes{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
+constexpr FailureDefinitionId kAskew{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
 const RegisterFailureDefinition kFailures[] = {
     FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
                                                "Ductory\\MEPCurve", __LINE__),
     FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
                                                "Ductory\\MEPCurve", __LINE__),
-    FailureDefinition::createFailureDefinition(kSlopes, FailureSeverity::Warning, {"Failure_CurveSlopes", 60754},
+    FailureDefinition::createFailureDefinition(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754},
                                                "Ductory\\MEPCurve", __LINE__)};
 
 void postWarning(const FailureDefinitionId& id, const MEPCurve& curve, const kvo::Set<ElementId>& shown = {}) {
@@ -396,11 +396,17 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
+    // Who moves a tank does not mean the pump at the other end of the run. Aside and upwards are two questions.
     const Connector* puller = getJoined(getEndConnector(end));
-    const bool slopes = std::abs(follow.z) > kJoinTolerance && puller && standsByItself(*puller->ownerPtr()) &&
-                        getJoined(getEndConnector(other)) && leadsToOthers(*this, *puller->ownerPtr());
-    if (slopes)
-        follow.z = 0.0;
+    bool leavesOthers = false;
+    if (puller && standsByItself(*puller->ownerPtr()) && getJoined(getEndConnector(other)))
+        for (XYZ part : {XYZ(follow.x, follow.y, 0.0), XYZ(0.0, 0.0, follow.z)}) {
+            const XYZ whole = part;
+            if (vecLength(part) < kJoinTolerance || vecUnit(&part) || !leadsToOthers(*this, *puller->ownerPtr(), part))
+                continue;
+            follow = follow - whole;
+            leavesOthers = true;
+        }
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);
     } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
@@ -413,9 +419,10 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     }
     if (isHeld && !m_turnedFrom)
         m_turnedFrom = direction;
-    if (slopes && std::abs(ends[1].z - ends[0].z) > std::abs(m_ends[1].z - m_ends[0].z) + kJoinTolerance)
-        postWarning(kSlopes, *this);
     setEnds(ends[0], ends[1]);
+    if (Trf facing; leavesOthers && puller->getCoordinateSystem(&facing) == Err_Success &&
+                    !vecsAreParallel(getDirection(), facing.getZ()))
+        postWarning(kAskew, *this);
 }
 
 void MEPCurve::letGo(int end) {

@@ -3,7 +3,8 @@
 // What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves
 // as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
 // again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
-// hangs there is not pushed away. Where both ends meet it lets go. A wire has no direction to keep.
+// hangs there is not pushed away. Nor does it take along what stands by itself when something else that does pulls it:
+// then it lies askew. Where both ends meet it lets go. A wire has no direction to keep.
 //
 // It belongs to the storey through which it runs, and a riser to the one in which it begins.
 #pragma once

@@ -148,7 +148,7 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
 }
 
 // Of two tanks on one pipe, with a valve in it.
-TEST_F(PipedProject, ATankThatGoesDownTakesNoOtherAlong) {
+TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
     FamilyInstance *tank = place(type, {0, 0, 0}),
@@ -171,8 +171,24 @@ TEST_F(PipedProject, ATankThatGoesDownTakesNoOtherAlong) {
         EXPECT_POINT(second->getEnd(1), {10, 0, 1 + ofOther});
         undo();
     };
-    expect(tank, -0.5, 1, 0, "slopes now");
+    expect(tank, -0.5, 1, 0, "lies askew");
     expect(second, 2, 3, 2, "has been lifted");
+
+    // Moved aside, or moved together and exchanged for one with a longer outlet: either tank is where it was put.
+    moveBy(tank, {0, 1, 0});
+    EXPECT_POINT(getPlace(other), {10, 0, 0});
+    EXPECT_POINT(first->getEnd(0), {0, 1, 1});
+    undo();
+    const FamilySymbol* longer =
+        addFitting("Long", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0.5, 0, 1}, {1, 0, 0}}});
+    change([&] {
+        tank->changeTypeIdInternal(longer->getId(), nullptr, false);
+        transformElements(&doc, {tank->getId(), first->getId(), valve->getId(), second->getId(), other->getId()},
+                          Trf::translation({0, 3, 0}));
+    });
+    EXPECT_POINT(getPlace(tank), {0, 3, 0});
+    EXPECT_POINT(first->getEnd(0), {0.5, 3, 1});
+    EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
 // What is joined to a riser without an elbow, too.
