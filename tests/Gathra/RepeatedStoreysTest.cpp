@@ -1,5 +1,6 @@
 // Storeys, rows and groups that are repeated, and changed afterwards.
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -11,6 +12,9 @@
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
+
+#include <cmath>
+#include <map>
 
 namespace {
 
@@ -107,6 +111,26 @@ TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
             EXPECT_EQ(doc.getElement(twinOf(id, group, copy))->getAssocLevelId(), level->getId());
         }
     }
+}
+
+// The wall of a bathroom ends on one of its flat, and that on one of the house.
+TEST_F(RepeatedStoreysTest, WallsOfGroupsEndOnThoseAroundThemInEachPlace) {
+    ElementId house, flat, bathroom;
+    must([&] {
+        house = addWall({0, 0, 0}, {20, 0, 0}, layers)->getId();
+        flat = addWall({5, 0, 0}, {5, 10, 0}, layers)->getId();
+        bathroom = addWall({5, 5, 0}, {12, 5, 0}, layers)->getId();
+        autoJoin(&doc, true, {});
+    });
+    const ElementGroup* inner = makeGroup({bathroom});
+    ElementGroup *outer = makeGroup({inner->getId(), flat}), *beside = nullptr;
+    must([&] { beside = outer->place(Trf::translation({8, 0, 0})); });
+    must([&] { autoJoin(&doc, true, {}); });
+    paste({outer->getId(), beside->getId(), house}, upper);
+    std::map<double, int> lengths;
+    for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
+        ++lengths[std::round(Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3) * 1000) / 1000];
+    EXPECT_EQ(lengths, (std::map<double, int>{{6.85, 4}, {9.85, 4}, {20, 2}}));
 }
 
 TEST_F(RepeatedStoreysTest, WhatStandsOnAFaceCanBeMovedAtOnce) {

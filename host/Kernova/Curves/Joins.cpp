@@ -253,6 +253,9 @@ static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) 
             if (leaving.empty()) {
                 if (hasOthers)  // the element may have lost the step that ends it there
                     CDJoins::setList(doc, list.owner, list.members, list.members);
+                for (const EndInfo& member : list.members)  // a copy that was made before this one
+                    if (CDJoins::findList(doc, member, list.members).empty())
+                        CDJoins::setList(doc, member, list.members, list.members);
                 continue;
             }
             // A copy names others that do not name it.
