@@ -107,6 +107,23 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
 }
 
+// A wall stands on its level, whatever height its line was drawn at.
+TEST_F(WallJoinTest, WallsOfAStoreyMeetAfterItWasRaised) {
+    VWall *through = nullptr, *low = nullptr, *high = nullptr;
+    change([&] { through = addWall({0, 0, 0}, {20, 0, 0}); });
+    change([&] { doc.getElementAs<Level>(level)->setElevation_(2); });
+    change([&] {
+        low = addWall({5, 0, 0}, {5, 8, 0});
+        high = addWall({9, 0, 2}, {9, 8, 2});
+        autoJoin(&doc, true, {});
+    });
+    for (const VWall* wall : {low, high})
+        EXPECT_NEAR(volumeOf(wall), 7.75 * 5, 1e-9);
+    change([&] { move(through, {0, 1, 0}); });
+    for (const VWall* wall : {low, high})
+        EXPECT_NEAR(volumeOf(wall), 6.75 * 5, 1e-9);
+}
+
 TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
     VWall* left = nullptr;
     change([&] { left = addWall({5, 0.1, 0}, {5, 8, 0}); });
