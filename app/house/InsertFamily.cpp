@@ -126,7 +126,7 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 }
 
 void InsertFamily::addKnob(const ElementType* type) {
-    const XYZ at(m_corners[1].x - kKnobInset, 0, kKnobHeight);
+    const XYZ at(m_edges[1]->getOrigin().x - kKnobInset, 0, kKnobHeight);  // of the current type
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     if (knob)
         knob->setVisibility(getAllButPlans());
