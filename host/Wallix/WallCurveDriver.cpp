@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 A_CLASS_DEF(WallCurveDriver, CurveDriver, A_CREATE)
@@ -77,10 +78,12 @@ bool isPassed(const VWall& wall, int end) {
     wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
     return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
         const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        const GCurve* curve = other && other != &wall && !member.isSide() ? other->getCurve() : nullptr;
+        if (!other || !other->getCurve() || other == &wall || member.isSide())
+            return false;
+        const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
         double param = 0.0;
         XYZ foot;
-        if (!curve || curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
+        if (curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
             return false;
         const double reach = 0.5 * (wall.getWidth() + other->getWidth());
         return param > curve->getEndParam(0) && param < curve->getEndParam(1) &&
@@ -247,7 +250,12 @@ Err WallCurveDriver::setCurveEndParams(Element* element, double start, double en
 // Walls join on the same level, framing all along their height, and where a wall ends within its depth.
 bool WallCurveDriver::getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const {
     constexpr double leastOverlap = 0.1;
-    if (asKindOf<VWall>(other) || static_cast<const VWall*>(element)->getZSpan(span))
+    if (asKindOf<VWall>(other)) {  // the walls themselves say whether one stands above the other
+        span[0] = -std::numeric_limits<double>::infinity();
+        span[1] = -span[0];
+        return true;
+    }
+    if (static_cast<const VWall*>(element)->getZSpan(span))
         return false;
     const CurveDriver* driver = other ? other->getCurveDriver() : nullptr;
     Owner<GCurve> lower;

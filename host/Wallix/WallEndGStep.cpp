@@ -54,10 +54,11 @@ Owner<Surface> makeSurfaceOfSide(const VWall& wall, int side) {
 
 // Not when one of them was turned away.
 bool canMeet(const WallAt& a, const WallAt& b) {
-    const GCurve &curveA = *a.wall->getCurve(), &curveB = *b.wall->getCurve();
+    const GCurve& curveA = *a.wall->getCurve();
+    const Owner<GCurve> curveB = copyCurveAtHeightOf(*a.wall, *b.wall);
     XYZ crossing;
-    return !intersectCurvesNearPnt(curveA, curveB, a.getPoint(), false, false, &crossing) ||
-           (canEndAt(curveA, a.end, crossing) && canEndAt(curveB, b.end, crossing));
+    return !intersectCurvesNearPnt(curveA, *curveB, a.getPoint(), false, false, &crossing) ||
+           (canEndAt(curveA, a.end, crossing) && canEndAt(*curveB, b.end, crossing));
 }
 
 // The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.

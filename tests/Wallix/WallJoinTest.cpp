@@ -60,6 +60,22 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
 }
 
+// Those of a copied storey lie at its height, and new ones where they are drawn.
+TEST_F(WallJoinTest, TheHeightOfTheirLinesDoesNotMatter) {
+    VWall *along = nullptr, *across = nullptr, *between = nullptr;
+    change([&] {
+        along = addWall({0, 0, 0}, {10, 0, 0});
+        across = addWall({10, 0, 30}, {10, 8, 30});
+        between = addWall({4, 0, -3}, {4, 8, -3});
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(volumeOf(along), 50, 1e-9);
+    EXPECT_NEAR(volumeOf(across), 40, 1e-9);
+    EXPECT_NEAR(volumeOf(between), 38.75, 1e-9);
+    change([&] { move(across, {2, 0, 0}); });
+    EXPECT_NEAR(volumeOf(along), 60, 1e-9);
+}
+
 TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {

@@ -39,17 +39,18 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
         const CurveDriver* other = neighbor ? neighbor->getCurveDriver() : nullptr;
         if (!other || !other->getCurve())
             continue;
+        const Owner<GCurve> theirs = copyCurveAtHeightOf(element, *neighbor);
         XYZ crossing;
         int otherEnd = 0;
         bool isAtSide = false;
         const bool isBetweenEnds = driver.isAttachedAtEndTo(end, id, &otherEnd, &isAtSide) && !isAtSide && otherEnd < 2;
-        if (!intersectCurvesNearPnt(curve, *other->getCurve(), curve.getEnd(end), false, false, &crossing, param)) {
+        if (!intersectCurvesNearPnt(curve, *theirs, curve.getEnd(end), false, false, &crossing, param)) {
             const double reach = driver.getJoinWidth(&element) + other->getJoinWidth(neighbor);
-            if (isBetweenEnds && vecDist(curve.getEnd(end), other->getCurve()->getEnd(otherEnd)) > reach)
+            if (isBetweenEnds && vecDist(curve.getEnd(end), theirs->getEnd(otherEnd)) > reach)
                 result = Crossing::Behind;  // side by side
             continue;
         }
-        if (canEndAt(curve, end, crossing) && (!isBetweenEnds || canEndAt(*other->getCurve(), otherEnd, crossing)))
+        if (canEndAt(curve, end, crossing) && (!isBetweenEnds || canEndAt(*theirs, otherEnd, crossing)))
             return Crossing::Found;
         result = Crossing::Behind;
     }

@@ -369,6 +369,15 @@ XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other) 
     return isWithin ? XYZ(point.x, point.y, driver->getCurve()->getEnd(0).z) : point;
 }
 
+Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other) {
+    const CurveDriver &driver = *member.getCurveDriver(), &otherDriver = *other.getCurveDriver();
+    Owner<GCurve> curve = otherDriver.getCurve()->copy();
+    double heights[2];
+    if (driver.getJoinHeights(&member, &other, heights) && otherDriver.getJoinHeights(&other, &member, heights))
+        curve->move({0.0, 0.0, driver.getCurve()->getEnd(0).z - curve->getEnd(0).z});
+    return curve;
+}
+
 int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point, double* param) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;

@@ -4,11 +4,13 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
 
 class ADocument;
 class CurveDriver;
 class Element;
+class GCurve;
 
 // Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
 // is told once. Ends that were in the join before and are not named any more leave it.
@@ -31,6 +33,10 @@ bool repairJoins(ADocument* doc);
 
 // Where a point of a member lies when heights at which both may meet count as that of the other's curve.
 XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other);
+
+// The other's curve, at the height of the member's when both may meet wherever their curves lie: the line of a wall is
+// not always as high as the wall.
+Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other);
 
 // The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
 // when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.
