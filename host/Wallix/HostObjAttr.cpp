@@ -3,6 +3,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 
 A_CLASS_DEF(HostObjAttrCore, AObject, A_CREATE)
 A_FIELDS(HostObjAttrCore, 1, A_F(m_structure))
@@ -48,6 +50,13 @@ Err HostObjAttr::copyHostObjAttr(const HostObjAttrCore* core) {
         layers[i].m_materialId = own[i].m_materialId;
     structure.setCoarseScaleFill(m_structure.getCoarseScaleFillPatternId_(), structure.getCoarseScaleFillColor_());
     return setCompoundStructure(structure);
+}
+
+Owner<ParameterValue> HostObjAttr::getParameterValueImpl(ElementId paramId) const {
+    if (paramId != SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM)
+        return ElementType::getParameterValueImpl(paramId);
+    AString name;
+    return Owner<ParameterValue>(new StringParameterValue(getName(&name)));
 }
 
 void HostObjAttr::getAllAtoms(Arr<Atom>* atoms) const {

@@ -41,6 +41,7 @@ public:
 
 protected:
     HostObjAttr() = default;
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;  // schedules name it
 
 private:
     CompoundStructure m_structure;

@@ -593,6 +593,8 @@ Err VWall::listParams(Arr<ElementId>* ids) const {
 Owner<ParameterValue> VWall::getParameterValueImpl(ElementId paramId) const {
     if (paramId == WALL_USER_HEIGHT_PARAM)
         return Owner<ParameterValue>(new DoubleParameterValue(m_height));
+    if (paramId == INSTANCE_LENGTH_PARAM && getCurve())
+        return Owner<ParameterValue>(new DoubleParameterValue(getCurve()->approxLength()));
     return HostObj::getParameterValueImpl(paramId);
 }
 

@@ -1,8 +1,10 @@
 // Schedules list what stands in the building.
 #include "Annora/ScheduleInstance.h"
 #include "Formex/CurveTools.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/LightParams.h"
@@ -12,6 +14,8 @@
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/Presence.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/Phases.h"
@@ -259,6 +263,30 @@ TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {
     const Rows expected{Arr<AString>{area(12)}, Arr<AString>{area(20)}};
     EXPECT_EQ(rowsOf(doc, list), expected);
     EXPECT_EQ(rowsOf(*reopen(), list), expected);
+}
+
+TEST_F(ScheduleTest, WallsAreListedWithTheirTypeAndLength) {
+    BasicWallType* type = nullptr;
+    VWall* wall = nullptr;
+    change([&] {
+        type = draw(new BasicWallType(&doc, 0.5, WallFunction::Interior));
+        type->setName("Brick");
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 50, 0}, {8, 50, 0}), type->getId(), floor->getId(), 9);
+    });
+    ScheduleSchema walls("Walls");
+    walls.setCategoryId(OST_Walls);
+    for (const ElementId id : {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, INSTANCE_LENGTH_PARAM})
+        walls.addField(&doc, id);
+    const DBViewSchedule* list = schedule(walls);
+    const auto expect = [&](const char* name, double length) {
+        const Arr<AString> row{name, doc.getAUnits_()->format(UnitType::Length, length)};
+        EXPECT_TRUE(rowsOf(doc, list).contains(row)) << name;
+    };
+    expect("Brick", 8);
+    change([&] { wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {9, 50, 0}); });
+    expect("Brick", 9);
+    change([&] { type->setName("Stud"); });
+    expect("Stud", 9);
 }
 
 TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
