@@ -4,6 +4,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -33,6 +34,8 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -120,10 +123,33 @@ const MoveHelper* BaseArray::getMoveHelper() const { return const_cast<BaseArray
 
 namespace {
 
+// What stood on something that was deleted, such as a screen on its desk. It would hang in the air, but in the copies,
+// which can't be made without the desk, it would not.
+kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
+    const ADocument* doc = array.getDocument();
+    kvo::Set<ElementId> members, lost;
+    for (int i = 0; !array.isInAFamily() && i < array.getCount(); ++i)
+        members.insert(array.getMember(i).begin(), array.getMember(i).end());
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto* plane = before ? asKindOf<const SketchPlane>(before) : nullptr;
+        if (!plane || !plane->getRefElemId_().isValid() || doc->getElement(plane->getRefElemId_()) ||
+            !doc->getElement(id))
+            continue;
+        for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
+            if (members.count(child))
+                lost.insert(child);
+    }
+    return lost;
+}
+
 class UpdateCopiesCallback : public AfterExecutionCallback {
 public:
     explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
     Err operator()(ADocument* doc) const override {
+        const auto* before = doc->getElementAs<BaseArray>(m_arrayId);
+        if (const kvo::Set<ElementId> lost = before ? findWhatLostItsPlace(*before) : kvo::Set<ElementId>();
+            !lost.empty())
+            doc->deleteElementsAndChildren(lost);
         auto* array = doc->getElementAs<BaseArray>(m_arrayId);
         return array ? array->updateCopies() : Err_Success;
     }
@@ -352,9 +378,28 @@ Err BaseArray::applyCount(int count) {
         return Err_Success;
     preTouch();
     Err err = Err_Success;
+    const auto listMembers = [this] {
+        kvo::Set<ElementId> ids;
+        for (const Arr<ElementId>& member : m_members)
+            ids.insert(member.begin(), member.end());
+        return ids;
+    };
+    const kvo::Set<ElementId> known = listMembers();
     while (getCount() < count && err == Err_Success)
         err = addMember();
     const int wanted = err == Err_Success ? count : before;
+    // In a raster, which repeats a whole row, the others get as long.
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); wanted > before && !it.isDone(); it.increment()) {
+        auto* raster = static_cast<BaseArray*>(it.getElement());
+        if (raster == this ||
+            !std::ranges::all_of(known, [&](ElementId id) { return raster->m_members[0].contains(id); }))
+            continue;
+        raster->preTouch();
+        for (const ElementId id : listMembers())
+            if (!known.count(id))
+                raster->m_members[0].push_back(id);
+        raster->markAtomTouched(AtomType::Finish);
+    }
     while (getCount() > wanted) {
         Arr<ElementId> last;
         for (const auto& [original, twin] : m_copies[getCount() - 2].m_twins)
@@ -456,6 +501,8 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             if (!isDeleted(id))
                 left.push_back(id);
         m_members[i] = left;
+        if (!left.empty())
+            doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())), nullptr);
         if (i == 0) {
             markAtomTouched(AtomType::Finish);  // the copies lose as much
             continue;

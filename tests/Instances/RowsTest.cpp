@@ -1,4 +1,5 @@
 // Rows of equal components, of which some are deleted: shelves that have to make way for a column.
+#include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -103,6 +104,54 @@ TEST_F(RowsTest, TheNextRowTakesThePlaceOfTheFirstOne) {
     EXPECT_EQ(countShelves(), 5);
     remove({ids[1][0], ids[1][1], ids[1][2], ids[2][1], ids[2][2]});
     EXPECT_FALSE(doc.getElement(rows)) << "there is nothing to repeat";
+}
+
+TEST_F(RowsTest, WhatStoodOnADeletedDeskGoesWithIt) {
+    const FamilySymbol *desk = addFamily("Desk", OST_Furniture,
+                                         [&](Family*) {
+                                             addBlock({0, 0, 0}, {2, 1, 1});
+                                         }),
+                       *screen = addSocketFamily();
+    ElementId row, chair;
+    change([&] {
+        Drawing drawing(&doc);
+        const Instance* first = drawing.place(desk, {20, 0, 0});
+        chair = drawing.place(desk, {20, 3, 0})->getId();
+        row = BaseArray::create(&doc, {first->getId(), drawing.place(screen, {21, 0.5, 1}, first)->getId(), chair},
+                                Trf::translation({5, 0, 0}), 4)
+                  ->getId();
+    });
+    const auto countAt = [&](int member) { return doc.getElementAs<BaseArray>(row)->getMember(member).size(); };
+    remove({doc.getElementAs<BaseArray>(row)->getMember(2)[0]});
+    EXPECT_EQ(countShelves(), 9 + 4 * 3 - 2);
+    EXPECT_EQ(countAt(2), 1);
+    remove({doc.getElementAs<BaseArray>(row)->getMember(0)[0]});
+    EXPECT_EQ(countShelves(), 9 + 4) << "the chairs";
+    EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    EXPECT_EQ(countShelves(), 9 + 4 * 3);
+    remove({doc.getElementAs<BaseArray>(row)->getMember(0)[0], chair});
+    EXPECT_EQ(countShelves(), 9 + 3 * 3) << "the next place is the first one now";
+}
+
+TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
+    ElementId line, raster;
+    const FamilyInstance* shelf =
+        place(doc.getElementAs<FamilyInstance>(ids[0][0])->getMasterFamilySymbol(), {0, 9, 0});
+    change([&] {
+        auto* first = BaseArray::create(&doc, {shelf->getId()}, Trf::translation({0, 0, 5}), 2);
+        line = first->getId();
+        raster =
+            BaseArray::create(&doc, {first->getMember(0)[0], first->getMember(1)[0]}, Trf::translation({20, 0, 0}), 3)
+                ->getId();
+    });
+    const int before = countShelves();
+    change([&] { EXPECT_EQ(doc.getElementAs<BaseArray>(line)->setCount(4), Err_Success); });
+    EXPECT_EQ(countShelves(), before + 3 * 2);
+    const Arr<ElementId>& last = doc.getElementAs<BaseArray>(raster)->getMember(2);
+    ASSERT_EQ(last.size(), 4);
+    expectAt(doc.getElementAs<FamilyInstance>(last[3]), {40, 9, 15});
+    change([&] { EXPECT_EQ(doc.getElementAs<BaseArray>(line)->setCount(2), Err_Success); });
+    EXPECT_EQ(countShelves(), before);
 }
 
 }  // namespace
