@@ -39,7 +39,6 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
-#include "Wallix/DLLAccess_Wallix.h"
 
 #include <algorithm>
 #include <cmath>
@@ -597,7 +596,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
 Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> all = *ids;
-    kvo::Set<ElementId> onLevels, walls;
+    kvo::Set<ElementId> onLevels;
     for (const ElementId id : all)
         if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
             ids->erase(id);
@@ -607,10 +606,8 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
                    member && doc->getElementAs<Level>(member->getAssocLevelId()) &&
                    !all.count(member->getAssocLevelId()) && moved.isMoved(member->getAssocLevelId())) {
             ids->erase(id);
-            (DLLAccess_Wallix::getInstance().isBoundToLevel(member) ? walls : onLevels).insert(id);
+            onLevels.insert(id);
         }
-    if (const Err err = transformTwins(doc, walls, trf, nullptr, &all))  // they meet others where their lines are
-        return err;
     return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &all);
 }
 

@@ -140,13 +140,6 @@ void VWall::setHostPanelInfo(Owner<HostPanelInfo> info) {
     markAtomTouched(AtomType::HostPanel);
 }
 
-void VWall::putLineOnLevel() {
-    const Level* level = getLevel_();
-    const double rise = level && getCurve() ? level->getElevation() - getCurve()->getEnd(0).z : 0.0;
-    if (std::fabs(rise) > kVecTolerance && !isHostPanel_())
-        getCurveDriverForWrite()->getCurveForWrite(this)->move({0.0, 0.0, rise});
-}
-
 // From where its curve counts: the ends can be dragged along the curve.
 bool VWall::getBodyFrame(Trf* frame) const {
     const auto* line = asKindOf<GLine>(getCurve());
@@ -756,7 +749,6 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);
     doc->addElement_impl(wall, requestedId);
-    wall->putLineOnLevel();
     joinColumnsAndWallsLater(wall);
     return wall;
 }

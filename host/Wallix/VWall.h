@@ -40,7 +40,6 @@ public:
     void setHeightAboveLevel(double height);
     // From its bottom to its top, and further by the extension at both.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
-    void putLineOnLevel();  // that of a wall in the cell of a grid stays in it
     // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
     bool isValid_(bool = true, AString* message = nullptr) const;
     double getHeight() const { return m_height; }

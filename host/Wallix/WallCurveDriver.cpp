@@ -12,12 +12,9 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/VWall.h"
@@ -113,26 +110,6 @@ public:
 private:
     EndInfo m_end;
 };
-
-// Walls of a storey meet in plan, wherever their lines were drawn: these lie on the level and go up and down with it.
-class WallLineStep : public RegenStep {
-public:
-    explicit WallLineStep(ElementId wall) : RegenStep(AtomType::Curve, wall) {}
-    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
-        auto* wall = doc->getElementAs<VWall>(getElementId());
-        if (!wall)
-            return Err_Success;
-        if (parents)
-            parents->push_back(Atom(AtomType::DatumPlane, wall->getBaseLevelId()));
-        else
-            wall->putLineOnLevel();
-        return Err_Success;
-    }
-    bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
-};
-
-const Upgrade kLines("putWallLinesOnLevels", ReleaseVersion::Release11, "898123e5-21f1-4f67-8330-738fb5eee074",
-                     [](VWall& wall) { wall.putLineOnLevel(); });
 
 class WallEndParamStep : public CurveEndParamByIntStep {
 public:
@@ -275,7 +252,7 @@ void WallCurveDriver::updateAfterJoinChange(Element* element, int end) {
 }
 
 void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
-    steps->push_back(new WallLineStep(element->getId()));
+    CurveDriver::getDetermRegenSteps(element, steps);
     for (int end = 0; end < 2; ++end) {
         Arr<ElementId> neighbors;
         if (isEndDetermByNbrs(element, end, &neighbors))

@@ -60,22 +60,6 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
 }
 
-// Those of a copied storey lie at its height, and new ones where they are drawn.
-TEST_F(WallJoinTest, TheHeightOfTheirLinesDoesNotMatter) {
-    VWall *along = nullptr, *across = nullptr, *between = nullptr;
-    change([&] {
-        along = addWall({0, 0, 0}, {10, 0, 0});
-        across = addWall({10, 0, 30}, {10, 8, 30});
-        between = addWall({4, 0, -3}, {4, 8, -3});
-        autoJoin(&doc, true, {});
-    });
-    EXPECT_NEAR(volumeOf(along), 50, 1e-9);
-    EXPECT_NEAR(volumeOf(across), 40, 1e-9);
-    EXPECT_NEAR(volumeOf(between), 38.75, 1e-9);
-    change([&] { move(across, {2, 0, 0}); });
-    EXPECT_NEAR(volumeOf(along), 60, 1e-9);
-}
-
 TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {
@@ -123,21 +107,26 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
 }
 
-// A wall stands on its level, whatever height its line was drawn at.
-TEST_F(WallJoinTest, WallsOfAStoreyMeetAfterItWasRaised) {
-    VWall *through = nullptr, *low = nullptr, *high = nullptr;
+// A wall stands on its level, whatever height its line was drawn at, and reaches beyond the next one.
+TEST_F(WallJoinTest, WallsOfAStoreyMeetWhereverTheirLinesLie) {
+    VWall *through = nullptr, *corner = nullptr, *above = nullptr, *low = nullptr, *high = nullptr;
     change([&] { through = addWall({0, 0, 0}, {20, 0, 0}); });
     change([&] { doc.getElementAs<Level>(level)->setElevation_(2); });
     change([&] {
         low = addWall({5, 0, 0}, {5, 8, 0});
         high = addWall({9, 0, 2}, {9, 8, 2});
+        above = makeNewWall(WallClass::Basic, &doc, GLine({13, 0, 8}, {13, 8, 8}), type, addLevel(8)->getId(), 10);
+        corner = addWall({20, 0, 30}, {20, 8, 30});
         autoJoin(&doc, true, {});
     });
-    for (const VWall* wall : {low, high})
+    for (const VWall* wall : {low, high, above})
         EXPECT_NEAR(volumeOf(wall), 7.75 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(corner), 8 * 5, 1e-9);
     change([&] { move(through, {0, 1, 0}); });
-    for (const VWall* wall : {low, high})
+    for (const VWall* wall : {low, high, above})
         EXPECT_NEAR(volumeOf(wall), 6.75 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(corner), 7 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(through), 20 * 5, 1e-9);
 }
 
 TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
