@@ -170,6 +170,8 @@ void FamilyInstance::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
 void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                      const kvo::Set<ElementId>& copied) const {
     InsertableInst::addCopyChildren(args, children, copied);
+    if (getSuperInstance())
+        children->insert(m_superInstanceId);  // a part can't be without its whole
     if (const Family* family = getFamInstFamily(); family && family->isInPlace()) {
         children->insert(getComputedSymbolId());
         if (const FamilySymbol* master =

@@ -260,6 +260,10 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
     kvo::Map<ElementId, ElementId> copies;
     change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {id}, &copies), Err_Success); });
+    kvo::Map<ElementId, ElementId> copiesOfChair;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {chair}, &copiesOfChair), Err_Success); });
+    ASSERT_TRUE(copiesOfChair.count(id)) << "a chair is copied with its table";
+    expectSet(doc, copiesOfChair[id], {4, 5, 0});
     const ElementId copy = copies[id];
     changeAndBack([&] { doc.getElementAs<FamilyInstance>(copy)->move(step.data(), nullptr); },
                   [&](const ADocument& document, bool isMoved) {
