@@ -85,10 +85,10 @@ void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle,
     data->setAngleForAirTernimal(data->getAngleForAirTernimal() + sense * angle);
 }
 
-// What is pinned down stays where it is, and so does a wall in the cell of a front that stays.
+// What is pinned down stays where it is, and so do members of a group and a wall in the cell of a front that stay.
 bool isMirroredWith(const Element* host, const kvo::Set<ElementId>& ids) {
     const auto* wall = asKindOf<const HostObj>(host);
-    return host && ids.contains(host->getId()) && !isHeldInPlace(*host) &&
+    return host && ids.contains(host->getId()) && (!isHeldInPlace(*host) || ids.contains(host->getGroupId())) &&
            (!wall || !wall->isHostPanel_() || ids.contains(DLLAccess_Mullara::getInstance().getPanelCarrierId(wall)));
 }
 

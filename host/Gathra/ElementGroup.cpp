@@ -1,6 +1,7 @@
 #define A_SOURCE "Gathra\\ElementGroup"
 #include "Gathra/ElementGroup.h"
 
+#include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
@@ -14,6 +15,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterSettings.h"
@@ -87,6 +89,19 @@ public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
+    }
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf turn;
+        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+        return transformWithIds(turn, {ids.begin(), ids.end()}, atoms);
+    }
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf mirrored;
+        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+        return transformWithIds(mirrored, {ids.begin(), ids.end()}, atoms);
     }
 
 protected:
@@ -580,12 +595,15 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
     const Opened opened(&m_isBeingModified);
-    if (moved)
-        if (const Err err = transformOnMovedLevels(trf, *moved, &ids))
+    kvo::Set<ElementId> all = ids;
+    if (moved) {
+        moved->addKnownIds(&all);
+        if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
+    }
     const Element* first = findMemberOnLevel();
     const ElementId level = first ? first->getAssocLevelId() : ElementId();
-    if (const Err err = transformToStorey(getDocument(), ids, trf))
+    if (const Err err = transformToStorey(getDocument(), ids, trf, {}, 0.0, &all))
         return err;
     if (first && !(moved && moved->isMoved(level)))
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
@@ -593,7 +611,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
 }
 
 // What stands on levels that moved is as high as it should be. The others are left in the set.
-Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, kvo::Set<ElementId>* ids) {
+Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
+                                         const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> all = *ids;
     kvo::Set<ElementId> onLevels;
@@ -608,7 +627,7 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
             ids->erase(id);
             onLevels.insert(id);
         }
-    return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &all);
+    return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &allMoved);
 }
 
 const Element* ElementGroup::findMemberOnLevel() const {

@@ -103,7 +103,8 @@ private:
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
-    Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, kvo::Set<ElementId>* ids);
+    Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
+                               kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged);
 

@@ -1,6 +1,7 @@
 // Flats are groups that stand on several storeys, rooms are repeated in rows. Whatever is done to one of them or to the
 // building, each twin stands where its group or row puts it, on its own walls and its own storey.
 #include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -448,6 +449,34 @@ TEST_F(RingTest, ARingStaysWhenOneBenchIsCopiedAndIsPastedAsAWhole) {
     ASSERT_TRUE(copy);
     expectRing(ring, {0, 0, 0});
     expectRing(copy, {30, 0, 0});
+}
+
+TEST_F(RepeatedFlatsTest, WindowsGoOnceWithTheirWallWhenOnlyOneOfThemIsInAGroup) {
+    const VWall *front = drawWall({0, 0, 0}, {10, 0, 0}), *back = drawWall({0, 9, 0}, {10, 9, 0});
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    const FamilyInstance* windows[] = {placeIn(type, {4, 0, 1}, front), placeIn(type, {4, 9, 1}, back)};
+    kvo::Set<ElementId> all{front->getId(), windows[1]->getId()};
+    must([&] {
+        all.insert(ElementGroup::create(&doc, {windows[0]->getId()}, "Window")->getId());
+        all.insert(ElementGroup::create(&doc, {back->getId()}, "Wall")->getId());
+    });
+    const GLine axis({2, 1, 0}, {2, 1, 1});
+    const Plane mirror({1, 0, 0}, {-1, 0, 0});
+    Trf turn, mirrored;
+    turn.setToRotationAtPoint({2, 1, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    mirrored.setMirrorTrf({-1, 0, 0}, {1, 0, 0});
+    const Trf shift = Trf::translation({7, 3, 0});
+    const std::pair<Trf, std::function<Err()>> ways[] = {
+        {shift, [&] { return transformElements(&doc, all, shift); }},
+        {turn, [&] { return rotateElements(&doc, all, axis, std::numbers::pi / 2); }},
+        {mirrored, [&] { return mirrorElements(&doc, all, mirror); }},
+    };
+    for (const auto& [way, work] : ways) {
+        must([&] { EXPECT_EQ(work(), Err_Success); });
+        expectAt(windows[0], way.mapPoint({4, 0, 1}));
+        expectAt(windows[1], way.mapPoint({4, 9, 1}));
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 TEST_F(RepeatedFlatsTest, RowsGoWithTheWallThatCarriesThem) {

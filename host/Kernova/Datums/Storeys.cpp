@@ -132,7 +132,7 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 }
 
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, const LevelPartners& partners,
-                      double aboveLevels) {
+                      double aboveLevels, const kvo::Set<ElementId>* allMoved) {
     const double rise = trf.getOrigin().z;
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});
     // By themselves elements go up by what their levels leave.
@@ -156,7 +156,8 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
         ways[own - done].insert(id);
     }
     for (const auto& [left, some] : ways)
-        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * trf, nullptr, &ids))
+        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * trf, nullptr,
+                                           allMoved ? allMoved : &ids))
             return err;
     return Err_Success;
 }

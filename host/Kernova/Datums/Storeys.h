@@ -39,4 +39,5 @@ double getRise(const ADocument& doc, ElementId from, ElementId to);
 // its height above it. Where twins have a level, they stay on that, wherever it is by now, and as much above it as
 // told. Refused, with a reason, for new walls where there is no level: they can't stand above theirs.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf,
-                      const LevelPartners& partners = {}, double aboveLevels = 0.0);
+                      const LevelPartners& partners = {}, double aboveLevels = 0.0,
+                      const kvo::Set<ElementId>* allMoved = nullptr);

@@ -114,6 +114,24 @@ kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId
     return all;
 }
 
+// Groups take their members along.
+kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> all = ids;
+    std::vector<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const Element* element = doc->getElement(toAsk.back());
+        const GroupHelper* group = element ? element->getGroupHelper() : nullptr;
+        toAsk.pop_back();
+        kvo::Set<ElementId> members;
+        if (group)
+            group->insertMemberIds(&members);
+        for (const ElementId member : members)
+            if (all.insert(member).second)
+                toAsk.push_back(member);
+    }
+    return all;
+}
+
 constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
@@ -133,8 +151,9 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
     args.trf = &trf;
     DLLAccess_Replico::getInstance().addArraysOf(doc, idsToMove);
     const kvo::Set<ElementId> ids = *idsToMove;
-    const PickIsMemberOfElementIdSet areIds(ids);
-    const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areIds;
+    const kvo::Set<ElementId> all = alsoMoved ? kvo::Set<ElementId>() : withMembersOfGroups(doc, ids);
+    const PickIsMemberOfElementIdSet areAll(all);
+    const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areAll;
     bool isAnyMoved = false, isAnyLeftOut = false;
     const auto leaveOut = [&](ElementId id) {
         isAnyLeftOut = true;
@@ -237,7 +256,8 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 }  // namespace
 
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
-    kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     SuppressGenTrfArgs args;
     args.isMirror = trf.det() < 0.0;
     const XYZ shift = trf.getOrigin();
@@ -248,16 +268,16 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const
         Trf ownTrf = trf;
         if (own.moveVector)
             ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
-        return element.getMoveHelper()->transformWithIds(ownTrf, ids, atoms);
+        return element.getMoveHelper()->transformWithIds(ownTrf, all, atoms);
     };
-    return args.isMirror ? mirrorAll(doc, ids, args, trf, atoms, transform, [&](ElementId id) { ids.insert(id); })
+    return args.isMirror ? mirrorAll(doc, ids, args, trf, atoms, transform, [&](ElementId id) { all.insert(id); })
                          : transformAll(doc, ids, args, trf, atoms, transform);
 }
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
                    Arr<Atom>* atoms) {
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
-    const Arr<ElementId> all = toArray(ids);
+    const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     Trf turn;
     turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
     return transformAll(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
@@ -267,7 +287,7 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
 
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
-    Arr<ElementId> all = toArray(ids);
+    Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     SuppressGenTrfArgs args;
     args.isMirror = true;
     Trf mirrored;
@@ -296,8 +316,9 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
     ids = withPlacingElements(doc, ids);
-    const PickIsMemberOfElementIdSet areIds(ids);
-    const MovePickPredicate& moved = args.predicate ? *args.predicate : areIds;
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
+    const PickIsMemberOfElementIdSet areAll(all);
+    const MovePickPredicate& moved = args.predicate ? *args.predicate : areAll;
     SuppressGenTrfArgs suppress;
     double vector[3] = {shift.x, shift.y, shift.z};
     suppress.moveVector = vector;

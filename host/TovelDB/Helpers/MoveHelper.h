@@ -26,12 +26,14 @@ class MovePickPredicate {
 public:
     virtual ~MovePickPredicate() = default;
     virtual bool isMoved(ElementId id) const = 0;
+    virtual void addKnownIds(kvo::Set<ElementId>*) const {}  // of those that are moved, as far as they are listed
 };
 
 class PickIsMemberOfElementIdSet : public MovePickPredicate {
 public:
     explicit PickIsMemberOfElementIdSet(const kvo::Set<ElementId>& ids) : m_ids(ids) {}
     bool isMoved(ElementId id) const override { return m_ids.count(id) != 0; }
+    void addKnownIds(kvo::Set<ElementId>* ids) const override { ids->insert(m_ids.begin(), m_ids.end()); }
 
 private:
     const kvo::Set<ElementId>& m_ids;
