@@ -1,5 +1,6 @@
 // An instance in design options: whom it follows, and where it goes when another element takes the place of its host.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
+#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "JoinCleanup/StructJoinCleanup.h"
@@ -60,7 +61,7 @@ public:
              {m_instance->getSuperInstanceId(), m_instance->getOwnerElemId(), m_instance->getHostId()})
             if (id.isValid())
                 return id;
-        return ElementId();
+        return findPhasedHostId(*m_instance);  // on whose face it stands
     }
 
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,

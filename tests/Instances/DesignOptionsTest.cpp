@@ -1,6 +1,7 @@
 // Two kitchens are drawn for one house, and a view shows one of them.
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Drawing.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -49,9 +50,13 @@ TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
     VWall* inside = nullptr;
     change([&] { inside = addWall({5, 1, 0}, {5, 6, 0}, layers); });
     FamilyInstance* first = placeIn(door, {5, 2, 0}, inside);
+    const FamilySymbol* socket = addSocketFamily();
+    const Element* onWall = nullptr;
+    change([&] { onWall = Drawing(&doc).place(socket, {5.15, 5, 1}, inside); });
+    ASSERT_TRUE(onWall);
     const auto expectIn = [&](const ADocument& in, const DesignOption* option) {
         const ElementId id = option ? option->getId() : ElementId();
-        for (const Element* element : {static_cast<Element*>(inside), static_cast<Element*>(first)})
+        for (const Element* element : {static_cast<const Element*>(inside), static_cast<const Element*>(first), onWall})
             EXPECT_EQ(in.getElement(element->getId())->getDesignOptionId(), id) << element->debugGetClassName();
     };
     for (const DesignOption* option : {large, small, static_cast<DesignOption*>(nullptr), large}) {

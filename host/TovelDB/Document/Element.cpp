@@ -9,6 +9,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellWalk.h"
+#include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/TemporaryElements.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -96,6 +97,9 @@ void Element::setDesignOptionId(ElementId optionId) {
     for (int i = children.size() - 1; i >= 0; --i)  // what was drawn in place has its family through its type
         if (m_document->getElementAs<ElementType>(children[i]))
             children.append(ElemDepFunctions::getChildren(m_document, children[i]));
+    // Signs and lamps stand on planes, which only refer to the element.
+    for (const ElementId id : ElemDepFunctions::updateAndGetElementDependencies(m_document).getPartialChildren(m_id))
+        children.append(ElemDepFunctions::getChildren(m_document, id));
     for (const ElementId id : children) {
         Element* child = m_document->getElement(id);
         if (child->getPartitionHelper()->getOwnerForOption() != m_id)
