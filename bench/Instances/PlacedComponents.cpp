@@ -171,6 +171,21 @@ void openingTenTimesAsMany(benchmark::State& state) {
 }
 BENCHMARK(openingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+// Doors go through a wall of the building's type: the opening is cut out of it.
+FamilySymbol* drawDoor(Drawing* drawing, ElementId wallType) {
+    auto* family = drawing->draw(new Family(drawing->paper));
+    family->setFamilyCategoryId(OST_Doors);
+    family->addDummyRefId(wallType, ElementId());
+    family->addDummyRefTypeId(FamHost::Wall);
+    FamilySymbol* type = drawing->draw(family->createSymbol());
+    Owner<CurveLoop> opening(new CurveLoop);
+    const XYZ corners[] = {{-0.5, 0, 0}, {0.5, 0, 0}, {0.5, 0, 2}, {-0.5, 0, 2}};
+    for (int side = 0; side < 4; ++side)
+        opening->append(Owner<GCurve>(new GLine(corners[side], corners[(side + 1) % 4])));
+    type->addCut(std::move(opening), XYZ(0, 1, 0), 0);
+    return type;
+}
+
 // A door in a wall, as the user clicks it, and taken back.
 void placingADoor(benchmark::State& state) {
     Project projects[2];
@@ -184,17 +199,7 @@ void placingADoor(benchmark::State& state) {
         const ElementId level = drawing.addLevel(0)->getId();
         auto* wallType = drawing.draw(new BasicWallType(doc, 0.3, WallFunction::Exterior));
         walls[i] = makeNewWall(WallClass::Basic, doc, GLine({0, 0, 0}, {10, 0, 0}), wallType->getId(), level, 3);
-        auto* family = drawing.draw(new Family(doc));
-        family->setFamilyCategoryId(OST_Doors);
-        family->addDummyRefId(wallType->getId(), ElementId());
-        family->addDummyRefTypeId(FamHost::Wall);
-        FamilySymbol* type = drawing.draw(family->createSymbol());
-        Owner<CurveLoop> opening(new CurveLoop);
-        const XYZ corners[] = {{-0.5, 0, 0}, {0.5, 0, 0}, {0.5, 0, 2}, {-0.5, 0, 2}};
-        for (int side = 0; side < 4; ++side)
-            opening->append(Owner<GCurve>(new GLine(corners[side], corners[(side + 1) % 4])));
-        type->addCut(std::move(opening), XYZ(0, 1, 0), 0);
-        types[i] = type;
+        types[i] = drawDoor(&drawing, wallType->getId());
         views[i] = drawing.draw(new DBViewPlan(doc, ElementId(), level));
         transaction.commit();
         projects[i].place(i == 0 ? 10000 : 100, level);
@@ -309,7 +314,7 @@ BENCHMARK(sweptProfileOfAColumn)->Iterations(1)->Unit(benchmark::kMillisecond);
 // Desks on a level, with another one above. They are copied, and the copies taken back.
 struct Desks : Project {
     ElementId above;
-    Arr<ElementId> desks;
+    Arr<ElementId> desks;  // all that is copied
 
     explicit Desks(int number) {
         Transaction transaction({}, &doc, AString("Levels"));
@@ -350,6 +355,35 @@ void pastingDesks(benchmark::State& state) {
     clearClipboards();
 }
 BENCHMARK(pastingDesks)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Rooms with a wall and a door each, whose copies bring the cuts for their doors along.
+struct Hotel : Desks {
+    explicit Hotel(int numRooms) : Desks(0) {
+        Transaction transaction({}, &doc, AString("Rooms"));
+        Drawing drawing(&doc);
+        const ElementId level = drawing.addLevel(0)->getId();
+        const ElementId wallType = drawing.draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+        const ElementId door = drawDoor(&drawing, wallType)->getId();
+        for (int i = 0; i < numRooms; ++i) {
+            XYZ at(2, 5.0 * i, 0);
+            const GLine line({0, at.y, 0}, {4, at.y, 0});
+            const ElementId wall = makeNewWall(WallClass::Basic, &doc, line, wallType, level, 3)->getId();
+            desks.push_back(wall);
+            desks.push_back(drawing.draw(FamilyInstance::create(&doc, at.data(), door, nullptr, wall, level))->getId());
+        }
+        transaction.commit();
+    }
+};
+
+void pastingWallsWithDoors(benchmark::State& state) {
+    Hotel many(1000);
+    const Ten<Hotel> few(100);
+    reportRatio(
+        state, kLimitAgainstTen, [&] { many.paste(many.above); },
+        [&] { few.each([](Hotel& hotel) { hotel.paste(hotel.above); }); }, 1);
+    clearClipboards();
+}
+BENCHMARK(pastingWallsWithDoors)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void pastingAgainstCopying(benchmark::State& state) {
     Desks desks(100);

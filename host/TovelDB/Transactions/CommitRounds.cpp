@@ -6,6 +6,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -22,8 +23,10 @@ namespace {
 
 constexpr int kMaxRounds = 20;
 
-bool isCut(const Element* element) {
-    return element && element->hasGeomSteps() && element->getGeomSteps().getGList(GStepType::Cut).size() > 0;
+void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
+    if (element && element->hasGeomSteps())
+        for (const GeomStep* cut : element->getGeomSteps().getGList(GStepType::Cut))
+            cut->getGeneratingElementIds(ids);
 }
 
 }  // namespace
@@ -111,15 +114,19 @@ void CommitRounds::execInner() {
 
 void CommitRounds::makeConsistent() {
     const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
-    // Elements look for their cuts in all the others: for those without any that would cost the square of the number.
-    kvo::Set<ElementId> cut;
+    // Elements look for their cuts in others. To offer all of them to each would cost the square of their number.
+    kvo::Map<ElementId, kvo::Set<ElementId>> cutBy;
     for (ElementId id : ids)
-        if (const Element* element = m_doc->getElement(id);
-            isCut(element) || (element && isCut(m_doc->getElement(element->getTypeId()))))
-            cut.insert(id);
+        if (const Element* element = m_doc->getElement(id)) {
+            kvo::Set<ElementId> cutters;
+            addWhatCuts(element, &cutters);
+            addWhatCuts(m_doc->getElement(element->getTypeId()), &cutters);
+            for (ElementId cutter : cutters)
+                cutBy[cutter].insert(id);
+        }
     for (ElementId id : ids)
         if (Element* element = m_doc->getElement(id))
-            element->makeConsistentGivenSet(m_doc, cut);
+            element->makeConsistentGivenSet(m_doc, cutBy[id]);
     if (FamilyBase* family = m_doc->getOwnerFamilyBase(); family && !m_doc->isLoading())
         family->catchUpContent();
 }
