@@ -206,6 +206,8 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     if (vecAlmostEqual(way, XYZ(), kJoinTolerance) || standsOn(*instance, from, own))
         return;
     setStepDidNothing(false);
+    if (letsOtherCome(own, from))
+        return;
     ADocument* doc = instance->getDocument();
     const Atom ownPlace(AtomType::ConnectorPosition, instance->getId(), own.connectorId().m_index);
     const bool hasMoved = from.getDomainType() != ConnectorDomainType::Electrical && standsByItself(*instance) &&

@@ -1,6 +1,7 @@
 #include "Ductory/ConnectorSteps.h"
 
 #include "Ductory/MEPCurve.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -8,9 +9,12 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,26 +55,86 @@ Connector* HylRsConnectorKeepConnectedStep::connector(const ADocument* doc) cons
     return own && std::any_of(own->getAllRefs().begin(), own->getAllRefs().end(), isFrom) ? own : nullptr;
 }
 
-// ---- What stands by itself --------------------------------------------------------------------------------------
+// ---- What stands by itself, and what is held --------------------------------------------------------------------
 
 bool standsByItself(const Element& element) {
-    return !asKindOf<MEPCurve>(&element) &&
-           !isOneOf(element.getCategoryId(),
+    if (asKindOf<MEPCurve>(&element))
+        return false;
+    const auto* inserted = asKindOf<InsertableInst>(&element);
+    return !isOneOf(element.getCategoryId(),
                     {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting, OST_DuctAccessory,
-                     OST_PipeAccessory, OST_DuctTerminal, OST_Sprinklers});
+                     OST_PipeAccessory, OST_DuctTerminal, OST_Sprinklers}) ||
+           (inserted && element.getDocument()->getElementAs<HostObj>(inserted->getHostId2Cut()));
+}
+
+static ElementId getOutermostGroupId(const Element& element) {
+    ElementId id;
+    for (const Element* inner = &element; inner && inner->getGroupId().isValid();
+         inner = element.getDocument()->getElement(id))
+        id = inner->getGroupId();
+    return id;
+}
+
+bool isHeldAgainst(const Element& element, const Element& other) {
+    return element.isLockedByElement() ||
+           (isHeldByGroup(element) && getOutermostGroupId(element) != getOutermostGroupId(other));
 }
 
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
-static const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755}, "Ductory\\ConnectorSteps", __LINE__);
+static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F"};
+static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
+static const RegisterFailureDefinition kDefinitions[] = {
+    FailureDefinition::createFailureDefinition(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755},
+                                               "Ductory\\ConnectorSteps", __LINE__),
+    FailureDefinition::createFailureDefinition(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756},
+                                               "Ductory\\ConnectorSteps", __LINE__),
+    FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Error, {"Failure_NeitherCanCome", 60757},
+                                               "Ductory\\ConnectorSteps", __LINE__)};
+
+static Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown) {
+    Owner<FailureMessage> message(new FailureMessage(id));
+    message->setRefsToShow(shown);
+    message->setShouldIgnoreAtoms(true);
+    return message;
+}
+
+void HylRsConnectorKeepConnectedStep::refuse(const Connector& own, const Connector& from) {
+    own.getDocument()->postError(makeMessage(kBothHeld, {own.ownerId(), from.ownerId()}));
+}
+
+bool HylRsConnectorKeepConnectedStep::isJoining() const {
+    return getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, m_from.m_elementId)) ||
+           getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
+}
+
+bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const Connector& from) {
+    Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
+    const bool isHeld = isHeldAgainst(element, other);
+    ADocument* doc = element.getDocument();
+    const bool isNew = !doc->isLoading() && !doc->isBeforeDocUpgrade() &&
+                       getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, element.getId())) &&
+                       getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, other.getId()));
+    if (!isHeld && !(isNew && standsByItself(element) && !standsByItself(other)))
+        return false;
+    const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
+    const bool canCome = !isHeldAgainst(other, element) && !(isNew && standsByItself(other)) &&
+                         !doc->getRegenTempDataEntry(ownPlace);  // it is asked once
+    if (canCome && (isNew || getRegeneratingAtoms().count(ownPlace))) {
+        doc->setRegenTempDataEntry(ownPlace, new RegenTempDataEntry(true));
+        element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());
+    } else if (isNew) {
+        refuse(own, from);
+    } else {
+        doc->postFailure(makeMessage(kHeld, {element.getId(), other.getId()}));
+        const_cast<Connector&>(own).removeRef(from.connectorId());
+    }
+    return true;
+}
 
 void HylRsConnectorKeepConnectedStep::tellIfLifted(const Element& element, double way) {
     if (std::abs(way) < 0.001 || !element.getAssocLevelId().isValid() || !standsByItself(element))
         return;
-    Owner<FailureMessage> message(new FailureMessage(kLifted));
-    message->setRefsToShow(element.getId());
-    message->setShouldIgnoreAtoms(true);
-    element.getDocument()->postFailure(std::move(message));
+    element.getDocument()->postFailure(makeMessage(kLifted, {element.getId()}));
 }
 
 bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const Atom& atom,

@@ -26,6 +26,13 @@ protected:
     Connector* connector(const ADocument* doc) const;
     const ConnectorId& fromConnectorId() const { return m_from; }
     bool isExternalChange() const { return m_from.m_elementId != getElementId(); }
+    // One of the two has been connected in this very change. They meet without taking along what stands by itself.
+    bool isJoining() const;
+    // Whether the own element is not to be pulled: what is pinned or belongs to a group, and what stands by itself when
+    // a pipe is connected to it. Then the other side comes; where it can't, it is disconnected or the change is
+    // refused.
+    bool letsOtherCome(const Connector& own, const Connector& from);
+    static void refuse(const Connector& own, const Connector& from);  // to connect them
     // For who has followed a duct, pipe or tray: boilers and the like are not meant to hang on these.
     static void tellIfLifted(const Element& element, double way);
 
@@ -33,8 +40,10 @@ private:
     ConnectorId m_from;
 };
 
-// On a floor, a wall or a ceiling. Fittings, and what sits in a run, go along with it.
+// On a floor, or in a wall or a ceiling. Fittings, and what sits in a run, go along with it.
 bool standsByItself(const Element& element);
+// Pinned, or a member of a group to which the other one does not belong.
+bool isHeldAgainst(const Element& element, const Element& other);
 
 class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {
     A_CLASS(MEPConnectionBehaviorModifier)

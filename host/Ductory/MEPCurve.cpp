@@ -64,7 +64,7 @@ bool leadsToOthers(const MEPCurve& curve, const Element& puller, const XYZ& way)
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next))
+                if (standsByItself(*next) || isHeldAgainst(*next, curve))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
@@ -191,9 +191,17 @@ public:
             return HylRsConnectorKeepConnectedStep::executeOrGetParents(doc, parents);
         auto* curve = doc->getElementAs<MEPCurve>(getElementId());
         const Connector *from = fromConnector(doc), *own = connector(doc);
-        XYZ target;
-        if (curve && from && own && isExternalChange() && from->getOrigin(&target) == Err_Success)
-            curve->pull(*own, target);
+        XYZ place, target;
+        if (!curve || !from || !own || !isExternalChange() || from->getOrigin(&target) != Err_Success ||
+            own->getOrigin(&place) != Err_Success || vecAlmostEqual(place, target, kJoinTolerance) ||
+            letsOtherCome(*own, *from))
+            return Err_Success;
+        // To reach what is connected to its side it would have to move as a whole.
+        if (own->connectorType() == ConnectorType::Curve && isJoining() &&
+            leadsToOthers(*curve, *from->ownerPtr(), target - place))
+            refuse(*own, *from);
+        else
+            curve->pull(*own, target, isJoining());
         return Err_Success;
     }
     // A component may have been pulled too, and stand where it shall only when its step has run.
@@ -353,13 +361,13 @@ Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {
 
 // ---- Following what it is joined to ----------------------------------------------------------------------------
 
-void MEPCurve::pull(const Connector& own, const XYZ& to) {
+void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
     const int index = own.connectorId().m_index;
     XYZ place;
-    if (own.getOrigin(&place) != Err_Success || vecAlmostEqual(place, to, kJoinTolerance))
+    if (own.getOrigin(&place) != Err_Success)
         return;
     if (index < kFirstSeat) {
-        pullEnd(index, to);
+        pullEnd(index, to, isJoining);
         return;
     }
     if (m_hasMovedAcross) {
@@ -383,7 +391,7 @@ bool MEPCurve::isTornAt(int end) const {
            !vecAlmostEqual(point, m_ends[end], kJoinTolerance);
 }
 
-void MEPCurve::pullEnd(int end, const XYZ& to) {
+void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const int other = 1 - end;
     XYZ ends[] = {m_ends[0], m_ends[1]};
     const XYZ way = to - m_ends[end], direction = getDirection();
@@ -396,10 +404,12 @@ void MEPCurve::pullEnd(int end, const XYZ& to) {
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
-    // Who moves a tank does not mean the pump at the other end of the run. Aside and upwards are two questions.
-    const Connector* puller = getJoined(getEndConnector(end));
+    // Who moves a tank does not mean the pump at the other end of the run, nor does who connects a pipe to something.
+    // Aside and upwards are two questions.
+    const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
+    const bool sparesAll = puller && (isJoining || standsByItself(*puller->ownerPtr()));
     bool leavesOthers = false;
-    if (puller && standsByItself(*puller->ownerPtr()) && getJoined(getEndConnector(other)))
+    if (next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this)))
         for (XYZ part : {XYZ(follow.x, follow.y, 0.0), XYZ(0.0, 0.0, follow.z)}) {
             const XYZ whole = part;
             if (vecLength(part) < kJoinTolerance || vecUnit(&part) || !leadsToOthers(*this, *puller->ownerPtr(), part))

@@ -3,8 +3,8 @@
 // What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves
 // as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
 // again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
-// hangs there is not pushed away. Nor does it take along what stands by itself when something else that does pulls it:
-// then it lies askew. Where both ends meet it lets go. A wire has no direction to keep.
+// hangs there is not pushed away. Nor does it take along what stands by itself when something else that does pulls it,
+// or when it is connected: then it lies askew. Where both ends meet it lets go. A wire has no direction to keep.
 //
 // It belongs to the storey through which it runs, and a riser to the one in which it begins.
 #pragma once
@@ -47,8 +47,8 @@ public:
     Connector* getEndConnector(int end) const;
     Connector* getFreeSeat();  // a connector along the curve, for one thing to sit on
 
-    // A joined connector has moved to a point.
-    void pull(const Connector& own, const XYZ& to);
+    // A joined connector has moved to a point, or has been joined there.
+    void pull(const Connector& own, const XYZ& to, bool isJoining);
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void transform(const Trf& trf);
     void riseWithLevel(double way);  // what is joined to an end and belongs to another storey holds that
@@ -77,7 +77,7 @@ protected:
     MEPCurve() = default;
 
 private:
-    void pullEnd(int end, const XYZ& to);
+    void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;
     bool isHeldAt(int end) const;
     void letGo(int end);

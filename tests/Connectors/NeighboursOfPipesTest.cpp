@@ -1,5 +1,6 @@
 // What happens to one piece of a run, and what its neighbours make of it.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -189,6 +190,73 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     EXPECT_POINT(getPlace(tank), {0, 3, 0});
     EXPECT_POINT(first->getEnd(0), {0.5, 3, 1});
     EXPECT_POINT(getPlace(other), {10, 3, 0});
+}
+
+// Whichever of the two is connected to the other, and whatever else hangs on the pipe: no tank leaves its place.
+TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
+    const FamilySymbol* type =
+        addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
+    const FamilyInstance *tank = place(type, {0, 0, 0}), *other = place(type, {10, 0.5, 0}),
+                         *elbow = place(addElbow("Elbow", 1), {6, 0.25, 1});
+    MEPCurve* pipe = addPipe({0.2, 0.3, 1}, {5, 0.3, 1});
+    join(getConnector(tank, 0), pipe->getEndConnector(0));
+    EXPECT_POINT(getPlace(tank), {0, 0, 0});
+    EXPECT_POINT(pipe->getEnd(0), {0, 0, 1});
+    EXPECT_POINT(pipe->getEnd(1), {5, 0, 1});
+    join(pipe->getEndConnector(1), getConnector(elbow, 0));
+    EXPECT_POINT(getPlace(tank), {0, 0, 0});
+    EXPECT_POINT(pipe->getEnd(0), {0, 0, 1});
+    EXPECT_POINT(pipe->getEnd(1), {5, 0.25, 1});
+    undo();
+    join(getConnector(other, 0), pipe->getEndConnector(1));
+    EXPECT_POINT(getPlace(tank), {0, 0, 0});
+    EXPECT_POINT(getPlace(other), {10, 0.5, 0});
+    EXPECT_POINT(pipe->getEnd(1), {10, 0.5, 1});
+}
+
+struct HeldPipe : PipedProject {
+    FamilyInstance* tank = place(
+        addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}}), {0, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 1}, {5, 0, 1});
+    void expectSaid(const char* said) {
+        const auto& shown = doc.getFailures()->getShown();
+        EXPECT_TRUE(shown.size() == 1 && shown[0].text.contains(said)) << (shown.empty() ? "" : shown[0].text.c_str());
+    }
+};
+
+// Its twin would stay.
+TEST_F(HeldPipe, InAGroupStaysWhenWhatItIsConnectedToMoves) {
+    join(pipe->getEndConnector(0), getConnector(tank, 0));
+    ElementGroup* group = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {pipe->getId()}, "Pipes");
+        group->place(Trf::translation({0, 20, 0}));
+    });
+    moveBy(group, {0, 1, 0});
+    EXPECT_POINT(getPlace(tank), {0, 1, 0});
+    undo();
+    doc.getFailures()->clearShown();
+    moveBy(tank, {0, 2, 0});
+    expectSaid("no longer connected");
+    EXPECT_POINT(getPlace(tank), {0, 2, 0});
+    EXPECT_POINT(pipe->getEnd(0), {0, 0, 1});
+    EXPECT_FALSE(areJoined(pipe->getEndConnector(0), getConnector(tank, 0)));
+    undo();
+    EXPECT_TRUE(areJoined(pipe->getEndConnector(0), getConnector(tank, 0)));
+}
+
+TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
+    change([&] {
+        pipe->setLocked_(true);
+        pipe->setEnds({1, 0, 1}, {5, 0, 1});
+    });
+    for (const bool fromPipe : {true, false}) {
+        Connector *one = pipe->getEndConnector(0), *other = getConnector(tank, 0);
+        EXPECT_NE(change([&] { fromPipe ? one->addRef(other) : other->addRef(one); }), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("neither can go"));
+        EXPECT_POINT(getPlace(tank), {0, 0, 0});
+        EXPECT_POINT(pipe->getEnd(0), {1, 0, 1});
+    }
 }
 
 // What is joined to a riser without an elbow, too.
