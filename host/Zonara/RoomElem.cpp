@@ -154,6 +154,16 @@ Err RoomElem::move(const double* vector, Arr<Atom>* atoms) { return transformRoo
 
 double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->getEnd(0).z : 0.0; }
 
+bool RoomElem::setOutline(Owner<CurveLoop> outline) {
+    if (!outline || !makeFloor(*outline)->hasFaces())
+        return false;
+    preTouch();
+    m_oOutline = std::move(outline);
+    m_oFloor.reset();
+    markAtomTouched(AtomType::Finish);  // others stand in it now
+    return true;
+}
+
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
     if (!moved || std::abs(trf.getZ().x) > kVecTolerance || std::abs(trf.getZ().y) > kVecTolerance ||

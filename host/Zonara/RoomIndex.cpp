@@ -10,11 +10,15 @@ A_CLASS_DEF(RoomIndex, AppInfo, A_CREATE)
 A_FIELDS(RoomIndex, 1)
 
 Arr<const RoomElem*> RoomIndex::findRoomsNear(const ADocument* doc, const XYZ& point) {
+    Outline place;
+    place.addPoint(point);
+    return findRoomsNear(doc, place);
+}
+
+Arr<const RoomElem*> RoomIndex::findRoomsNear(const ADocument* doc, const Outline& place) {
     // What can be made from the elements is no change of the document.
     auto* index = AppInfo::getOrCreate<RoomIndex>(const_cast<ADocument*>(doc), kInfoType);
     index->update();
-    Outline place;
-    place.addPoint(point);
     kvo::Set<ElementId> ids;
     index->m_index.findNear(place, &ids);
     Arr<const RoomElem*> rooms;

@@ -13,6 +13,7 @@ class RoomIndex : public AppInfo {
 public:
     // Those whose floor may lie below or above the point, in ascending order.
     static Arr<const RoomElem*> findRoomsNear(const ADocument* doc, const XYZ& point);
+    static Arr<const RoomElem*> findRoomsNear(const ADocument* doc, const Outline& place);
 
     // AppInfo
     int getInfoType() const override { return kInfoType; }

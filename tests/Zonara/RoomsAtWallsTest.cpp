@@ -1,0 +1,85 @@
+// Two rooms with a wall between them.
+#include "Formex/CurveTools.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "Zonara/RoomElem.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct RoomsAtWallsTest : FurnishedProject {
+    VWall *walls[4] = {}, *between = nullptr;
+    RoomElem *left = nullptr, *right = nullptr;
+
+    RoomsAtWallsTest() {
+        const XYZ corners[] = {{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}};
+        change([&] {
+            const ElementId layers = addLayers(0.5);
+            for (int i = 0; i < 4; ++i)
+                walls[i] = addWall(corners[i], corners[(i + 1) % 4], layers);
+            between = addWall({5, 0, 0}, {5, 9, 0}, layers);
+            autoJoin(&doc, true, {});
+            left = drawRoom(0.25, 4.75);
+            right = drawRoom(5.25, 11.75);
+        });
+    }
+    RoomElem* drawRoom(double from, double to) {
+        return RoomElem::create(&doc, makePolygon({{from, 0.25, 0}, {to, 0.25, 0}, {to, 8.75, 0}, {from, 8.75, 0}}), 3);
+    }
+    static double areaOf(const RoomElem* room) { return room->getParameterValue(HOST_AREA_COMPUTED)->asDouble(); }
+    void expectWidths(double ofLeft, double ofRight) const {
+        EXPECT_NEAR(areaOf(left), ofLeft * 8.5, 1e-6);
+        EXPECT_NEAR(areaOf(right), ofRight * 8.5, 1e-6);
+    }
+};
+
+}  // namespace
+
+TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
+    expectWidths(4.5, 6.5);
+    change([&] { move(between, {2, 0, 0}); });
+    expectWidths(6.5, 4.5);
+    change([&] { between->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    expectWidths(6.25, 4.25);
+    change([&] {
+        auto* type = doc.getElementAs<BasicWallType>(walls[0]->getTypeId());
+        CompoundStructure thicker = type->getCompoundStructure();
+        thicker.getLayersForWrite()[0].m_width = 0.7;
+        type->setCompoundStructure(thicker);
+    });
+    EXPECT_NEAR(areaOf(left), 6.15 * 8.3, 1e-6);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] {
+        between->getCurveDriverForWrite()->setCurve(between, Owner<GCurve>(new GLine({6, 9, 0}, {8, 0, 0})), true,
+                                                    true);
+    });
+    EXPECT_NEAR(areaOf(left) + areaOf(right), 11.5 * 8.5 - 8.5 * std::hypot(1, 2.0 / 9), 1e-6) << "askew";
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    expectWidths(4.5, 6.5);
+    change([&] { move(walls[0], {0, -1, 0}); });
+    EXPECT_NEAR(areaOf(left), 4.5 * 9.5, 1e-6);
+    EXPECT_NEAR(areaOf(right), 6.5 * 9.5, 1e-6);
+}
+
+TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
+    kvo::Set<ElementId> all{between->getId(), left->getId(), right->getId()};
+    for (const VWall* wall : walls)
+        all.insert(wall->getId());
+    change([&] { transformElements(&doc, all, Trf::translation({3, 4, 0})); });
+    expectWidths(4.5, 6.5);
+    EXPECT_TRUE(left->contains({3.5, 4.5, 1}));
+}
+
+TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
+    doc.getFailures()->clearShown();
+    change([&] { move(between, {9, 0, 0}); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"))
+        << doc.getFailures()->getShown()[0].text;
+    EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{right->getId()});
+    expectWidths(13.5, 6.5);
+}
