@@ -378,7 +378,7 @@ TEST_F(DraggedHostsTest, ACounterStaysInsideWhenItsWallIsMirrored) {
         }
 }
 
-// A lamp at the left front corner of a desk, which is flipped.
+// A lamp at the left front corner of a desk, which is flipped, and one that hangs on its front.
 TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
                                            [&](Family* family) {
@@ -406,12 +406,25 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
         const XYZ is = lamp->getTrf().getOrigin();
         EXPECT_LT(vecDist(is, at), 1e-9) << what << ": " << is.x << ' ' << is.y << ' ' << is.z;
     };
+    const FamilyInstance* onFront = addToSide(desk, lamps, {6, 5, 0.3});
+    const auto expectUpright = [&](double left, double front) {
+        Outline box;
+        EXPECT_TRUE(onFront->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), {left, front, 0.3}), 1e-9) << box.getMin().x << ' ' << box.getMin().z;
+        EXPECT_NEAR(box.getMax().z, 0.7, 1e-9);
+    };
+    expectUpright(6, 4.9);
     change([&] { desk->flipX(); });
     expectLamp({4.5, 5.5, 1}, "hand");
+    expectUpright(3.8, 4.9);
     change([&] { desk->flipY(); });
     expectLamp({4.5, 4.5, 1}, "hand and facing");
+    expectUpright(3.8, 5);
     change([&] { desk->flipX(); });
     expectLamp({5.5, 4.5, 1}, "facing");
+    expectUpright(6, 5);
+    change([&] { desk->flipHost(); });
+    expectUpright(3.8, 4.9);
 }
 
 // The user hears of further walls that are opened, and not of those that close again.
