@@ -22,11 +22,13 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallShadowCutoutGStep.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 static const RegisterFailureDefinition kOutsideFace =
@@ -183,11 +185,48 @@ void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
     instance.getDocument()->postAfterExecutionCallback(std::move(callback), makeOutsideMessage(instance));
 }
 
-// A lamp whose ceiling ends before it.
-bool isBesideHost(const FamilyInstance& instance) {
-    const XYZ origin = instance.getComputedInstOrigin();
-    const Arr<XYZ> points{origin};
-    return instance.getHost()->getFaceIdForInsert(0, &origin, nullptr, &points) < 0;
+// What a lamp hangs on, or a sign: a face of a wall, floor, ceiling or roof. Null for what stands on a plane.
+const Face* findCarryingFace(const FamilyInstance& instance) {
+    if (!instance.isWorkPlaneBasedInst()) {
+        const HostObj* host = instance.getHost();
+        const XYZ origin = instance.getComputedInstOrigin();
+        return asKindOf<Face>(host->getGeometryFromId(host->getFaceIdForInsert(0, &origin)));
+    }
+    const SketchPlane* plane = getWorkPlane(instance);
+    const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
+    const auto* host = ref ? asKindOf<HostObj>(plane->getRefElem_()) : nullptr;
+    return host ? asKindOf<Face>(getGNodeFromGeomRef(host, *ref)) : nullptr;
+}
+
+// Four corners on the face, round all that the instance fills before it.
+std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instance) {
+    const Trf trf = instance.getTrf(), onFace = plane.getFrame();
+    const XYZ normal = onFace.getZ();
+    XYZ right = trf.getX() - vecDot(trf.getX(), normal) * normal;
+    if (vecLength(right) < kVecTolerance || vecUnit(&right))
+        right = onFace.getX();
+    const Trf frame(right, vecCross(normal, right), normal, onFace.getOrigin());
+    const Trf toFrame = frame.invert() * trf;
+    const Outline& box = instance.getComputedSymbol()->getOutline();
+    Outline flat;
+    for (int corner = 0; corner < 8; ++corner)
+        flat.addPoint(toFrame.mapPoint(box.getCorner(corner)));
+    const XYZ min = flat.getMin(), max = flat.getMax();
+    return {frame.mapPoint({min.x, min.y, 0}), frame.mapPoint({max.x, min.y, 0}), frame.mapPoint({max.x, max.y, 0}),
+            frame.mapPoint({min.x, max.y, 0})};
+}
+
+// The face has ended before the instance, or lies beside all of it.
+bool isBesideFace(const FamilyInstance& instance) {
+    const Face* face = findCarryingFace(instance);
+    const auto* plane = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
+    if (!plane || face->isPntWithinFace(instance.getComputedInstOrigin(), kVecTolerance))
+        return false;
+    const std::array<XYZ, 4> corners = layOutlineOn(*plane, instance);
+    bool isOver = false;
+    for (int i = 0; i < 4 && !isOver; ++i)
+        edgeOverlapsFace(Edge(corners[i], corners[(i + 1) % 4]), *face, kVecTolerance, &isOver);
+    return !isOver;
 }
 
 }  // namespace
@@ -207,34 +246,36 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance) {
     return face->pntxyzWithinFace(origin, TessEpsCntrl(), &state) || state == 0;
 }
 
-bool belongsOverItsHost(const FamilyInstance* instance) {
-    return !instance->getSuperInstanceId().isValid() && !instance->isWorkPlaneBasedInst() &&
-           asKindOf<const SketchedHost>(instance->getHost());
+ElementId getCarryingHostId(const FamilyInstance* instance) {
+    if (instance->getSuperInstanceId().isValid())
+        return ElementId();
+    const bool isOnPlane = instance->isWorkPlaneBasedInst();
+    const SketchPlane* plane = isOnPlane ? getWorkPlane(*instance) : nullptr;
+    const Element* host = plane ? plane->getRefElem_() : isOnPlane ? nullptr : instance->getHost();
+    return (isOnPlane ? asKindOf<HostObj>(host) : asKindOf<SketchedHost>(host)) ? host->getId() : ElementId();
 }
 
 Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
         return Err_Success;
-    const bool isHosted = belongsOverItsHost(instance);
-    if (!isHosted && !instance->isWorkPlaneBasedInst())
+    const ElementId hostId = getCarryingHostId(instance);
+    if (!hostId.isValid() && !instance->isWorkPlaneBasedInst())
         return A_WARNED(Err_Success, "What am I doing here?");
-    if (parents)
+    if (parents) {
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
-    if (isHosted) {
-        if (parents)
-            parents->append(GeomStepList::snapshotAtom(instance->getHostId(), GStepType::Cut));
-        else if (!instance->isTransient() && !instance->isDummy() && isBesideHost(*instance))
-            instance->getDocument()->postFailure(makeOutsideMessage(*instance));
+        if (hostId.isValid())
+            parents->append(GeomStepList::snapshotAtom(hostId, GStepType::Cut));
         return Err_Success;
     }
-    const ElementId hostId = instance->getHostId2Cut();
-    if (!hostId.isValid() || !isOnTopOrBottomFaceOfHostObj(*instance))
+    if (!hostId.isValid() || instance->isTransient() || instance->isDummy())
         return Err_Success;
-    if (parents)
-        parents->append(GeomStepList::snapshotAtom(hostId, GStepType::Cut));
-    else if (!instance->isTransient() && !instance->isDummy() && isInstOriginOffHostFace(instance))
-        postFindNewHostCallback_(*instance, true);
+    if (needsPositionCheckWRTHost(instance, true)) {
+        if (isInstOriginOffHostFace(instance))
+            postFindNewHostCallback_(*instance, true);
+    } else if (isBesideFace(*instance)) {
+        instance->getDocument()->postFailure(makeOutsideMessage(*instance));
+    }
     return Err_Success;
 }
 

@@ -27,8 +27,9 @@ public:
 // Instances on faces; with the flag only those on upper or lower faces of floors, ceilings and roofs.
 bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomOnly);
 bool isInstOriginOffHostFace(const FamilyInstance* instance);
-// Inserts of floors, ceilings and roofs. One that is no longer over its host keeps its place, and the user is told.
-bool belongsOverItsHost(const FamilyInstance* instance);
+// The wall, floor, ceiling or roof that carries the instance, hung from it or on one of its faces; none for what stands
+// on a plane. Where the host has ended before the instance, this keeps its place, and the user is told.
+ElementId getCarryingHostId(const FamilyInstance* instance);
 
 // A face of an element of the host's kind, in the plane on which the instance stands, that it stands on. For a copy,
 // the instance that it was copied from tells what kind its host is of; null for others. With the flag it may also stand

@@ -4,6 +4,7 @@
 #include "Annora/TagNote.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GText.h"
@@ -142,6 +143,44 @@ TEST_F(KindsTest, WhoMovesALampOffItsCeilingIsTold) {
     expectTold(true, [&] { Drawing::move(ceiling->getSketch()->getCurveElem(1), at(-8000, 0)); });
     EXPECT_EQ(boxOf(doc.getElement(id)), place);
     expectTold(false, [&] { Drawing::move(ceiling->getSketch()->getCurveElem(1), at(8000, 0)); });
+}
+
+// As long as a part of it lies before its face, all is well.
+TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
+    KindFamily sign;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    ASSERT_EQ(load(sign.doc), "");
+    const struct {
+        const char* where;
+        const Element* host;
+        XYZ point;
+    } rows[] = {{"before the wall", wall, at(4000, 350, 1500)}, {"behind it", wall, at(4000, 650, 1500)},
+                {"on the floor", floor, at(4000, 4000, 0)},     {"below the ceiling", ceiling, at(4000, 4000, 2400)},
+                {"below the roof", roof, at(4000, 4000, 5900)}, {"on a level", nullptr, at(4000, 4000, 0)},
+                {"in the air", nullptr, at(4000, 4000, 1200)}};
+    const auto expectTold = [&](const char* where, bool isTold, const auto& work) {
+        ASSERT_EQ(change(doc, work), 0) << told();
+        EXPECT_EQ(told().find("outside the face") != std::string::npos, isTold) << where << told();
+    };
+    for (const auto& [where, host, point] : rows) {
+        SCOPED_TRACE(where);
+        Instance* placed = nullptr;
+        expectTold("placed", false, [&] { placed = d.place(type("Small"), point, host); });
+        ASSERT_TRUE(placed);
+        const auto move = [&](double x) { Drawing::move(placed, at(x, 0)); };
+        expectTold("over the edge", false, [&] { move(placed->getTotalTrf().getX().x > 0 ? 6700 : 7300); });
+        expectTold("beyond it", host, [&] { move(2000); });
+        expectTold("back", false, [&] { move(-4000); });
+        kvo::Map<ElementId, ElementId> copies;
+        expectTold("a copy", host, [&] {
+            copyElementsInPlace(&doc, nullptr, {placed->getId()}, &copies);
+            Drawing::move(doc.getElement(copies.at(placed->getId())), at(5000, 0));
+        });
+        change(doc, [&] { doc.deleteElementAndChildren(copies.at(placed->getId())); });
+    }
+    const auto endWallAt = [&](double x) { wall->getCurveDriverForWrite()->setLineEnd(wall, 1, at(x, 500)); };
+    expectTold("a shorter wall", true, [&] { endWallAt(6000); });
+    expectTold("a longer one", false, [&] { endWallAt(11000); });
 }
 
 // 60 W at 100 lm/W are 6000 lm, half of which is lost.
