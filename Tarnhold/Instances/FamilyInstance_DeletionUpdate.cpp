@@ -118,6 +118,8 @@ void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const Is
     };
     forget(instance->getInstanceParams(), &FamilyInstance::getInstanceParamsForWrite);
     forget(instance->getInputInstanceParams(), &FamilyInstance::getInputInstanceParamsForWrite);
+    if (args && !meaningless.empty() && !instance->getSuperInstanceId().isValid())
+        args->noteLostPart(instance->getId());
     const FamilyParams& values = instance->getInstanceParams();
     bool isAnyGone = !meaningless.empty();
     for (int i = 0; i < values.getNumNamedParams() && !isAnyGone; ++i)

@@ -16,9 +16,12 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -123,12 +126,29 @@ void FamilySymbol::addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementI
 
 // ---- When one of them is deleted -----------------------------------------------------------------------------------
 
+namespace {
+// The part that all components of a type have in common.
+bool isPartDeleted(const FamilyParams& values, const ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted) {
+    for (int i = 0; i < values.getNumNamedParams(); ++i) {
+        ParamStorage value;
+        bool isOfInstance = false;
+        const ElementId id = values.getNamedParam(nullptr, i, &value, &isOfInstance);
+        if (!isOfInstance && isElementValue(value) && isDeleted(value.getElemId()) &&
+            paramDefToParamType(getParamDef(doc, id)).m_type == ParamType::FamilyType)
+            return true;
+    }
+    return false;
+}
+}  // namespace
+
 void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
     const Family* family = getSymbolFamily();
     if (!family)
         A_WARN("Where's my family?");
     if (m_pParams->addDeletionParentsOrCheck(nullptr, &isDeleted)) {
+        if (args && !isASlave() && isPartDeleted(*m_pParams, doc, isDeleted))
+            args->noteLostPart(getId());
         preTouch();
         m_pParams->updateForDeletionAndTouch(doc, isDeleted, getFirstGStepAtom(),
                                              family ? family->getDefaultParams() : nullptr);

@@ -161,6 +161,33 @@ TEST_F(TypeValuesTest, NothingStandsInItself) {
     expectSound("refused");
 }
 
+// For each cabinet by itself, or for all of a type.
+TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyLoseIt) {
+    for (const bool isChosenForEach : {false, true}) {
+        const char* name = isChosenForEach ? "Cabinet" : "Chest";
+        const std::string type = std::string(name) + ":A";
+        Cabinet cabinet(*this, isChosenForEach);
+        Desk handle(0.25);
+        handle.addSize("H", 0.25);
+        ASSERT_EQ(load(cabinet, name), Err_Success);
+        ASSERT_EQ(load(handle, "Handle"), Err_Success);
+        FamilyInstance* placed[] = {place(type.c_str()), place(type.c_str(), {9, 0, 0}),
+                                    place(type.c_str(), {0, 9, 0})};
+        const ParamStorage chosen(findType("Handle:H")->getId());
+        if (isChosenForEach) {
+            EXPECT_EQ(set(placed[0], "Part", chosen), Err_Success);
+            EXPECT_EQ(set(placed[1], "Part", chosen), Err_Success);
+        } else {
+            EXPECT_EQ(set(findType(type.c_str()), "Part", chosen), Err_Success);
+        }
+        takeMessages();
+        change([&] { project.deleteElementAndChildren(chosen.getElemId()); });
+        const std::string told = takeMessages();
+        EXPECT_NE(told.find(isChosenForEach ? "lose this part: 2." : "lose this part: 3."), std::string::npos) << told;
+        expectSound("without handles");
+    }
+}
+
 // Within a chest that chooses them for all its drawers.
 TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
     FamilyDraft chest;

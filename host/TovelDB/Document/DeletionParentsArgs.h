@@ -2,6 +2,9 @@
 // (Element::updateForDeletion).
 #pragma once
 
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+
 class DeletionParentsArgs {
 public:
     DeletionParentsArgs() = default;
@@ -19,6 +22,11 @@ class UpdateForDeletionArgs {
 public:
     DeletionParentsArgs* getDeletionParentsArgs() { return &m_deletionParentsArgs; }
 
+    // Components for which a part was chosen whose type is deleted, and types for all of whose components it was.
+    void noteLostPart(ElementId chooser) { m_losePart.insert(chooser); }
+    const kvo::Set<ElementId>& getWhoLosesPart() const { return m_losePart; }
+
 private:
     DeletionParentsArgs m_deletionParentsArgs;
+    kvo::Set<ElementId> m_losePart;
 };

@@ -1,5 +1,6 @@
 // First the closure: everything that cannot live without what goes. Then the survivors that refer to it repair
 // themselves, and only then the elements are taken out of the document.
+#define A_SOURCE "TovelDB\\ElementDeletion"
 #include "TovelDB/Document/ElementDeletion.h"
 
 #include "TovelDB/Copying/CopiedFamilies.h"
@@ -8,10 +9,13 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
 
@@ -25,6 +29,29 @@ public:
 private:
     const kvo::Set<ElementId>& m_going;
 };
+
+constexpr FailureDefinitionId kPartsLost{"5B0C7D1E-93A4-4E0B-8D5E-2C61F7A9B384"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kPartsLost, FailureSeverity::Warning, {"String_TovelDB_PartsLost", 60605}, A_SOURCE, __LINE__);
+
+void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers) {
+    kvo::Set<ElementId> components;
+    for (ElementId id : choosers) {
+        if (!asKindOf<ElementType>(doc->getElement(id))) {
+            components.insert(id);
+            continue;
+        }
+        for (ElementId user : ElemDepFunctions::getChildren(doc, id))
+            if (const Element* element = doc->getElement(user); element && element->getTypeId() == id)
+                components.insert(user);
+    }
+    if (components.empty())
+        return;
+    Owner<FailureMessage> warning(new FailureMessage(kPartsLost));
+    warning->setMessageString(AString::format("%d", int(components.size())));
+    warning->setRefsToShow(components);
+    doc->postFailure(std::move(warning));
+}
 
 }  // namespace
 
@@ -106,4 +133,5 @@ void ElementDeletion::updateSurvivors(const kvo::Set<ElementId>& going) {
         if (!going.count(id))
             if (Element* element = m_doc->getElement(id))
                 element->updateForDeletion(&args, isDeleted, m_doc);
+    tellWhoLosesParts(m_doc, args.getWhoLosesPart());
 }
