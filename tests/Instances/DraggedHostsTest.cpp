@@ -145,6 +145,41 @@ TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
     }
 }
 
+TEST_F(DraggedHostsTest, DrawnHolesKeepTheirHeightInTheWall) {
+    const VWall* wall = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5), 9);
+        Opening::create(&doc, wall->getId(),
+                        addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 6}, {10, 0, 8}, {10, 0, 20}, {0, 0, 20}}));
+    });
+    const auto expectGable = [&](const char* when) {
+        EXPECT_NEAR(volumeOf(wall), 35, 1e-6) << when;
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << when;
+    };
+    expectGable("drawn");
+    const kvo::Set<ElementId> alone{wall->getId()}, all{wall->getId(), floor->getId()};
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"its level is raised", [&] { floor->setElevation_(4); }},
+        {"it is moved, and stays on its level",
+         [&] {
+             transformElements(&doc, alone, Trf::translation({1, 0, 2}));
+         }},
+        {"it is moved with its level",
+         [&] {
+             transformElements(&doc, all, Trf::translation({1, 0, 2}));
+         }},
+        {"it is turned",
+         [&] {
+             rotateElements(&doc, alone, GLine({0, 0, 0}, {0, 0, 1}), 0.5);
+         }},
+        {"its level is lowered", [&] { floor->setElevation_(-1); }},
+    };
+    for (const auto& [when, edit] : edits) {
+        ASSERT_EQ(change(edit), Err_Success) << when;
+        expectGable(when);
+    }
+}
+
 TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithARowOfWalls) {
     const VWall* wall = nullptr;
     const BaseArray* row = nullptr;

@@ -26,22 +26,6 @@ const LevelTie* findTie(const Element* element) {
     return element ? element->getCells().getUniqueCell<LevelTie>() : nullptr;
 }
 
-// False while it has no shape.
-bool findFoot(const Element& element, double* height) {
-    XYZ start, end;
-    if (const CurveDriver* driver = element.getCurveDriver()) {
-        if (driver->getEnds(&start, &end))
-            return false;
-        *height = std::min(start.z, end.z);
-        return true;
-    }
-    Outline box;
-    if (!element.getBBox(&box))
-        return false;
-    *height = box.getMin().z;
-    return true;
-}
-
 }  // namespace
 
 ElementId LevelTie::getLevelId(const Element* element) {
@@ -83,6 +67,21 @@ void LevelTie::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
 
 void LevelTie::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
     steps->push_back(new FollowLevelStep(element->getId()));
+}
+
+bool LevelTie::findFoot(const Element& element, double* height) const {
+    XYZ start, end;
+    if (const CurveDriver* driver = element.getCurveDriver()) {
+        if (driver->getEnds(&start, &end))
+            return false;
+        *height = std::min(start.z, end.z);
+        return true;
+    }
+    Outline box;
+    if (!element.getBBox(&box))
+        return false;
+    *height = box.getMin().z;
+    return true;
 }
 
 ElementId LevelTie::findLevel(const Element& element, double foot) const {

@@ -27,10 +27,12 @@ public:
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
+protected:
+    virtual bool findFoot(const Element& element, double* height) const;  // false while it has no shape
+    virtual ElementId findLevel(const Element& element, double foot) const;
+
 private:
     friend class FollowLevelStep;
-
-    ElementId findLevel(const Element& element, double foot) const;
 
     Finds m_finds = Finds::Nearest;
     ElementId m_levelId;

@@ -3,10 +3,15 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
@@ -17,7 +22,9 @@
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
@@ -28,6 +35,7 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/DLLAccess_Wallix.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,6 +103,64 @@ public:
     ElementId getOwnerForOption() const override { return static_cast<Opening*>(getElement())->getHostId(); }
 };
 
+// What was drawn upright, such as the slopes of a gable, keeps its height in its wall: it goes up and down with the
+// level on which that stands.
+class OpeningLevelTie : public LevelTie {
+    A_CLASS(OpeningLevelTie)
+public:
+    static void addTo(Opening* opening) {
+        const Element* host = opening->getHostElement();
+        const Sketch* sketch = opening->getSketch();
+        const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+        const Element* datum = plane ? plane->getRefElem_() : nullptr;  // the face of a wall goes up with that
+        if (host && !host->isInAFamily() && plane && (!datum || asKindOf<RefPlane>(datum)) &&
+            std::fabs(plane->getZVector().z) <= kVecTolerance)
+            opening->addCell(new OpeningLevelTie);
+    }
+
+protected:
+    bool findFoot(const Element& element, double* height) const override {
+        const Sketch* sketch = static_cast<const Opening&>(element).getSketch();
+        const CurveElem* line = sketch ? sketch->getCurveElem(0) : nullptr;
+        if (!line)
+            return false;
+        *height = line->getCurve()->getEnd(0).z;
+        return true;
+    }
+    ElementId findLevel(const Element& element, double) const override {
+        const Element* host = static_cast<const Opening&>(element).getHostElement();
+        return host ? host->getAssocLevelId() : ElementId();
+    }
+};
+A_CLASS_DEF(OpeningLevelTie, LevelTie, A_CREATE)
+A_FIELDS(OpeningLevelTie, 1)
+
+const Upgrade kLevels("tieOpeningsToLevels", ReleaseVersion::Release11, "0d9c7f52-61be-4b0f-a3b5-2e8f4c17a9d6",
+                      [](Opening& opening) {
+                          OpeningLevelTie::addTo(&opening);
+                          opening.markAtomTouched(AtomType::Finish);
+                      });
+
+class OpeningMoveHelper : public SketchUserMoveHelper {
+public:
+    using SketchUserMoveHelper::SketchUserMoveHelper;
+
+protected:
+    // A wall that is moved stays on its level, and so does what it lost.
+    bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const Element* host = static_cast<const Opening*>(getElement())->getHostElement();
+        const ElementId level = LevelTie::getLevelId(getElement());
+        if (args && args->moveVector && host && level.isValid() && moved.isMoved(host->getId()) &&
+            !moved.isMoved(level) && DLLAccess_Wallix::getInstance().isBoundToLevel(host))
+            args->moveVector[2] = 0.0;
+        return SketchUserMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
+    }
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+    }
+};
+
 // Elements without a helper of their own are cut as all are.
 void setCut(Element* host, ElementId sketchId, bool isCut) {
     OpeningAccessHelper ofAll(host);
@@ -120,6 +186,7 @@ Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
     auto* opening = new Opening(doc, host, sketch->getId());
     doc->addElement(opening);
     sketch->setUser(opening->getId());
+    OpeningLevelTie::addTo(opening);
     setCut(element, sketch->getId(), true);
     return opening;
 }
@@ -162,7 +229,7 @@ PasteHelper* Opening::getPasteHelper() { return makeOnce<OpeningPasteHelper>(m_o
 const PasteHelper* Opening::getPasteHelper() const { return const_cast<Opening*>(this)->getPasteHelper(); }
 PartitionHelper* Opening::getPartitionHelper() { return makeOnce<OpeningPartitionHelper>(m_oPartitionHelper, this); }
 const PartitionHelper* Opening::getPartitionHelper() const { return const_cast<Opening*>(this)->getPartitionHelper(); }
-MoveHelper* Opening::getMoveHelper() { return makeOnce<SketchUserMoveHelper>(m_oMoveHelper, this); }
+MoveHelper* Opening::getMoveHelper() { return makeOnce<OpeningMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Opening::getMoveHelper() const { return const_cast<Opening*>(this)->getMoveHelper(); }
 
 void Opening::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
