@@ -29,6 +29,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -428,6 +429,30 @@ void BaseArray::setCountParam(ElementId param) {
         makeFamilyParametric(this);
     else if (family)
         family->markAtomTouched(AtomType::FamilyParametricity);
+}
+
+namespace {
+
+// A row belongs to a design option as a whole.
+class BaseArrayPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    void OnChangeOldElementOption() override {
+        const auto* array = static_cast<const BaseArray*>(getElement());
+        for (int i = 0; i < array->getCount(); ++i)
+            for (const ElementId id : array->getMember(i))
+                if (Element* member = array->getDocument()->getElement(id))
+                    member->setDesignOptionId(array->getDesignOptionId());
+    }
+};
+
+}  // namespace
+
+PartitionHelper* BaseArray::getPartitionHelper() {
+    return makeOnce<BaseArrayPartitionHelper>(m_oPartitionHelper, this);
+}
+const PartitionHelper* BaseArray::getPartitionHelper() const {
+    return const_cast<BaseArray*>(this)->getPartitionHelper();
 }
 
 FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }

@@ -49,6 +49,8 @@ public:
     const MoveHelper* getMoveHelper() const override;
     bool constrainsFamily() const override { return true; }
     Err finishOrGetParents(Arr<Atom>* parents) override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,

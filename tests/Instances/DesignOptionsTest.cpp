@@ -2,6 +2,7 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Drawing.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -45,6 +46,21 @@ struct DesignOptionsTest : FurnishedProject {
         change([&] { EXPECT_EQ(showOption(plan, option->getId()), Err_Success); });
     }
 };
+
+// Whether the row is put there, or what it repeats.
+TEST_F(DesignOptionsTest, ARowGoesAsAWhole) {
+    const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({}, {1, 1, 1}); }), {});
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {desk->getId()}, Trf::translation({2, 0, 0}), 3); });
+    const auto expectIn = [&](ElementId option) {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(doc.getElement(row->getMember(i)[0])->getDesignOptionId(), option) << i;
+    };
+    change([&] { row->setDesignOptionId(large->getId()); });
+    expectIn(large->getId());
+    change([&] { doc.getElement(desk->getId())->setDesignOptionId(small->getId()); });
+    expectIn(small->getId());
+}
 
 TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
     VWall* inside = nullptr;
