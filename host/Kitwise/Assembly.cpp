@@ -1,11 +1,13 @@
 #include "Kitwise/Assembly.h"
 
+#include "Formex/Plane.h"
 #include "Formex/TrfRange.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
 #include "TovelDB/Assemblies/AssemblyMatching.h"
 #include "TovelDB/Document/ADocument.h"
@@ -225,6 +227,16 @@ public:
         kvo::Set<ElementId> members = static_cast<const Assembly*>(getElement())->getMemberIds();
         std::erase_if(members, [&](ElementId id) { return ids.count(id) != 0; });
         return members.empty() ? Err_Success : transformElements(getElement()->getDocument(), members, trf, atoms);
+    }
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf turn;
+        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+        return transformWithIds(turn, {ids.begin(), ids.end()}, atoms);
+    }
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        Trf mirrored;
+        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+        return transformWithIds(mirrored, {ids.begin(), ids.end()}, atoms);
     }
 };
 

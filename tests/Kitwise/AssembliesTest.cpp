@@ -67,6 +67,15 @@ TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
     EXPECT_EQ(countTypes(doc), 1);
 }
 
+TEST_F(AssembliesTest, MembersThatAreChosenWithTheirAssemblyGoOnce) {
+    const auto* member = doc.getElementAs<FamilyInstance>(*dining->getMemberIds().begin());
+    const kvo::Set<ElementId> both{dining->getId(), member->getId()};
+    change([&] { EXPECT_EQ(rotateElements(&doc, both, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
+    expectAt(member, {-5, 10, 0});
+    change([&] { EXPECT_EQ(mirrorElements(&doc, both, Plane({1, 0, 0}, {0, 0, 0})), Err_Success); });
+    expectAt(member, {5, 10, 0});
+}
+
 TEST_F(AssembliesTest, TellWhyTheyDiffer) {
     const Assembly* other = copy([](const kvo::Set<ElementId>&) {});
     Owner<AssemblyMemberDifference> difference;
