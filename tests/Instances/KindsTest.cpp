@@ -183,6 +183,24 @@ TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
     expectTold("a longer one", false, [&] { endWallAt(11000); });
 }
 
+// What was drawn for any face stays where it is.
+TEST_F(KindsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
+    KindFamily lamp;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Face), "");
+    ASSERT_EQ(load(lamp.doc), "");
+    ElementId id;
+    change(doc, [&] { id = d.place(type("Small"), pointFor(Template::Ceiling), ceiling)->getId(); });
+    const std::string place = boxOf(doc.getElement(id));
+    const auto expectTold = [&](bool isTold, const Arr<ElementId>& gone) {
+        ASSERT_EQ(change(doc, [&] { doc.deleteElementsAndChildren(gone); }), 0) << told();
+        EXPECT_EQ(told().find("hang in the air") != std::string::npos, isTold) << told();
+    };
+    expectTold(true, {ceiling->getId()});
+    EXPECT_EQ(boxOf(doc.getElement(id)), place);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectTold(false, {ceiling->getId(), id});
+}
+
 // 60 W at 100 lm/W are 6000 lm, half of which is lost.
 TEST_F(KindsTest, WattsAndLumensAgreeInTheFamily) {
     KindFamily lamp;
