@@ -6,7 +6,9 @@
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -40,6 +42,16 @@ bool HostObj::makeOtherLikeMe(HostObj* other) const {
 double HostObj::getThickness() const {
     const HostObjAttr* type = getHostObjAttr();
     return type ? type->getTotalLayersWidth() : 0.0;
+}
+
+// Of the solid as joined and cut, for schedules. The area is that in the middle of its layers.
+Owner<ParameterValue> HostObj::getParameterValueImpl(ElementId paramId) const {
+    if (paramId != HOST_VOLUME_COMPUTED && paramId != HOST_AREA_COMPUTED)
+        return Element::getParameterValueImpl(paramId);
+    const Geometry* solid = getGeometry();
+    const double volume = solid ? solid->computeVolume() : 0.0, thickness = getThickness();
+    const double area = thickness > 0.0 ? volume / thickness : 0.0;
+    return Owner<ParameterValue>(new DoubleParameterValue(paramId == HOST_VOLUME_COMPUTED ? volume : area));
 }
 
 Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {

@@ -98,6 +98,7 @@ public:
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
 
 protected:
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the
     // faces count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count

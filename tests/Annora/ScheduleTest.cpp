@@ -135,6 +135,31 @@ TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
     EXPECT_EQ(rowsOf(doc, list)[0][0], "23.40");
 }
 
+TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
+    FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+    VWall* wall = nullptr;
+    const Floor* slab = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        slab = addSlab({0, 0, 0}, {8, 6, 0}, layers, floor);
+    });
+    const auto list = [&](ElementId category) {
+        ScheduleSchema schema("Areas");
+        schema.setCategoryId(category);
+        schema.addField(&doc, HOST_AREA_COMPUTED);
+        schema.addField(&doc, HOST_VOLUME_COMPUTED);
+        return schedule(schema);
+    };
+    const DBViewSchedule *walls = list(OST_Walls), *floors = list(OST_Floors);
+    const double whole = 10 * wall->getHeight();
+    EXPECT_EQ(rowsOf(doc, floors)[0][0], area(48));
+    EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole));
+    placeIn(window, {3, 0, 1}, wall);
+    EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
+    EXPECT_EQ(rowsOf(doc, walls)[0][1], doc.getAUnits_()->format(UnitType::Volume, 0.5 * (whole - 1)));
+}
+
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
     place(chair, {12, 4, 0});
     const ElementId last = place(chair, {12, 6, 0})->getId();
