@@ -57,14 +57,18 @@ Connector* HylRsConnectorKeepConnectedStep::connector(const ADocument* doc) cons
 
 // ---- What stands by itself, and what is held --------------------------------------------------------------------
 
-bool standsByItself(const Element& element) {
-    if (asKindOf<MEPCurve>(&element))
-        return false;
+// A wall, a floor, a ceiling or a roof.
+static bool hasHost(const Element& element) {
     const auto* inserted = asKindOf<InsertableInst>(&element);
-    return !isOneOf(element.getCategoryId(),
-                    {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting, OST_DuctAccessory,
-                     OST_PipeAccessory, OST_DuctTerminal, OST_Sprinklers}) ||
-           (inserted && element.getDocument()->getElementAs<HostObj>(inserted->getHostId2Cut()));
+    return inserted && element.getDocument()->getElementAs<HostObj>(inserted->getHostId2Cut());
+}
+
+bool standsByItself(const Element& element) {
+    return !asKindOf<MEPCurve>(&element) &&
+           (!isOneOf(element.getCategoryId(),
+                     {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting, OST_DuctAccessory,
+                      OST_PipeAccessory, OST_DuctTerminal, OST_Sprinklers}) ||
+            hasHost(element));
 }
 
 static ElementId getOutermostGroupId(const Element& element) {
@@ -132,7 +136,8 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
 }
 
 void HylRsConnectorKeepConnectedStep::tellIfLifted(const Element& element, double way) {
-    if (std::abs(way) < 0.001 || !element.getAssocLevelId().isValid() || !standsByItself(element))
+    if (std::abs(way) < 0.001 || !standsByItself(element) ||
+        (!element.getAssocLevelId().isValid() && !hasHost(element)))
         return;
     element.getDocument()->postFailure(makeMessage(kLifted, {element.getId()}));
 }

@@ -5,6 +5,8 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
 
@@ -212,6 +214,35 @@ TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
     EXPECT_POINT(getPlace(tank), {0, 0, 0});
     EXPECT_POINT(getPlace(other), {10, 0.5, 0});
     EXPECT_POINT(pipe->getEnd(1), {10, 0.5, 1});
+}
+
+// It belongs to its ceiling, not to the duct.
+TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
+    FamilySymbol* type =
+        addFitting("Diffuser", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0.3}, {0, 0, 1}}});
+    const FamilyInstance* diffuser = nullptr;
+    const Ceiling* ceiling = nullptr;
+    change([&] {
+        type->getSymbolFamily()->setWorkPlaneBased(true);
+        ceiling = Ceiling::create(
+            &doc, draw(new BasicWallType(&doc, 0.1, WallFunction::Exterior))->getId(),
+            addSketch(addSketchPlane(addPlane(2, 8)), {{-9, -9, 8}, {9, -9, 8}, {9, 9, 8}, {-9, 9, 8}}));
+    });
+    change([&] { diffuser = asKindOf<FamilyInstance>(Drawing::place(type, {2, 0, 8}, ceiling)); });
+    ASSERT_TRUE(diffuser) << reason;
+    const XYZ place = getPlace(diffuser);
+    Trf outlet;
+    EXPECT_EQ(getConnector(diffuser, 0)->getCoordinateSystem(&outlet), Err_Success);
+    const XYZ beside = outlet.getOrigin() + XYZ(0.2, 0, 0);
+    MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, beside, beside + 3 * outlet.getZ());
+    join(getConnector(diffuser, 0), duct->getEndConnector(0));
+    EXPECT_POINT(getPlace(diffuser), (place));
+    EXPECT_POINT(duct->getEnd(0), (outlet.getOrigin()));
+
+    doc.getFailures()->clearShown();
+    moveBy(duct, {0, 0, 0.5});
+    const auto& shown = doc.getFailures()->getShown();
+    EXPECT_TRUE(!shown.empty() && shown[0].text.contains("has been lifted"));
 }
 
 struct HeldPipe : PipedProject {
