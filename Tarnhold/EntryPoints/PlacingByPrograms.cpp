@@ -178,7 +178,8 @@ void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trf
     }
 }
 
-// The face of the host that is nearest to the point. If there is none, the user is told.
+// The face of the host that is nearest to the point, at its edges the larger one: what is placed at the foot of a wall
+// stands on its side. If there is none, the user is told.
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& point, FoundFace* found) {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
@@ -187,7 +188,7 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
         doc->regenerate(RegenerateOptions("placeInstance"));
         findSolids(*host, &solids, &trfs);
     }
-    double nearest = std::numeric_limits<double>::max();
+    double nearest = std::numeric_limits<double>::max(), largest = 0.0;
     for (int k = 0; k < solids.size(); ++k) {
         const XYZ inSolid = trfs[k].invert().mapPoint(point);
         for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
@@ -195,7 +196,10 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
             UV uv;
             XYZ foot;
             if (face->projectPntToSurf(inSolid, &uv, nullptr, &foot) ||
-                vecDist(inSolid, foot) >= nearest - kVecTolerance || !face->isPntWithinFace(foot, kVecTolerance))
+                vecDist(inSolid, foot) > nearest + kVecTolerance || !face->isPntWithinFace(foot, kVecTolerance))
+                continue;
+            const double area = face->getArea();
+            if (vecDist(inSolid, foot) >= nearest - kVecTolerance && area <= largest)
                 continue;
             const GeomRef ref = getGeomRefForGeomTagMaybeShared(host, face->getTag());
             Pick pick;
@@ -203,6 +207,7 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
                 !host->convertGeomRefToPick(ref, &pick))
                 continue;
             nearest = vecDist(inSolid, foot);
+            largest = area;
             *found = {pick, trfs[k].mapPoint(foot), trfs[k].mapVector(face->getNormal(foot))};
         }
     }

@@ -1,6 +1,8 @@
 // What a program places with a type and a point, or a line: on the faces of hosts, on levels and in the air.
 #include "tests/Instances/Kinds.h"
 
+#include "Kernova/Curves/CurveDriver.h"
+
 namespace {
 
 struct PlacedByProgramsTest : KindProject, testing::Test {
