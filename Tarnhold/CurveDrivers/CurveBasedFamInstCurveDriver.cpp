@@ -69,6 +69,15 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
     return Err_Success;
 }
 
+Err CurveBasedFamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
+    XYZ origin, normal;
+    const auto* inst = asKindOf<FamilyInstance>(element);
+    if (!inst || inst->getSketchPlaneParams(&origin, &normal))
+        return GenFamInstCurveDriver::setLineEnds(element, start, end, touch);
+    const auto project = [&](const XYZ& point) { return point - vecDot(point - origin, normal) * normal; };
+    return GenFamInstCurveDriver::setLineEnds(element, project(start), project(end), touch);
+}
+
 bool CurveBasedFamInstCurveDriver::isOffsetVariable(const FamilyInstance* inst) const {
     const FamilySymbol* type = inst ? inst->getComputedSymbol() : nullptr;
     const Family* family = type ? type->getSymbolFamily() : nullptr;

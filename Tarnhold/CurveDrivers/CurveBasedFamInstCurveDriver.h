@@ -17,6 +17,7 @@ public:
                               Plane* plane, Arr<Atom>* parents) const override;
 
     // CurveDriver
+    Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) override;  // within its plane
     void createControls(const Element* element, ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView*,
                         RestrictTempElemCreation restriction) const override;
     Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const override;

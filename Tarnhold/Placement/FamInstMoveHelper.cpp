@@ -31,6 +31,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
@@ -283,7 +284,26 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
         m_instance->flipY();
     }
-    return transform(trf, atoms);
+    const Err err = transform(trf, atoms);
+    if (!err && !atoms && !isPlaneMoved)
+        keepLineInPlane();
+    return err;
+}
+
+// How far the line was taken off its plane is the height of the instance above that. Otherwise the line would fall back
+// when the plane moves, and when the instance is copied.
+void FamilyInstanceMoveHelper::keepLineInPlane() {
+    const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
+    XYZ origin, normal;
+    if (!driver || m_instance->hasComputedSketchPlane() || !driver->isOffsetVariable(m_instance) ||
+        m_instance->getSketchPlaneParams(&origin, &normal))
+        return;
+    const double away = vecDot(driver->getCurve()->getEnd(0) - origin, normal);
+    if (std::abs(away) <= kVecTolerance)
+        return;
+    CDUtil::moveCurve(m_instance, -away * normal);
+    m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() +
+                                    (m_instance->isWorkPlaneFlipped() ? -away : away));
 }
 
 // Until the next regeneration is over the instance does not also follow its plane, with which it was mirrored.
@@ -385,8 +405,23 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
     if (picks && pick.isElement())
         for (const PointElement* point : getPointsThatPlace(m_instance))
             picks->append(new Pick(point->getWholeElementPick()));
-    if (picks && pick == m_instance->getWholeElementPick())
-        addOpeningsOfHost(*m_instance, picks);
+    if (!picks || !(pick == m_instance->getWholeElementPick()))
+        return;
+    addOpeningsOfHost(*m_instance, picks);
+    if (const SketchPlane* plane = getPlaneOfItsOwn())
+        picks->append(new Pick(plane->getWholeElementPick()));
+}
+
+// The free plane in which nothing else lies than the line, such as that of a sloping handrail: the line can't leave it.
+const SketchPlane* FamilyInstanceMoveHelper::getPlaneOfItsOwn() const {
+    if (!m_instance->getGenFamInstCurveDriver() || m_instance->hasComputedSketchPlane())
+        return nullptr;
+    const ADocument* doc = m_instance->getDocument();
+    const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
+    if (!plane || plane->isPlaceholder() || !plane->planeRefCanMoveAlongNorm_())
+        return nullptr;
+    const Arr<ElementId> users = ElemDepFunctions::getChildren(doc, plane->getId());
+    return users.size() == 1 && users[0] == m_instance->getId() ? plane : nullptr;
 }
 
 void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,

@@ -14,6 +14,7 @@
 class FailureDefinitionId;
 class FamilyInstance;
 class GLine;
+class SketchPlane;
 
 class FamilyInstanceMoveHelper : public InstanceMoveHelper {
 public:
@@ -77,6 +78,8 @@ private:
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void leavePlaneAlone();
+    void keepLineInPlane();
+    const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 
     // Each decides first. False: the instance stays as it is.

@@ -29,6 +29,7 @@ TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
         std::string box;
     } rows[] = {{"front", wall, at(4000, 350, 1500), "4000 -100 1500 .. 5000 400 1800"},
                 {"back", wall, at(4000, 650, 1500), "3000 600 1500 .. 4000 1100 1800"},
+                {"at the foot", wall, at(4000, 400, 0), "4000 -100 0 .. 5000 400 300"},
                 {"below the ceiling", ceiling, at(4000, 4000, 2400), "4000 3700 2000 .. 5000 4000 2500"},
                 {"on a level", nullptr, at(4000, 4000, 3000), "4000 4000 3000 .. 5000 4300 3500"},
                 {"in the air", nullptr, at(4000, 4000, 1200), "4000 4000 1200 .. 5000 4300 1700"}};
@@ -91,6 +92,68 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     for (const auto& row : rows)
         EXPECT_EQ(boxOfPlaced([&] { return d.placeAlong(type("Small"), row.from, row.to, row.host); }), row.box)
             << row.where;
+}
+
+// Level ones on their storey and above it, and a sloping one such as the handrail of a ramp.
+TEST_F(PlacedByProgramsTest, WhatLiesAlongALineKeepsItsHeightAndSlope) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    for (const auto& [from, to] :
+         {std::pair(at(2000, 3000), at(4000, 3000)), std::pair(at(2000, 3000, 700), at(4000, 3000, 700)),
+          std::pair(at(2000, 3000), at(4000, 3000, 500))}) {
+        SCOPED_TRACE(boxOfPlaced([&] { return d.placeAlong(type("Small"), from, to); }));
+        FamilyInstance* placed = nullptr;
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            placed = doc.getElementAs<FamilyInstance>(id);  // the last one
+        ASSERT_TRUE(placed);
+        Trf place = placed->getTrf(), turn, mirror;
+        turn.setToRotationAtPoint(from, {0, 0, 1}, M_PI / 2);
+        mirror.setMirrorTrf(from, {0, 1, 0});
+        const auto expectAt = [&](const FamilyInstance* rail, const Trf& expected, const char* when) {
+            EXPECT_LT(vecDist(rail->getTrf().getOrigin(), expected.getOrigin()), 1e-6) << when;
+            EXPECT_LT(vecDist(rail->getTrf().getX(), expected.getX()), 1e-6) << when;
+        };
+        const kvo::Set<ElementId> ids{placed->getId()};
+        const auto expectMoved = [&](const Trf& way, const char* when, const auto& work) {
+            EXPECT_EQ(change(doc, [&] { EXPECT_EQ(work(), Err_Success); }), 0) << told();
+            place = way * place;
+            expectAt(placed, place, when);
+        };
+        const Trf up = Trf::translation(at(0, 0, 1000));
+        expectMoved(up, "up", [&] { return transformElements(&doc, ids, up); });
+        expectMoved(turn, "turned",
+                    [&] { return rotateElements(&doc, ids, GLine(from, from + XYZ(0, 0, 1)), M_PI / 2); });
+        expectMoved(mirror, "mirrored", [&] { return mirrorElements(&doc, ids, Plane({0, 1, 0}, from)); });
+        Arr<ElementId> pasted;
+        const Trf aside = Trf::translation(at(5000, 0));
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             PasteOptions options;
+                             options.trf = aside;
+                             EXPECT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
+                             EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                         }),
+                  0)
+            << told();
+        for (const ElementId id : pasted)
+            if (const auto* copy = doc.getElementAs<FamilyInstance>(id))
+                expectAt(copy, aside * place, "copied");
+    }
+}
+
+// The new end may be given at any height.
+TEST_F(PlacedByProgramsTest, TheEndOfALineStaysInItsPlane) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    Instance* placed = nullptr;
+    change(doc, [&] { placed = d.placeAlong(type("Small"), at(2000, 3000), at(4000, 3000)); });
+    ASSERT_TRUE(placed);
+    change(doc, [&] {
+        EXPECT_EQ(placed->getCurveDriverForWrite()->setLineEnd(placed, 1, at(5000, 3000, 800)), Err_Success);
+    });
+    EXPECT_EQ(boxOf(placed), "2000 3000 0 .. 5000 4000 500");
 }
 
 TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
