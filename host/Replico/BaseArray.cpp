@@ -171,13 +171,36 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
-// A new copy meets what the first member met: a partition its outer wall, a beam its girder.
-static Err joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
-    const bool isJoined = std::any_of(first.begin(), first.end(), [doc](ElementId id) {
-        const CurveDriver* driver = doc->getElement(id)->getCurveDriver();
-        return driver && (driver->isJoinedAtEnd(0) || driver->isJoinedAtEnd(1));
-    });
-    return isJoined ? autoJoin(doc, false, copy) : Err_Success;
+static bool isJoined(const Element* element) {
+    const CurveDriver* driver = element->getCurveDriver();
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    bool isFree = true;  // a beam that ends at a column has no join there
+    return driver && (driver->isJoinedAtEnd(0) || driver->isJoinedAtEnd(1) ||
+                      (module && !module->getElemsAtControlJoin(element, &isFree) && !isFree));
+}
+
+// Posts know where they stand once they have been regenerated.
+class JoinCopyCallback : public AfterExecutionCallback {
+public:
+    explicit JoinCopyCallback(const Arr<ElementId>& ids) : m_ids(ids) {}
+    Err operator()(ADocument* doc) const override {
+        Arr<ElementId> left;
+        for (ElementId id : m_ids)
+            if (doc->getElement(id))
+                left.push_back(id);
+        return left.empty() ? Err_Success : autoJoin(doc, false, left);
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<ElementId> m_ids;
+};
+
+// A new copy meets what the first member met: a partition its outer wall, a beam its girder. What the copy before it
+// holds meets the new one then, as the first met the second.
+static void joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
+    if (std::any_of(first.begin(), first.end(), [doc](ElementId id) { return isJoined(doc->getElement(id)); }))
+        doc->postAfterExecutionCallback(new JoinCopyCallback(copy), nullptr);
 }
 
 // In the first gap that a deleted copy has left, else at the end.
@@ -189,7 +212,9 @@ Err BaseArray::addMember() {
     m_members.insertAt(index + 1, {});
     if (const Err err = updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]), {}))
         return err;
-    return isInAFamily() ? Err_Success : joinLikeFirst(getDocument(), m_members[0], m_members[index + 1]);
+    if (!isInAFamily())
+        joinLikeFirst(getDocument(), m_members[0], m_members[index + 1]);
+    return Err_Success;
 }
 
 namespace {

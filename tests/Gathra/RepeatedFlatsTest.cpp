@@ -518,12 +518,15 @@ TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
         row = BaseArray::create(&doc, {post->getId(), beam->getId()}, Trf::translation({6, 0, 0}), 4);
     });
     const auto expectLengths = [&](const char* when) {
-        for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR(volumeOfAll(doc.getElement(row->getMember(i)[1])), 0.5 * (6 - (i < 3 ? 0.5 : 0.25)), 1e-6)
+        const int last = row->getCount() - 1;
+        for (int i = 0; i <= last; ++i)
+            EXPECT_NEAR(volumeOfAll(doc.getElement(row->getMember(i)[1])), 0.5 * (6 - (i < last ? 0.5 : 0.25)), 1e-6)
                 << when << ", beam " << i;
     };
     must([&] { autoJoin(&doc, true, {}); });
     expectLengths("joined");
+    must([&] { EXPECT_EQ(row->setCount(5), Err_Success); });
+    expectLengths("one more bay");
     must([&] { transformElements(&doc, {row->getMember(0)[0]}, Trf::translation({0, 0, 0})); });
     must([&] { markAllAtomsTouched(&doc); });
     expectLengths("computed anew");
