@@ -11,6 +11,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -334,17 +335,45 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
+// What a member has placed since, such as the supports of a longer handrail.
+Arr<int> ElementGroup::takeInPlaced() {
+    Arr<int> added;
+    const kvo::Map<int, ElementId> members = m_members;
+    for (const auto& [index, id] : members) {
+        const auto* owner = getDocument()->getElementAs<MemberOwner>(id);
+        const kvo::Map<int, ElementId> placed = owner ? owner->getMembers() : kvo::Map<int, ElementId>();
+        for (const auto& [number, memberId] : placed)
+            if (addMember(memberId)) {
+                added.push_back(getGroupHelper()->getMemberIndex(memberId));
+                m_drawn.erase(added.back());  // it moves with its owner
+            }
+    }
+    return added;
+}
+
 Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
-    const auto former = CommitRounds::getFormerElements(*getDocument());
+    ADocument* doc = getDocument();
+    const auto former = CommitRounds::getFormerElements(*doc);
     if (!getFamilyId().isValid())  // what follows a changed member is a member, too
-        getDocument()->regenerate(RegenerateOptions("ElementGroup::letOthersFollow"));
-    const kvo::Set<int> unchanged = before ? findUnchanged(*before) : kvo::Set<int>();
+        doc->regenerate(RegenerateOptions("ElementGroup::letOthersFollow"));
+    const kvo::Map<int, ElementId> members = m_members;
+    for (const auto& [index, id] : members)
+        if (auto* owner = doc->getElementAs<MemberOwner>(id))
+            if (const Err err = owner->fillPlaces())
+                return err;
+    const Arr<int> placed = takeInPlaced();
+    const kvo::Set<int> unchanged = before && placed.empty() ? findUnchanged(*before) : kvo::Set<int>();
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
+        other->takeInPlaced();  // by itself: it gets twins of those that are here
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
+        for (const int index : placed)
+            if (Element* twin = doc->getElement(other->m_members[index]))
+                if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
+                    owner->takeBack(twin);
     }
     return Err_Success;
 }

@@ -107,6 +107,7 @@ private:
                                kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged);
+    Arr<int> takeInPlaced();
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved

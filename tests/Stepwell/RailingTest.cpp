@@ -1,9 +1,12 @@
 // Handrails with supports at equal distances.
+#include "Gathra/ElementGroup.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -111,6 +114,46 @@ TEST_F(RailingTest, AHeldSupportIsOfTheTypeThatItsRailingNames) {
     change([&] { EXPECT_EQ(type->setSupportTypeId(thick->getId()), Err_Success); });
     for (const auto& [number, id] : railing->getMembers())
         EXPECT_EQ(doc.getElement(id)->getTypeId(), thick->getId()) << number;
+}
+
+// In each place of a group: those that came with a longer rail, or with another spacing, are members like the first.
+TEST_F(RailingTest, SupportsOfRepeatedRailingsStandThereOnce) {
+    ElementGroup *first = nullptr, *second = nullptr;
+    const Trf way = Trf::translation({0, 20, 0});
+    change([&] { first = ElementGroup::create(&doc, {railing->getId()}, "Platform"); });
+    change([&] { second = first->place(way); });
+    const auto modify = [&](double end) {
+        change([&] {
+            EXPECT_EQ(first->beginModification(), Err_Success);
+            EXPECT_EQ(railing->setEnds({1, 2, 0}, {end, 2, 0}), Err_Success);
+            EXPECT_EQ(first->finishModification(), Err_Success);
+        });
+    };
+    const auto expectBoth = [&](int count, const char* when) {
+        SCOPED_TRACE(when);
+        const int index = first->getGroupHelper()->getMemberIndex(railing->getId());
+        const auto* other = doc.getElementAs<Railing>(second->getGroupHelper()->getMemberIdFromIndex(index));
+        ASSERT_TRUE(other);
+        EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 2u * count);
+        std::vector<XYZ> here, there;
+        for (int i = 0; i < count; ++i) {
+            here.push_back({1 + i * type->getSpacing(), 2, 0});
+            there.push_back(way.mapPoint(here.back()));
+        }
+        expectSupports(doc, here);
+        railing = doc.getElementAs<Railing>(other->getId());
+        expectSupports(doc, there);
+        railing = doc.getElementAs<Railing>(first->getGroupHelper()->getMemberIdFromIndex(index));
+    };
+    expectBoth(3, "placed");
+    modify(11);
+    expectBoth(4, "longer");
+    modify(14);
+    expectBoth(5, "longer again");
+    change([&] { EXPECT_EQ(type->setSpacing(2), Err_Success); });
+    expectBoth(7, "closer");
+    modify(12);
+    expectBoth(6, "closer and shorter");
 }
 
 }  // namespace
