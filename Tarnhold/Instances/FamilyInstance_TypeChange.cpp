@@ -6,6 +6,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
+#include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -177,6 +178,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         return Err_Forbidden;
 
     const Family* newFamily = newType->getSymbolFamily();
+    bool isOtherFamily = false;
     if (oldType && newFamily) {
         const FamilySymbol* master = getMasterFamilySymbol();
         if (!master)
@@ -184,9 +186,12 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         const Family* oldFamily = (master ? master : oldType)->getSymbolFamily();
         if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
             return Err_Success;
+        isOtherFamily = oldFamily && oldFamily != newFamily;
     }
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
+    if (isOtherFamily)
+        keepOnFacesOfNewFamily(*this);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
     if (oldType)
         prepareForType(this, *oldType, *newType);

@@ -168,6 +168,35 @@ TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
     EXPECT_LT(vecDist(lamp->getTrf().getZ(), {-1, 0, 0}), 1e-9) << "on its back";
 }
 
+// Its faces have other numbers there. The desk may be moved in the same change.
+TEST_F(FurnishedRoomsTest, ASignStaysInFrontOfADeskOfAnotherFamily) {
+    const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    const FamilySymbol* chests = addFamily("Chest", OST_Furniture, [&](Family*) {
+        VarSketch* side =
+            addSketch(addSketchPlane(addPlane(0, 0)), {{0, -0.25, 0}, {0, 1, 0}, {0, 1, 1.5}, {0, -0.25, 1.5}});
+        ExtrusionElem::create(&doc, side, 0, 2);
+    });
+    const FamilySymbol* signs = addSocketFamily();
+    FamilyInstance *desk = nullptr, *sign = nullptr;
+    change([&] { desk = asKindOf<FamilyInstance>(Drawing::place(desks, {5, 3, 0})); });
+    change([&] { sign = asKindOf<FamilyInstance>(Drawing::place(signs, {6, 2.9, 0.5}, desk)); });
+    ASSERT_TRUE(sign) << reason;
+    const ElementId deskId = desk->getId(), signId = sign->getId();
+    for (const double way : {0.0, 3.0}) {
+        changeAndBack(
+            [&] {
+                EXPECT_EQ(transformElements(&doc, {deskId}, Trf::translation({way, 0, 0})), Err_Success);
+                EXPECT_EQ(doc.getElement(deskId)->changeTypeIdInternal(chests->getId(), nullptr, false), Err_Success);
+            },
+            [&](const ADocument& document, bool isChanged) {
+                const auto* there = document.getElementAs<FamilyInstance>(signId);
+                expectAt(there, isChanged ? XYZ(6 + way, 2.75, 0.5) : XYZ(6, 3, 0.5));
+                EXPECT_LT(vecDist(there->getTrf().getZ(), {0, -1, 0}), 1e-9);
+            });
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // The flat comes from a higher storey than the one above it, so its rooms reach into the attic.
 TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
     const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });

@@ -1,0 +1,124 @@
+#define A_SOURCE "Elem\\FamInstHelpers\\FacesOfNewFamily"
+#include "Hosting/FacesOfNewFamily.h"
+
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Hosting/InstanceCuts.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Wallix/InsertHosts.h"
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+// In the model, before the change.
+struct Standing {
+    ElementId instanceId;
+    Trf plane;
+    XYZ origin, direction;
+};
+
+// The way along the normal to the nearest face that looks there, at first to one on which the point lies.
+bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, GeomRef* ref, double* way) {
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    if (host.getGRep())
+        parseForGeometry(host.getGRep(), in3d, &solids, &trfs);
+    bool isFound = false, isOnFace = false;
+    for (int k = 0; k < solids.size(); ++k)
+        for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
+            const Face* face = solids[k]->getFace(i);
+            XYZ foot;
+            UV uv;
+            const XYZ inSolid = trfs[k].invert().mapPoint(point);
+            if (!face->isPlanar() || face->projectPntToSurf(inSolid, &uv, nullptr, &foot) ||
+                vecDist(trfs[k].mapVector(face->getNormal(foot)), normal) > kVecTolerance)
+                continue;
+            const double distance = vecDot(trfs[k].mapPoint(foot) - point, normal);
+            const bool isWithin = face->isPntWithinFace(foot, kVecTolerance);
+            if (isFound && (isWithin == isOnFace ? std::abs(distance) >= std::abs(*way) : isOnFace))
+                continue;
+            const GeomRef found = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
+            if (getGNodeFromGeomRef(&host, found) != face)  // of a part, which has other faces
+                continue;
+            isFound = true;
+            isOnFace = isWithin;
+            *ref = found;
+            *way = distance;
+        }
+    return isFound;
+}
+
+class ReturnToFaces : public AfterExecutionCallback {
+public:
+    ReturnToFaces(const FamilyInstance& host, const std::vector<Standing>& standing)
+        : m_hostId(host.getId()), m_trf(host.getTrf()), m_standing(standing) {}
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+    Err operator()(ADocument* doc) const override {
+        const auto* host = doc->getElementAs<FamilyInstance>(m_hostId);
+        for (const Standing& one : m_standing)
+            if (auto* instance = host ? doc->getElementAs<FamilyInstance>(one.instanceId) : nullptr)
+                if (const Err err = putBack(doc, *host, one, instance))
+                    return err;
+        return Err_Success;
+    }
+
+private:
+    // The host may have been moved in the same change.
+    Err putBack(ADocument* doc, const FamilyInstance& host, const Standing& before, FamilyInstance* instance) const {
+        const Trf moved = host.getTrf() * m_trf.invert();
+        const Trf plane = moved * before.plane;
+        const XYZ origin = moved.mapPoint(before.origin);
+        const double height = vecDot(origin - plane.getOrigin(), plane.getZ());
+        GeomRef face;
+        double way = 0.0;
+        const bool isFound = findFace(host, origin - height * plane.getZ(), plane.getZ(), &face, &way);
+        const Trf shift = Trf::translation(way * plane.getZ()), frame = shift * plane;
+        Owner<PlaneRef> ref = isFound ? newGeomOnPlaneRef(face) : Owner<PlaneRef>(new DummyPlaneRef(frame));
+        Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(ref), ElementId(), &frame));
+        const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+        const ElementId formerHost = instance->getHostId2Cut();
+        instance->setWorkPlaneId(doc, planeId);
+        instance->setInstanceOrigin(shift.mapPoint(origin));
+        instance->setRefDir(moved.mapVector(before.direction));
+        return makeHosts2CutConsistent(doc, instance, {formerHost});
+    }
+
+    ElementId m_hostId;
+    Trf m_trf;
+    std::vector<Standing> m_standing;
+};
+
+}  // namespace
+
+void keepOnFacesOfNewFamily(const FamilyInstance& host) {
+    ADocument* doc = host.getDocument();
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    std::vector<Standing> standing;
+    for (const ElementId planeId : dependencies.getPartialChildren(host.getId())) {
+        const auto* plane = doc->getElementAs<SketchPlane>(planeId);
+        if (!plane || !plane->refersToElement(host.getId()))
+            continue;
+        for (const ElementId id : ElemDepFunctions::getChildren(doc, planeId))
+            if (const auto* instance = doc->getElementAs<FamilyInstance>(id);
+                instance && instance->getFreeFamilyHostId() == planeId) {
+                Standing one{id, plane->getFrame(), XYZ(), XYZ()};
+                instance->getInstanceOrigin(&one.origin);
+                instance->getRefDir(&one.direction);
+                standing.push_back(one);
+            }
+    }
+    if (!standing.empty())
+        doc->postAfterExecutionCallback(new ReturnToFaces(host, standing), nullptr);
+}
