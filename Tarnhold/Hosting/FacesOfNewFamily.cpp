@@ -62,8 +62,8 @@ bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, G
 
 class ReturnToFaces : public AfterExecutionCallback {
 public:
-    ReturnToFaces(const FamilyInstance& host, const std::vector<Standing>& standing)
-        : m_hostId(host.getId()), m_trf(host.getTrf()), m_standing(standing) {}
+    ReturnToFaces(const FamilyInstance& host, const std::vector<Standing>& standing, bool isOnlyNewVersion)
+        : m_hostId(host.getId()), m_trf(host.getTrf()), m_standing(standing), m_isOnlyNewVersion(isOnlyNewVersion) {}
     bool replaces(const AfterExecutionCallback&) const override { return false; }
     Err operator()(ADocument* doc) const override {
         const auto* host = doc->getElementAs<FamilyInstance>(m_hostId);
@@ -75,10 +75,18 @@ public:
     }
 
 private:
+    static bool isStillOn(const FamilyInstance& host, const FamilyInstance& instance, const XYZ& normal) {
+        const auto* plane = host.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
+        XYZ ofFace;
+        return plane && plane->refersToElement(host.getId()) && plane->getNormFromPlaneRef(&ofFace) == Err_Success &&
+               vecDist(plane->getZVector(), normal) <= kVecTolerance;
+    }
     // The host may have been moved in the same change.
     Err putBack(ADocument* doc, const FamilyInstance& host, const Standing& before, FamilyInstance* instance) const {
         const Trf moved = host.getTrf() * m_trf.invert();
         const Trf plane = moved * before.plane;
+        if (m_isOnlyNewVersion && isStillOn(host, *instance, plane.getZ()))
+            return Err_Success;
         const XYZ origin = moved.mapPoint(before.origin);
         const double height = vecDot(origin - plane.getOrigin(), plane.getZ());
         GeomRef face;
@@ -98,11 +106,12 @@ private:
     ElementId m_hostId;
     Trf m_trf;
     std::vector<Standing> m_standing;
+    bool m_isOnlyNewVersion;
 };
 
 }  // namespace
 
-void keepOnFacesOfNewFamily(const FamilyInstance& host) {
+void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion) {
     ADocument* doc = host.getDocument();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<Standing> standing;
@@ -120,5 +129,5 @@ void keepOnFacesOfNewFamily(const FamilyInstance& host) {
             }
     }
     if (!standing.empty())
-        doc->postAfterExecutionCallback(new ReturnToFaces(host, standing), nullptr);
+        doc->postAfterExecutionCallback(new ReturnToFaces(host, standing, isOnlyNewVersion), nullptr);
 }

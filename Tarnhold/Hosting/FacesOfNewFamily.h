@@ -4,5 +4,6 @@
 
 class FamilyInstance;
 
-// To be called before the type changes.
-void keepOnFacesOfNewFamily(const FamilyInstance& host);
+// To be called before the type changes. A new version of the same family has the faces of the former one, too: what is
+// still on its face stays there.
+void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion = false);

@@ -8,6 +8,7 @@
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyVersionKey.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/DLLAccess_Kernova.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -557,6 +558,9 @@ Err FamilyLoad::settleInstances() {
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
             dependants.insert(child);
     const Owner<AObject> kept = DLLAccess_Kernova::getInstance().keepDependents(m_host, dependants);
+    if (m_earlierId.isValid() && !m_host->isLoading())
+        for (ElementId id : instances)
+            keepOnFacesOfNewFamily(*m_host->getElementAs<FamilyInstance>(id), true);
 
     if (m_host->isLoading()) {  // the closing regeneration follows
         if (!instances.empty() && !(m_options && m_options->instancesExpected))
