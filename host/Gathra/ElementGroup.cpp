@@ -39,6 +39,7 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
@@ -354,13 +355,12 @@ Arr<int> ElementGroup::takeInPlaced() {
 Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
     ADocument* doc = getDocument();
     const auto former = CommitRounds::getFormerElements(*doc);
-    if (!getFamilyId().isValid())  // what follows a changed member is a member, too
-        doc->regenerate(RegenerateOptions("ElementGroup::letOthersFollow"));
-    const kvo::Map<int, ElementId> members = m_members;
-    for (const auto& [index, id] : members)
-        if (auto* owner = doc->getElementAs<MemberOwner>(id))
-            if (const Err err = owner->fillPlaces())
-                return err;
+    if (!getFamilyId().isValid()) {  // what follows a changed member is a member, too
+        const RegenerateOptions options("ElementGroup::letOthersFollow");
+        doc->regenerate(options);
+        doc->getAfterExecutionQueue().run();  // a longer handrail gets its supports, a sign goes over to a new face
+        doc->regenerate(options);
+    }
     const Arr<int> placed = takeInPlaced();
     const kvo::Set<int> unchanged = before && placed.empty() ? findUnchanged(*before) : kvo::Set<int>();
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {

@@ -245,6 +245,24 @@ TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
     EXPECT_TRUE(twinOf(socket)->getTrf().isEqual(way * socket->getTrf(), 1e-6));
 }
 
+// A chest is drawn from its side, so that its faces have other numbers than those of the bench.
+TEST_F(RepeatedFlatsTest, SignsStayInFrontOfWhatGetsAnotherFamily) {
+    const ElementId chests =
+        addFamily("Chest", OST_Furniture, [&](Family*) {
+            const SketchPlane* end = addSketchPlane(addPlane(0, 0));
+            ExtrusionElem::create(&doc, addSketch(end, {{0, -0.5, 0}, {0, 1, 0}, {0, 1, 1}, {0, -0.5, 1}}), 0, 2);
+        })->getId();
+    FamilyInstance *bench = place(addBench(), {5, 3, 0}), *sign = nullptr;
+    const FamilySymbol* signs = addSocketFamily();
+    must([&] { sign = asKindOf<FamilyInstance>(Drawing::place(signs, {6, 2.9, 0.5}, bench)); });
+    ASSERT_TRUE(sign) << reason;
+    must([&] { first = ElementGroup::create(&doc, {bench->getId(), sign->getId()}, "Waiting"); });
+    must([&] { second = first->place(Trf::translation({0, 20, 0})); });
+    modify([&] { EXPECT_EQ(bench->changeTypeIdInternal(chests, nullptr, false), Err_Success); });
+    expectAt(sign, {6, 2.5, 0.5});
+    expectAt(twinOf(sign), {6, 22.5, 0.5});
+}
+
 TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
