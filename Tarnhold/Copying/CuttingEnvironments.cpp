@@ -12,11 +12,13 @@
 
 namespace {
 
-// What the plane stands on comes along, or the target has a level that stands for it.
+// What the plane stands on comes along, or the target has a level that stands for it. A wall that only holds the place
+// of the one in which copied doors stand does not.
 bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting) {
     const Element* carrier = plane.getRefElem_();
     return !plane.getSketchId_().isValid() &&
-           (!carrier || asKindOf<const Level>(carrier) || cutting.cutElements().count(carrier->getId()));
+           (!carrier || asKindOf<const Level>(carrier) ||
+            (cutting.cutElements().count(carrier->getId()) && !cutting.cutParents().count(carrier->getId())));
 }
 
 // Planes that nothing uses may be copied too, and then the cut needs them no more. Of those in use, others would miss

@@ -76,6 +76,44 @@ TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
     }
 }
 
+// The wall does not come along: a door finds it again, and so does the sign beside it.
+TEST_F(PlacedByProgramsTest, ASignIsCopiedAlongItsWallWithTheDoorAndTheCeilingOfItsRoom) {
+    KindFamily sign, door;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + door.make(OST_Doors, Template::Plain), "");
+    ASSERT_EQ(load(sign.doc, "Sign") + load(door.doc, "Door"), "");
+    Arr<ElementId> room, pasted;
+    ASSERT_EQ(change(doc,
+                     [&] {
+                         room = {
+                             Ceiling::create(&doc, layers,
+                                             d.addSketch(d.addSketchPlane(ground), {at(1000, 1000), at(4000, 1000),
+                                                                                    at(4000, 4000), at(1000, 4000)}))
+                                 ->getId(),
+                             d.place(type("Small", "Door"), at(4000, 500), wall)->getId(),
+                             d.place(type("Small", "Sign"), at(2000, 350, 1500), wall)->getId()};
+                     }),
+              0)
+        << told();
+    ASSERT_EQ(change(doc,
+                     [&] {
+                         PasteOptions options;
+                         options.trf = Trf::translation(at(5000, 0));
+                         EXPECT_EQ(copyToClipboard(&doc, nullptr, room), Err_Success);
+                         EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                     }),
+              0)
+        << told();
+    clearClipboards();
+    const FamilyInstance* copy = nullptr;
+    for (const ElementId id : pasted)
+        if (const auto* found = doc.getElementAs<FamilyInstance>(id);
+            found && found->getCategoryId() == OST_GenericModel)
+            copy = found;
+    EXPECT_EQ(boxOf(copy), "7000 -100 1500 .. 8000 400 1800");
+    change(doc, [&] { EXPECT_EQ(Drawing::move(wall, at(0, 1000)), Err_Success); });
+    EXPECT_EQ(boxOf(copy), "7000 900 1500 .. 8000 1400 1800");
+}
+
 // As deep as its type is wide.
 TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     KindFamily rail;
