@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 
 #include <algorithm>
 
@@ -32,9 +33,10 @@ bool isSolvedPlane(const Element* element, bool isNew2010) {
 
 namespace {
 
-// Whether what the reference points at stays where it is while the planes are solved.
+// Whether what the reference points at stays where it is while the planes are solved. What has only just been drawn has
+// not been moved there, though all of it is touched.
 bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& ref, const ADocument* doc,
-                             const RegenStepRepository* repository) {
+                             const RegenStepRepository* repository, const kvo::Set<ElementId>* drawnNow) {
     Element* element = doc->getElement(ref.getElementId());
     if (!element)
         return false;
@@ -50,7 +52,7 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
         return false;
     if (element->isLockedForConstraintRegen() || asKindOf<Level>(element))
         return true;
-    if (!repository || element->isElementGroupMember(true))
+    if (!repository || element->isElementGroupMember(true) || (drawnNow && drawnNow->count(element->getId())))
         return false;
     const GeomRef* gref = ref.getDefiningGeomRef();
     Pick pick;
@@ -63,10 +65,18 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
                        [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
+kvo::Set<ElementId> findDrawnNow(const ADocument& doc) {
+    kvo::Set<ElementId> ids;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(doc))
+        if (!before)
+            ids.insert(id);
+    return ids;
+}
+
 }  // namespace
 
 bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
-                             kvo::Set<std::pair<ElementId, int>>* knownRefs) {
+                             kvo::Set<std::pair<ElementId, int>>* knownRefs, const kvo::Set<ElementId>* drawnNow) {
     const auto* dimension = doc->getElementAs<DimWithSegRefs>(id);
     if (!dimension || dimension->isRefDim())
         return false;
@@ -81,7 +91,7 @@ bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010,
         refs.append(WitnessRefOp::getWitnessRef<DimWithSegRefs>(evaluator, *dimension, r));
         arePlanes.append(isSolvedPlane(doc->getElement(refs[r]->getElementId()), isNew2010));
     }
-    auto isFixed = [&](int r) { return isRefFixedForConstraint(*dimension, *refs[r], doc, repository); };
+    auto isFixed = [&](int r) { return isRefFixedForConstraint(*dimension, *refs[r], doc, repository, drawnNow); };
 
     bool result = false;
     if (numSegs > 0 && dimension->isSegAmongEquals(evaluator, 0)) {
@@ -131,12 +141,14 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
         return repository && repository->isAtomTouched(Atom(type, id), doc);
     };
 
+    const kvo::Set<ElementId> drawnNow = repository ? findDrawnNow(*doc) : kvo::Set<ElementId>();
+
     RefPlaneClasses result;
     RefPlaneSolveInput& input = result.solveInput;
     for (const Element* element : getPlanesAndTies(*family)) {
         const ElementId id = element->getId();
         if (!isSolvedPlane(element, family->isNew2010())) {
-            if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs) &&
+            if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs, &drawnNow) &&
                 isTouched(AtomType::DimensionValue, id))
                 input.constrDimIds.insert(id);
         } else if (element->getGroupId() != familyGroup) {

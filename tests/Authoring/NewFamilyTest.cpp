@@ -28,6 +28,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 #include <map>
 
@@ -271,6 +272,18 @@ TEST_F(NewFamilyTest, AGateMayBeLargerThanTheSampleWall) {
     ASSERT_EQ(transaction.commit(), Err_Success);
     for (const auto& shown : doc.getFailures()->getShown())
         ADD_FAILURE() << shown.text;
+}
+
+// The arc is locked to both edges of the opening.
+TEST_F(NewFamilyTest, ADoorTakesAnotherWidthInTheChangeThatDrawsItsSwing) {
+    Transaction transaction({"Door", 0}, &doc, "Door");
+    InsertFamily door(&doc, OST_Doors, 3, 7, 0, 0.2);
+    door.addSwing();
+    EXPECT_EQ(door.addType("Narrow", {{door.width, ParamStorage(2.5)}}), Err_Success) << door.reason;
+    ASSERT_EQ(transaction.commit(), Err_Success);
+    for (const RefPlane* plane : FilteredElementCollector::findAllElementsOfType<RefPlane>(&doc))
+        if (plane->getReferenceName() == FamilyPredefRef::Left || plane->getReferenceName() == FamilyPredefRef::Right)
+            EXPECT_NEAR(std::fabs(plane->getOrigin().x), 1.25, 1e-9);
 }
 
 }  // namespace
