@@ -87,6 +87,13 @@ Owner<Surface> makeSideInCorner(const WallAt& wall, const WallAt& other) {
     return std::fabs(turn) < 1e-3 ? nullptr : makeSurfaceOfSide(*other.wall, other.getSide(turn > 0.0));
 }
 
+// Of one thickness, and straight on.
+bool isOneLine(const WallAt& a, const WallAt& b) {
+    return vecsAreParallel(a.getDirection(), b.getDirection()) && almostEqual(a.wall->getWidth(), b.wall->getWidth());
+}
+
+// Of three and more walls those make the corner that go on in one line, or else the thickest two: the others end on a
+// side that reaches as far as the corner does.
 Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
     Arr<EndInfo> members;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
@@ -103,6 +110,10 @@ Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
         const int side = whichSideIsJoinOn(&wall, end, member);
         return side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
     }
+    if (corner.size() > 2 && !isOneLine(corner[0], corner[1]))
+        std::stable_sort(corner.begin(), corner.end(), [](const WallAt& a, const WallAt& b) {
+            return a.wall->getWidth() > b.wall->getWidth() + kVecTolerance;
+        });
     int place = 0;
     while (place < corner.size() && (corner[place].wall->getId() != wall.getId() || corner[place].end != end))
         ++place;

@@ -11,6 +11,7 @@
 #include "Wallix/WallNeighbors.h"
 #include "tests/Kernova/World.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -105,6 +106,27 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     change([&] { EXPECT_EQ(unjoinEnd(&doc, EndInfo(left->getId(), 0)), Err_Success); });
     EXPECT_EQ(through->getCurveDriver()->getNumSideJoins(), 1);
     EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
+}
+
+// 10 long each. The thin one ends where the corner of the others begins, and none of them reaches into another.
+TEST_F(WallJoinTest, TheThickestWallsMakeTheCornerWhicheverIsDrawnFirst) {
+    ElementId thick;
+    change([&] { thick = draw(new BasicWallType(&doc, 2, WallFunction::Interior))->getId(); });
+    const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
+    int order[] = {0, 1, 2};
+    XYZ corner;
+    do {
+        const VWall* walls[3] = {};
+        corner += XYZ(40, 0, 0);
+        change([&] {
+            for (const int i : order)
+                walls[i] =
+                    makeNewWall(WallClass::Basic, &doc, GLine(corner, corner + ends[i]), i ? thick : type, level, 10);
+            autoJoin(&doc, true, {});
+        });
+        for (const int i : {0, 1, 2})
+            EXPECT_NEAR(volumeOf(walls[i]), i ? 200 : 45, 1e-9) << i << " of " << order[0] << order[1] << order[2];
+    } while (std::next_permutation(order, order + 3));
 }
 
 // A wall stands on its level, whatever height its line was drawn at, and reaches beyond the next one.
