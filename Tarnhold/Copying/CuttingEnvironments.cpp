@@ -2,6 +2,7 @@
 #include "Copying/DBViewCutEnv.h"
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/SymbolCutEnv.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -12,22 +13,37 @@
 
 namespace {
 
-// What the plane stands on comes along, or the target has a level that stands for it. A wall that only holds the place
-// of the one in which copied doors stand does not.
-bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting) {
+using IdSet = kvo::Set<ElementId>;
+
+// Signs and lamps find the faces of their hosts by themselves.
+IdSet findPlanesOfComponents(const ADocument& doc, const IdSet& ids) {
+    IdSet planes;
+    for (const ElementId id : ids)
+        if (const auto* component = doc.getElementAs<FamilyInstance>(id))
+            planes.insert(component->getFreeFamilyHostId());
+    return planes;
+}
+
+// What the plane stands on comes along, or the target has a level that stands for it. That may be a placeholder, as of
+// the wall in which copied doors stand: then only sketches go over to what takes its place.
+bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting, const IdSet& planesOfComponents) {
     const Element* carrier = plane.getRefElem_();
-    return !plane.getSketchId_().isValid() &&
-           (!carrier || asKindOf<const Level>(carrier) ||
-            (cutting.cutElements().count(carrier->getId()) && !cutting.cutParents().count(carrier->getId())));
+    if (plane.getSketchId_().isValid())
+        return false;
+    if (!carrier || asKindOf<const Level>(carrier))
+        return true;
+    return cutting.cutElements().count(carrier->getId()) &&
+           (!cutting.cutParents().count(carrier->getId()) || !planesOfComponents.count(plane.getId()));
 }
 
 // Planes that nothing uses may be copied too, and then the cut needs them no more. Of those in use, others would miss
 // what they stand on, and are found again instead.
 bool askForPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
     const int numBefore = requestedIds->size();
+    const IdSet planesOfComponents = findPlanesOfComponents(doc, cutting.cutElements());
     for (const ElementId id : cutting.totalParents()) {
         const auto* plane = doc.getElementAs<SketchPlane>(id);
-        if (!plane || (plane->isUsed_() && !canBeCopied(*plane, cutting)))
+        if (!plane || (plane->isUsed_() && !canBeCopied(*plane, cutting, planesOfComponents)))
             continue;
         requestedIds->push_back(id);
         dbgPasteLine("QX_CP: patch1: add sketchPlane to cutting and try again");
