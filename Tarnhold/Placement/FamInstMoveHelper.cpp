@@ -194,6 +194,29 @@ void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
     m_instance->setRefDir(trf.mapVector(direction).unit(), true);
     if (!isVerticalInstance(m_instance))
         m_instance->setZAxis(trf.mapVector(axis).unit());
+    takeLoosePlaneAlong(trf);
+}
+
+// A plane whose face is gone: nothing else says how the instance lies.
+const SketchPlane* FamilyInstanceMoveHelper::getLoosePlane() const {
+    const bool mayStandOnPlane = m_instance->isWorkPlaneBasedInst() && !m_instance->getPointOnFaceDriver();
+    const auto* plane = mayStandOnPlane
+                            ? m_instance->getDocument()->getElementAs<SketchPlane>(m_instance->getFreeFamilyHostId())
+                            : nullptr;
+    const bool isLoose = plane && !plane->isPlaceholder() && !plane->getRefElemId_().isValid();
+    return isLoose && !plane->getSketchId_().isValid() ? plane : nullptr;
+}
+
+// The instance gets a plane of its own, as others may stand on the old one.
+void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
+    const SketchPlane* plane = getLoosePlane();
+    if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())))
+        return;
+    const Trf frame = trf * plane->getFrame();
+    const Trf turned(frame.getX(), vecCross(frame.getZ(), frame.getX()), frame.getZ(), frame.getOrigin());
+    ADocument* doc = m_instance->getDocument();
+    Owner<SketchPlane> own(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(turned)), ElementId()));
+    m_instance->setFreeFamilyHostId(chooseSketchPlane(doc, 1, ElementId(), own));
 }
 
 // What was drawn in place slides along the levels and walls that it was drawn on. Away from them it does not go.

@@ -75,6 +75,8 @@ private:
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
+    const SketchPlane* getLoosePlane() const;
+    void takeLoosePlaneAlong(const Trf& trf);
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void leavePlaneAlone();

@@ -320,6 +320,12 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             angle = inPlan;
             isAccepted = true;
         }
+    if (!isAccepted && getLoosePlane()) {
+        detachAndTransform(makeTurn(centre, axis, angle));
+        touchPlace();
+        m_instance->dropHandlePositions();
+        return true;
+    }
     const double along = vecDot(axis, own);
     if (!isAccepted || (isTilted && std::abs(along) < kTenthOfDegree)) {
         refuse(*m_instance, FamilyFailures::CannotRotateElement);
@@ -463,7 +469,7 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
     const ElementId view = m_instance->getOwnerDBViewId();
     const bool isCarried = (view.isValid() && ids.contains(view)) ||
                            (m_instance->isWorkPlaneBasedInst() && ids.contains(m_instance->getWorkPlaneRefId()));
-    if (!turnsAllAxes() && !isCarried && vecsAreParallelExact(axis, own) != 1)
+    if (!turnsAllAxes() && !isCarried && !getLoosePlane() && vecsAreParallelExact(axis, own) != 1)
         return false;
     m_instance->clearPosRelToGrid(false, nullptr);
     m_instance->makeRefPnt();

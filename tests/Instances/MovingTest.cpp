@@ -8,10 +8,12 @@
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -172,6 +174,49 @@ TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
     EXPECT_TRUE(vecAlmostEqual(at(placed), place + XYZ(1, 0, 0)));
     change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(1, 0, 0), place)), Err_Success); });
     EXPECT_TRUE(vecAlmostEqual(at(placed), place - XYZ(1, 0, 0)));
+}
+
+// Two signs on the same face, of which only one is turned.
+TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
+    const FamilySymbol* sign = addSocketFamily();
+    VWall* board = nullptr;
+    change([&] { board = addWall({0, 20, 0}, {10, 20, 0}, addLayers(0.3)); });
+    const auto placeSign = [&](double x) {
+        return placeOn(sign, board, board->getSideFaceId(0, true), {x, 20.15, 1}, {1, 0, 0});
+    };
+    const FamilyInstance *moved = placeSign(3), *left = placeSign(6);
+    ASSERT_EQ(change([&] { doc.deleteElementAndChildren(board->getId()); }), Err_Success);
+    const kvo::Set<ElementId> ids{moved->getId(), table->getId()};
+    const Trf before = moved->getTrf(), ofTable = table->getTrf(), ofOther = left->getTrf();
+    const GLine axis(XYZ(1, 2, 0), XYZ(1, 2, 1));
+    Trf turn;
+    turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), 0.5);
+    const std::pair<const char*, std::function<Err()>> turns[] = {
+        {"turned", [&] { return rotateElements(&doc, ids, axis, 0.5); }},
+        {"transformed", [&] { return transformElements(&doc, ids, turn); }}};
+    for (const auto& [name, work] : turns) {
+        changeAndBack([&] { EXPECT_EQ(work(), Err_Success) << name; },
+                      [&, name = name](const ADocument& document, bool isTurned) {
+                          SCOPED_TRACE(name);
+                          const Trf trf = isTurned ? turn : Trf();
+                          EXPECT_TRUE(in(document, moved)->getTrf().isEqual(trf * before, 1e-9));
+                          EXPECT_TRUE(in(document, table)->getTrf().isEqual(trf * ofTable, 1e-9));
+                          EXPECT_TRUE(in(document, left)->getTrf().isEqual(ofOther, 1e-9));
+                      });
+        ASSERT_TRUE(undo());
+    }
+    for (const XYZ& normal : {XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0.6, 0.8, 0)}) {
+        const Plane plane(normal, {2, 5, 0});
+        Trf mirror;
+        mirror.setMirrorTrf(plane.getOrigin(), normal);
+        const auto mirrorAll = [&] { EXPECT_EQ(mirrorElements(&doc, ids, plane), Err_Success); };
+        ASSERT_EQ(change(mirrorAll), Err_Success) << doc.getFailures()->getRefusal().c_str();
+        expectAt(moved, mirror.mapPoint(before.getOrigin()));
+        EXPECT_TRUE(vecAlmostEqual(moved->getTrf().getZ(), mirror.mapVector(before.getZ()))) << "it looks that way";
+        ASSERT_EQ(change(mirrorAll), Err_Success);
+        EXPECT_TRUE(moved->getTrf().isEqual(before, 1e-9));
+        EXPECT_TRUE(left->getTrf().isEqual(ofOther, 1e-9));
+    }
 }
 
 // Far from where the model begins.
