@@ -116,18 +116,21 @@ void PartMaker::updateParts() {
     getDocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
 }
 
-// They are built and demolished with what they are parts of.
+// They are built and demolished with what they are parts of, and belong to its option.
 void PartMaker::addMissingParts() {
     for (DPartData* data : m_parts) {
         if (data->m_partId.isValid() || data->m_isLeftOut)
             continue;
-        preTouch();
-        data->m_partId = getDocument()->addElement(new DPart(getDocument(), *this));
+        const ElementId id = getDocument()->addElement(new DPart(getDocument(), *this));
+        preTouch();  // not before: adding an element may ask on whom all others depend
+        data->m_partId = id;
     }
     const Element* source = m_sources.empty() ? nullptr : getDocument()->getElement(m_sources.begin()->hostId());
     for (const ElementId id : getPartIds())
-        if (Element* part = getDocument()->getElement(id); part && source)
+        if (Element* part = getDocument()->getElement(id); part && source) {
             takePhasesOf(part, *source);
+            part->setDesignOptionId(source->getDesignOptionId());
+        }
 }
 
 // ---- Element ------------------------------------------------------------------------------------------------------

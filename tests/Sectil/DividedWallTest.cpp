@@ -5,6 +5,7 @@
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
 
@@ -61,6 +62,27 @@ TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
     change([&] { method->setProfileTypeId(ElementId()); });
     expectParts(14.7, 14.7);
     EXPECT_TRUE(method->getProfileInsts().empty());
+}
+
+// It is divided while somebody works on an option, to which it does not belong.
+TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
+    DesignOption* option = nullptr;
+    VWall* other = nullptr;
+    change([&] {
+        option = draw(new DesignOptionSet(&doc, "Fronts"))->addOption("Wood");
+        other = addWall({0, 10, 0}, {10, 10, 0}, addLayers(1));
+    });
+    change([&] { DesignOptionMgr::getOrCreate(&doc)->setActiveOption(option->getId()); });
+    PartMaker* added = nullptr;
+    change([&] {
+        added = draw(new PartMaker(&doc, new PartMakerMethodToDivideVolumes));
+        added->addToSourceElements_(HostOrLinkElementId(other->getId()));
+    });
+    change([&] { doc.deleteElementAndChildren(option->getId()); });
+    ASSERT_EQ(added->getPartIds().size(), 1);
+    EXPECT_NEAR(volumeOf(doc.getElement(added->getPartIds()[0])), 30, 1e-6);
+    change([&] { doc.deleteElementAndChildren(added->getPartIds()[0]); });
+    EXPECT_TRUE(added->getPartIds().empty()) << "it knows that its first part is gone";
 }
 
 // The plane crosses it twice.
