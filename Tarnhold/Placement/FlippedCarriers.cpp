@@ -4,11 +4,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 namespace {
 
-// Commands that mirror turn over themselves what stands on others.
+// What has been turned over in the same change, as commands that mirror do, is left as it is.
 void turnOverWhatIsCarried(ADocument* doc) {
     const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
     const auto isTurnedOver = [&](ElementId id) {
@@ -28,6 +28,6 @@ void turnOverWhatIsCarried(ADocument* doc) {
             instance->flipY();
 }
 
-const RegisterCommitCheck kTurnOver(turnOverWhatIsCarried);
+const RegisterSettledCheck kTurnOver(turnOverWhatIsCarried, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -43,6 +43,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
 #include <cmath>
@@ -309,6 +310,7 @@ void ElementGroup::fieldsReplaced_() {
 Err ElementGroup::finishModification() {
     if (!m_isBeingModified)
         return Err_Failure;
+    RegisterSettledCheck::callThoseThatChangeMembers(getDocument());
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();

@@ -154,6 +154,18 @@ Err RoomElem::move(const double* vector, Arr<Atom>* atoms) { return transformRoo
 
 double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->getEnd(0).z : 0.0; }
 
+bool RoomElem::hasOutlineOf(const RoomElem& other) const {
+    const CurveLoop *own = m_oOutline.get(), *theirs = other.m_oOutline.get();
+    if (!own || !theirs || own->getNumCurves() != theirs->getNumCurves())
+        return own == theirs;
+    for (int i = 0; i < own->getNumCurves(); ++i) {
+        const XYZ away = own->getCurve(i)->getEnd(0) - theirs->getCurve(i)->getEnd(0);
+        if (std::hypot(away.x, away.y) > kVecTolerance)
+            return false;
+    }
+    return true;
+}
+
 bool RoomElem::setOutline(Owner<CurveLoop> outline) {
     if (!outline || !makeFloor(*outline)->hasFaces())
         return false;

@@ -19,7 +19,8 @@ public:
     ~RoomElem() override;
 
     const CurveLoop& getOutline() const { return *m_oOutline; }
-    bool setOutline(Owner<CurveLoop> outline);  // false, and no change, for one that spans no level area
+    bool hasOutlineOf(const RoomElem& other) const;  // at whatever height
+    bool setOutline(Owner<CurveLoop> outline);       // false, and no change, for one that spans no level area
     double getHeight() const { return m_height; }
     double getBase() const;
     const Outline& getFloorBox() const;     // empty for a damaged room

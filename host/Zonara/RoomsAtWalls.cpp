@@ -10,7 +10,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
@@ -160,6 +160,12 @@ void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>&
 }
 
 // Rooms that were drawn or moved in the same change lie where they shall.
+bool isLaidAnew(const RoomElem& room, const FormerElements& former) {
+    const auto changed = former.find(room.getId());
+    return changed != former.end() &&
+           (!changed->second || !room.hasOutlineOf(static_cast<const RoomElem&>(*changed->second)));
+}
+
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const std::vector<MovedWall> walls = findMovedWalls(*doc, former);
@@ -170,7 +176,7 @@ void followWalls(ADocument* doc) {
             box.addPoint(wall.from.getEnd(end));
         box.addMargin_(wall.width);
         for (const RoomElem* room : RoomIndex::findRoomsNear(doc, box))
-            if (!former.count(room->getId()) && room->getBase() < wall.heights[1] - kNear &&
+            if (!isLaidAnew(*room, former) && room->getBase() < wall.heights[1] - kNear &&
                 room->getBase() + room->getHeight() > wall.heights[0] + kNear &&
                 (wall.optionId.getInt() < 0 || wall.optionId == room->getDesignOptionId()) && !isHeldByGroup(*room))
                 rooms[room->getId()].push_back(&wall);
@@ -179,6 +185,7 @@ void followWalls(ADocument* doc) {
         follow(doc, doc->getElementAs<RoomElem>(id), around);
 }
 
-const RegisterCommitCheck kFollowWalls(followWalls);
+// Walls move others: those of a row follow its first one.
+const RegisterSettledCheck kFollowWalls(followWalls, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -2,6 +2,7 @@
 // moved, an end or an edge is dragged. It goes along when the host itself is moved.
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -173,6 +174,7 @@ TEST_F(DraggedHostsTest, DrawnHolesKeepTheirHeightInTheWall) {
              rotateElements(&doc, alone, GLine({0, 0, 0}, {0, 0, 1}), 0.5);
          }},
         {"its level is lowered", [&] { floor->setElevation_(-1); }},
+        {"it is raised above its level", [&] { doc.getElementAs<VWall>(wall->getId())->setHeightAboveLevel(2); }},
     };
     for (const auto& [when, edit] : edits) {
         ASSERT_EQ(change(edit), Err_Success) << when;
@@ -460,6 +462,13 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     expectUpright(6, 5);
     change([&] { desk->flipHost(); });
     expectUpright(3.8, 4.9);
+    change([&] {
+        ElementGroup* group = ElementGroup::create(&doc, {desk->getId(), onFront->getId()}, "Desk");
+        group->beginModification();
+        desk->flipX();
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    expectUpright(6, 4.9);
 }
 
 // The user hears of further walls that are opened, and not of those that close again.

@@ -1,7 +1,11 @@
 // Two rooms with a wall between them.
 #include "Formex/CurveTools.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -63,6 +67,45 @@ TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
     change([&] { move(walls[0], {0, -1, 0}); });
     EXPECT_NEAR(areaOf(left), 4.5 * 9.5, 1e-6);
     EXPECT_NEAR(areaOf(right), 6.5 * 9.5, 1e-6);
+}
+
+// Whatever else is changed with it, and also when it follows others.
+TEST_F(RoomsAtWallsTest, RoomsEndAtTheirWallWhoeverMovesIt) {
+    change([&] {
+        move(between, {1, 0, 0});
+        left->setParameterStorage(ROOM_NAME, ParamStorage("Bath"));
+    });
+    expectWidths(5.5, 5.5);
+    BaseArray* row = nullptr;
+    RoomElem* room = nullptr;
+    change([&] {
+        const VWall* first = addWall({20, 0, 0}, {20, 9, 0}, walls[0]->getTypeId());
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation({5, 0, 0}), 3);
+        room = drawRoom(25.25, 29.75);
+    });
+    change([&] {
+        const DoubleParameterValue distance(6);
+        EXPECT_EQ(row->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
+    });
+    EXPECT_NEAR(areaOf(room), 5.5 * 8.5, 1e-6);
+    EXPECT_TRUE(room->contains({31, 1, 1}));
+}
+
+TEST_F(RoomsAtWallsTest, RoomsOfAFlatFollowItsWallsOnAllStoreys) {
+    ElementGroup *flat = nullptr, *other = nullptr;
+    change([&] {
+        flat = ElementGroup::create(&doc, {between->getId(), left->getId(), right->getId()}, "Flat");
+        other = flat->place(Trf::translation({0, 20, 0}));
+    });
+    change([&] {
+        flat->beginModification();
+        move(between, {2, 0, 0});
+        EXPECT_EQ(flat->finishModification(), Err_Success);
+    });
+    expectWidths(6.5, 4.5);
+    const int index = flat->getGroupHelper()->getMemberIndex(left->getId());
+    EXPECT_NEAR(areaOf(doc.getElementAs<RoomElem>(other->getGroupHelper()->getMemberIdFromIndex(index))), 6.5 * 8.5,
+                1e-6);
 }
 
 TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {

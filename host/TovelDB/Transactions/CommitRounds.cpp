@@ -15,7 +15,10 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/UndoItemList.h"
+
+#include <utility>
 
 #define A_SOURCE "TovelDB\\CommitRounds"
 
@@ -33,12 +36,15 @@ void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
 
 bool CommitRounds::exec() {
     RegisterCommitCheck::callAll(m_doc);
+    bool hasSettled = false;
     while (m_numRounds < kMaxRounds) {
         Err result = Err_Success;
         if (!bringUpToDate(&result))
             return false;
         if (result == Err_Success) {
             m_doc->getAfterExecutionQueue().run();
+            if (!isAnythingWaiting() && !std::exchange(hasSettled, true))
+                RegisterSettledCheck::callAll(m_doc);
             if (isAnythingWaiting())
                 continue;
         }

@@ -1,0 +1,24 @@
+// A function that looks at the changes of a transaction once, when all else has followed them. It may let elements
+// follow others to which nothing ties them.
+#pragma once
+
+#include "Ostrel/Registered.h"
+
+class ADocument;
+
+class RegisterSettledCheck : public Registered<RegisterSettledCheck> {
+public:
+    // Members of a group can't follow each other later. Who changes them is also called when one has been modified,
+    // before the others of its type follow, and must bear it to be called again.
+    enum class Changes { Nothing, AlsoMembers };
+
+    using Check = void (*)(ADocument* doc);
+    RegisterSettledCheck(Check check, Changes changes) : m_check(check), m_changes(changes) {}
+
+    static void callAll(ADocument* doc);
+    static void callThoseThatChangeMembers(ADocument* doc);
+
+private:
+    Check m_check;
+    Changes m_changes;
+};
