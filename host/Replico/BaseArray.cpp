@@ -4,7 +4,6 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
-#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -27,6 +26,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
@@ -35,7 +35,6 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -124,22 +123,26 @@ const MoveHelper* BaseArray::getMoveHelper() const { return const_cast<BaseArray
 
 namespace {
 
-// What stood on something that was deleted, such as a screen on its desk. It would hang in the air, but in the copies,
-// which can't be made without the desk, it would not.
+kvo::Set<ElementId> listMembers(const BaseArray& array) {
+    kvo::Set<ElementId> ids;
+    for (int i = 0; i < array.getCount(); ++i)
+        ids.insert(array.getMember(i).begin(), array.getMember(i).end());
+    return ids;
+}
+
+// What stood on another member that was deleted, such as a screen on its desk. It would hang in the air, but in the
+// copies, which can't be made without the desk, it would not.
 kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
-    const ADocument* doc = array.getDocument();
-    kvo::Set<ElementId> members, lost;
-    for (int i = 0; !array.isInAFamily() && i < array.getCount(); ++i)
-        members.insert(array.getMember(i).begin(), array.getMember(i).end());
-    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
-        const auto* plane = before ? asKindOf<const SketchPlane>(before) : nullptr;
-        if (!plane || !plane->getRefElemId_().isValid() || doc->getElement(plane->getRefElemId_()) ||
-            !doc->getElement(id))
-            continue;
-        for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
-            if (members.count(child))
-                lost.insert(child);
-    }
+    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*array.getDocument());
+    const Element* const* before = kvo::find(former, array.getId());
+    kvo::Set<ElementId> lost;
+    if (array.isInAFamily() || !before || !*before)
+        return lost;
+    const kvo::Set<ElementId> members = listMembers(array),
+                              formerMembers = listMembers(static_cast<const BaseArray&>(**before));
+    for (const auto& [id, carrier] : findWhatLostItsCarrier(*array.getDocument()))
+        if (members.count(id) && formerMembers.count(carrier))
+            lost.insert(id);
     return lost;
 }
 
@@ -404,13 +407,7 @@ Err BaseArray::applyCount(int count) {
         return Err_Success;
     preTouch();
     Err err = Err_Success;
-    const auto listMembers = [this] {
-        kvo::Set<ElementId> ids;
-        for (const Arr<ElementId>& member : m_members)
-            ids.insert(member.begin(), member.end());
-        return ids;
-    };
-    const kvo::Set<ElementId> known = listMembers();
+    const kvo::Set<ElementId> known = listMembers(*this);
     while (getCount() < count && err == Err_Success)
         err = addMember();
     const int wanted = err == Err_Success ? count : before;
@@ -421,7 +418,7 @@ Err BaseArray::applyCount(int count) {
             !std::ranges::all_of(known, [&](ElementId id) { return raster->m_members[0].contains(id); }))
             continue;
         raster->preTouch();
-        for (const ElementId id : listMembers())
+        for (const ElementId id : listMembers(*this))
             if (!known.count(id))
                 raster->m_members[0].push_back(id);
         raster->markAtomTouched(AtomType::Finish);

@@ -133,6 +133,19 @@ TEST_F(RowsTest, WhatStoodOnADeletedDeskGoesWithIt) {
     EXPECT_EQ(countShelves(), 9 + 3 * 3) << "the next place is the first one now";
 }
 
+TEST_F(RowsTest, LampsStayWhenTheirFloorIsDeletedWithOneOfThem) {
+    Floor* slab = nullptr;
+    change([&] { slab = addSlab({0, 10, 0}, {30, 20, 0}, addLayers(0.5), floor); });
+    Arr<int> top;
+    ASSERT_EQ(slab->getTopOrBottomFaces(true, &top), Err_Success);
+    const FamilySymbol* lamps = addSocketFamily();
+    const ElementId first = placeOn(lamps, slab, top[0], {3, 15, 0}, {1, 0, 0})->getId(),
+                    second = placeOn(lamps, slab, top[0], {3, 17, 0}, {1, 0, 0})->getId();
+    change([&] { BaseArray::create(&doc, {first, second}, Trf::translation({3, 0, 0}), 4); });
+    remove({slab->getId(), second});
+    EXPECT_EQ(countShelves(), 9 + 4);
+}
+
 TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
     ElementId line, raster;
     const FamilyInstance* shelf =

@@ -20,6 +20,7 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -28,10 +29,9 @@
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
 #include <cmath>
@@ -439,25 +439,16 @@ constexpr FailureDefinitionId kLeftHanging{"94D1C5E7-2B38-4A60-8FD3-7E0A61B9C52D
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kLeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311}, A_SOURCE, __LINE__);
 
-// Lamps and signs whose ceiling or wall has been deleted. Planes are no things to hang on.
+// Lamps and signs whose ceiling or wall has been deleted. Rows have deleted by now what stood on their members.
 void tellWhatIsLeftHanging(ADocument* doc) {
-    const auto former = CommitRounds::getFormerElements(*doc);
     kvo::Set<ElementId> left;
-    for (const auto& [id, before] : former) {
-        const auto *was = asKindOf<SketchPlane>(before), *plane = doc->getElementAs<SketchPlane>(id);
-        if (!was || !plane || plane->isInAFamily() || plane->getRefElemId_().isValid())
-            continue;
-        const auto carrier = former.find(was->getRefElemId_());
-        if (carrier == former.end() || doc->getElement(carrier->first) || asKindOf<DatumPlane>(carrier->second))
-            continue;
-        const Arr<ElementId> users = ElemDepFunctions::getChildren(doc, id);
-        std::copy_if(users.begin(), users.end(), std::inserter(left, left.end()),
-                     [&](ElementId user) { return doc->getElementAs<Instance>(user) != nullptr; });
-    }
+    for (const auto& [id, carrier] : findWhatLostItsCarrier(*doc))
+        if (const auto* instance = doc->getElementAs<Instance>(id); instance && !instance->isInAFamily())
+            left.insert(id);
     if (!left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(kLeftHanging, left)));
 }
-const RegisterCommitCheck kTell(tellWhatIsLeftHanging);
+const RegisterSettledCheck kTell(tellWhatIsLeftHanging, RegisterSettledCheck::Changes::Nothing);
 }  // namespace
 
 // A plane on a face must not wait for the solid: what is drawn in it may drive the solid's sketch. It looks when all is

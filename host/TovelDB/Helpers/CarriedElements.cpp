@@ -1,5 +1,7 @@
 #include "TovelDB/Helpers/CarriedElements.h"
 
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -8,6 +10,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 
 namespace {
 
@@ -71,4 +74,20 @@ private:
 
 std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers) {
     return CarriedSearch(doc, carriers).execute();
+}
+
+kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc) {
+    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(doc);
+    kvo::Map<ElementId, ElementId> lost;
+    for (const auto& [id, before] : former) {
+        const auto *was = asKindOf<SketchPlane>(before), *plane = doc.getElementAs<SketchPlane>(id);
+        if (!was || !plane || plane->getRefElemId_().isValid())
+            continue;
+        const auto carrier = former.find(was->getRefElemId_());
+        if (carrier == former.end() || doc.getElement(carrier->first) || asKindOf<DatumPlane>(carrier->second))
+            continue;
+        for (const ElementId child : ElemDepFunctions::getChildren(&doc, id))
+            lost[child] = carrier->first;
+    }
+    return lost;
 }
