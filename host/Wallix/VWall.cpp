@@ -10,6 +10,7 @@
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Mullara/CGDriver.h"
@@ -113,8 +114,13 @@ void VWall::setHeightAboveLevel(double height) {
     if (height == m_heightAboveLevel)
         return;
     preTouch();
+    const XYZ way(0.0, 0.0, height - m_heightAboveLevel);
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::Curve);
+    for (const ElementId id : getDocument() ? ElemDepFunctions::getChildren(getDocument(), getId()) : Arr<ElementId>())
+        if (auto* opening = getDocument()->getElementAs<Opening>(id);
+            opening && opening->getCells().getUniqueCell<LevelTie>())
+            opening->move(way.data(), nullptr);  // it keeps its height in the wall
 }
 
 bool VWall::getGridFace(Trf* frame, double (*spans)[2]) const {
