@@ -34,7 +34,7 @@ constexpr FailureDefinitionId kPartsLost{"5B0C7D1E-93A4-4E0B-8D5E-2C61F7A9B384"}
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kPartsLost, FailureSeverity::Warning, {"String_TovelDB_PartsLost", 60605}, A_SOURCE, __LINE__);
 
-void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers) {
+void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers, const kvo::Set<ElementId>& going) {
     kvo::Set<ElementId> components;
     for (ElementId id : choosers) {
         if (!asKindOf<ElementType>(doc->getElement(id))) {
@@ -42,7 +42,8 @@ void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers) {
             continue;
         }
         for (ElementId user : ElemDepFunctions::getChildren(doc, id))
-            if (const Element* element = doc->getElement(user); element && element->getTypeId() == id)
+            if (const Element* element = doc->getElement(user);
+                element && element->getTypeId() == id && !going.count(user))
                 components.insert(user);
     }
     if (components.empty())
@@ -133,5 +134,5 @@ void ElementDeletion::updateSurvivors(const kvo::Set<ElementId>& going) {
         if (!going.count(id))
             if (Element* element = m_doc->getElement(id))
                 element->updateForDeletion(&args, isDeleted, m_doc);
-    tellWhoLosesParts(m_doc, args.getWhoLosesPart());
+    tellWhoLosesParts(m_doc, args.getWhoLosesPart(), going);
 }
