@@ -409,7 +409,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const bool sparesAll = puller && (isJoining || standsByItself(*puller->ownerPtr()));
     bool leavesOthers = false;
-    if (next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this)))
+    if (puller && next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this)))
         for (XYZ part : {XYZ(follow.x, follow.y, 0.0), XYZ(0.0, 0.0, follow.z)}) {
             const XYZ whole = part;
             if (vecLength(part) < kJoinTolerance || vecUnit(&part) || !leadsToOthers(*this, *puller->ownerPtr(), part))

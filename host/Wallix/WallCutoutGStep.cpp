@@ -243,9 +243,10 @@ Err WallCutoutGStepBase::regen(Element* host) {
         return Err_Success;
     std::vector<InsertCutter> cutters;
     bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters);
-    // Who writes to it gets a copy. With many inserts in a wall, one for each would take most of the time.
-    const bool mayGo = asKindOf<HostInfill>(host) || !mayTakeAll(cutters, *host->getGRep());
-    const SharedConst<GRep> uncut = mayGo ? nullptr : host->getSharedGRep();
+    // A solid of which nothing would be left stays uncut. To keep all of them for that, with many inserts in a wall,
+    // would take most of the time.
+    const bool mayBeRefused = !asKindOf<HostInfill>(host) && mayTakeAll(cutters, *host->getGRep());
+    const SharedConst<GRep> uncut = mayBeRefused ? host->getSharedGRep() : nullptr;
     const Arr<Geometry*> solids = findSolids(host);
     for (int i = 0; i < solids.size(); ++i) {
         solids[i]->setGenerator(this);
