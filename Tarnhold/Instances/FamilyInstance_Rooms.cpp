@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/DesignOptionRules.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
 #include <algorithm>
@@ -79,13 +81,25 @@ const Data* getPointData(const FamilyInstance& instance) {
     return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
 }
 
-// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side.
+// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side,
+// and what stands against a wall is in the room on that side.
 bool getPointBeforeHost(const FamilyInstance& instance, XYZOut point) {
     Element* host = const_cast<Element*>(instance.getHostElem());
     Arr<const Face*> faces;
     if (!host || instance.getInsertionFacesForHost(host, nullptr, &faces, nullptr) || faces.empty())
         return false;
+    XYZ center;
+    instance.getAproxCenter(&center);
+    center = instance.getTrf().mapPoint(center);
+    const auto isBefore = [&](const Face* face) {
+        XYZ onFace;
+        return !face->projectPntToSurf(center, nullptr, nullptr, &onFace) &&
+               vecDot(center - onFace, face->getNormal(onFace)) > kVecTolerance;
+    };
     const Face* face = faces[instance.flippedY() && asKindOf<const SketchedHost>(host) ? 1 : 0];
+    if (asKindOf<const VWall>(host) && !isDoorOrWindow(&instance))
+        if (const auto other = std::find_if(faces.begin(), faces.end(), isBefore); other != faces.end())
+            face = *other;
     XYZ onFace;
     if (face->projectPntToSurf(instance.getComputedInstOrigin(), nullptr, nullptr, &onFace))
         return false;

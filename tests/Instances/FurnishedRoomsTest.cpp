@@ -65,6 +65,37 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
         });
 }
 
+// On the side of the wall that it is on, and not on that to which doors belong.
+TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
+    VWall* wall = nullptr;
+    change([&] {
+        for (int i : {0, 1}) {
+            const double x = 5 * i;
+            const StringParameterValue number(i ? "102" : "101");
+            RoomElem::create(&doc, makePolygon({{x, 0, 0}, {x + 5, 0, 0}, {x + 5, 4, 0}, {x, 4, 0}}), 3)
+                ->setParameterValue(ROOM_NUMBER, &number);
+        }
+        wall = addWall({5, 0, 0}, {5, 4, 0}, addLayers(0.2));
+    });
+    const FamilySymbol* cupboards = addFamily("Cupboard", OST_Furniture, [&](Family* family) {
+        family->updateDummyRefIds({addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.2))->getId()});
+        family->addDummyRefTypeId(FamHost::Wall);
+        family->setUseFamilyOrigin(true);
+        for (int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({-0.5, 0.1, 0}, {0.5, 0.6, 2});
+    });
+    FamilyInstance* cupboard = placeIn(cupboards, {5, 2, 0}, wall);
+    for (const bool isFlipped : {false, true}) {
+        if (isFlipped)
+            change([&] { cupboard->flipY(); });
+        Outline box;
+        ASSERT_TRUE(cupboard->getBBox(&box));
+        EXPECT_EQ(cupboard->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), box.getMin().x > 5 ? "102" : "101");
+        EXPECT_GT(std::abs(box.getCenter().x - 5), 0.3);
+    }
+}
+
 // Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where
 // its hinges are, its facing into which room it opens.
 TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
