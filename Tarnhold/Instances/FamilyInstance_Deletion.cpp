@@ -179,9 +179,10 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
             children->insert(master->getId());
         children->insert(family->getId());
     }
-    if (const auto* plane = getDocument()->getElementAs<SketchPlane>(getFreeFamilyHostId());
-        plane && copied.count(plane->getRefElemId_()))
-        children->insert(plane->getId());  // or the copy would stand on the original's wall
+    for (const ElementId id : {getFreeFamilyHostId(), m_assocSketchPlaneId})
+        if (const auto* plane = getDocument()->getElementAs<SketchPlane>(id);
+            plane && copied.count(plane->getRefElemId_()))
+            children->insert(id);  // or the copy would stand on the original's wall
     const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     const bool mayBeOpened =
         use == StructuralType::Beam || use == StructuralType::Brace || getStructType() == StructuralType::Column;

@@ -2,6 +2,7 @@
 #include "tests/Instances/Kinds.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 
 namespace {
 
@@ -178,6 +179,25 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineKeepsItsHeightAndSlope) {
             if (const auto* copy = doc.getElementAs<FamilyInstance>(id))
                 expectAt(copy, aside * place, "copied");
     }
+}
+
+TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    const Instance* ledge = nullptr;
+    change(doc, [&] { ledge = d.placeAlong(type("Small"), at(2000, 350, 900), at(4500, 350, 900), wall); });
+    ASSERT_TRUE(ledge) << told();
+    kvo::Map<ElementId, ElementId> copies;
+    change(doc, [&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId(), ledge->getId()}, &copies), Err_Success);
+        EXPECT_EQ(
+            transformElements(&doc, {copies[wall->getId()], copies[ledge->getId()]}, Trf::translation(at(0, 3000))),
+            Err_Success);
+    });
+    change(doc, [&] { EXPECT_EQ(Drawing::move(wall, at(0, 1000)), Err_Success); });
+    EXPECT_EQ(boxOf(ledge), "2000 900 900 .. 4500 1400 1900");
+    EXPECT_EQ(boxOf(doc.getElement(copies[ledge->getId()])), "2000 2900 900 .. 4500 3400 1900");
 }
 
 // The new end may be given at any height.
