@@ -9,6 +9,7 @@
 #include "FramingEnds/UnjoinStructElement.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
@@ -469,11 +470,20 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
             // When it comes to where the other end still is, or beyond, that goes on first.
             const XYZ towards = ends[1 - end] - ends[end], left = towards - move;
             XYZ onwards;
-            if (vecDot(left, towards) < kJoinReach * vecLength(towards) &&
+            const bool isOtherToFollow =
                 !getEndMoveBasedOnJoin(inst, 1 - end, useAttachment, &onwards, ElementId(), true) &&
-                isLongerThanNothing(onwards))
+                isLongerThanNothing(onwards);
+            const bool isOtherFirst = isOtherToFollow && vecDot(left, towards) < kJoinReach * vecLength(towards);
+            if (isOtherFirst)
                 setCurveEnd(inst, 1 - end, ends[1 - end] + onwards, false);
+            // Until the other end follows the line lies askew, and is longer: what stands along it keeps its distance
+            // from the end that has arrived.
+            const bool isAskew = isOtherToFollow && !isOtherFirst && asKindOf<const GLine>(getCurve());
+            if (isAskew)
+                CDUtil::moveCurve(inst, move);
             setCurveEnd(inst, end, ends[end] + move, false);
+            if (isAskew)
+                CDUtil::setLineEnd(inst, 1 - end, ends[1 - end]);
         }
         return Err_Success;
     }

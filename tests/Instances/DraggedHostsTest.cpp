@@ -20,6 +20,7 @@
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
 #include "tests/support/Phases.h"
 
 #include <array>
@@ -516,6 +517,26 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
                   Err_Success);
     });
     expect(2, rest);
+}
+
+// The ends of the beam follow one after the other, and meanwhile it lies askew.
+TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsMoveAside) {
+    const FamilySymbol *lamps = addSocketFamily(), *posts = ColumnFamily().load(&doc);
+    const Level* upper = nullptr;
+    kvo::Set<ElementId> moved;
+    change([&] {
+        upper = addLevel(8);
+        for (const double x : {0.0, 20.0})
+            moved.insert(ColumnFamily::place(this, posts, {x, 0, 0}, floor, upper)->getId());
+    });
+    const FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, BeamFamily().load(&doc));
+    change([&] { autoJoin(&doc, true, {}); });
+    const FamilyInstance* lamp = addToSide(beam, lamps, {5, -0.25, 7.8});
+    double y = -0.25;
+    for (const double way : {6.0, -6.0, -3.0}) {
+        change([&] { transformElements(&doc, moved, Trf::translation({0, way, 0})); });
+        expectAt(lamp, {5, y += way, 7.8});
+    }
 }
 
 // The new type has no solids yet when the change begins.
