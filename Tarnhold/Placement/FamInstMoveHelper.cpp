@@ -13,6 +13,7 @@
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/AdjustEndHandles.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/Opening.h"
@@ -286,7 +287,8 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     bool isMirror = false;
     trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
     const Element* plane = m_instance->getDocument()->getElement(m_instance->getAssocSketchPlaneId());
-    const bool isPlaneMoved = plane && !plane->isPlaceholder() && ids.contains(plane->getId());
+    const bool isPlaneMoved =
+        (plane && !plane->isPlaceholder() && ids.contains(plane->getId())) || (isMirror && isCarrierOfLineIn(ids));
     const bool hasOwnPlane = m_instance->hasComputedSketchPlane();
     if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
         if (!isMirror)
@@ -311,6 +313,13 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     if (!err && !atoms && !isPlaneMoved)
         keepLineInPlane();
     return err;
+}
+
+// The wall, say, on whose face the line lies. A level does not take it along in plan.
+bool FamilyInstanceMoveHelper::isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const {
+    const auto* plane = m_instance->getDocument()->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
+    const Element* carrier = plane && !plane->isPlaceholder() ? plane->getRefElem_() : nullptr;
+    return carrier && !carrier->isPlaceholder() && !asKindOf<const Level>(carrier) && ids.contains(carrier->getId());
 }
 
 // How far the line was taken off its plane is the height of the instance above that. Otherwise the line would fall back

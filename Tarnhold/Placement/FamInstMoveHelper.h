@@ -80,6 +80,7 @@ private:
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void leavePlaneAlone();
+    bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     void keepLineInPlane();
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies

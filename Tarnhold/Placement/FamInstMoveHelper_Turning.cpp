@@ -497,7 +497,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
     const bool isSquare = hasNormal && std::abs(vecDot(normal, plane.getNorm())) <= kTolerance;
     if (!isSquare && driver && !m_instance->hasComputedSketchPlane() &&
-        !ids.contains(m_instance->getAssocSketchPlaneId())) {
+        !ids.contains(m_instance->getAssocSketchPlaneId()) && !isCarrierOfLineIn(ids)) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
     }

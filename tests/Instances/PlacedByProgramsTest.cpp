@@ -200,6 +200,48 @@ TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
     EXPECT_EQ(boxOf(doc.getElement(copies[ledge->getId()])), "2000 2900 900 .. 4500 3400 1900");
 }
 
+// Whether it is named or goes along by itself. The second time everything is where it was.
+TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithWhatItLiesOn) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    const Instance *onWall = nullptr, *onFloor = nullptr;
+    change(doc, [&] {
+        onWall = d.placeAlong(type("Small"), at(2000, 350, 900), at(4500, 350, 900), wall);
+        onFloor = d.placeAlong(type("Small"), at(2000, 3000), at(4500, 3000), floor);
+    });
+    ASSERT_TRUE(onWall && onFloor) << told();
+    const struct {
+        const char* mirror;
+        const Instance* ledge;
+        const Element* host;
+        Plane plane;
+        std::string box;
+    } rows[] = {{"across the wall", onWall, wall, Plane({1, 0, 0}, at(5000, 0)), "5500 -100 900 .. 8000 400 1900"},
+                {"along the wall", onWall, wall, Plane({0, 1, 0}, at(0, 500)), "2000 600 900 .. 4500 1100 1900"},
+                {"at an angle", onWall, wall, Plane(XYZ(1, -1, 0).unit(), at(0, 0)), "-100 2000 900 .. 400 4500 1900"},
+                {"on the floor", onFloor, floor, Plane({0, 1, 0}, at(0, 5000)), "2000 6000 0 .. 4500 7000 500"}};
+    for (const auto& row : rows)
+        for (const bool isNamed : {false, true})
+            for (const bool isTransformed : {false, true}) {
+                SCOPED_TRACE(std::string(row.mirror) + (isNamed ? ", named" : "") + (isTransformed ? ", moved" : ""));
+                const std::string before = boxOf(row.ledge);
+                kvo::Set<ElementId> ids{row.host->getId()};
+                if (isNamed)
+                    ids.insert(row.ledge->getId());
+                Trf mirror;
+                mirror.setMirrorTrf(row.plane.getOrigin(), row.plane.getNorm());
+                for (const std::string& expected : {row.box, before}) {
+                    change(doc, [&] {
+                        EXPECT_EQ(
+                            isTransformed ? transformElements(&doc, ids, mirror) : mirrorElements(&doc, ids, row.plane),
+                            Err_Success);
+                    });
+                    EXPECT_EQ(boxOf(row.ledge), expected) << told();
+                }
+            }
+}
+
 // The new end may be given at any height.
 TEST_F(PlacedByProgramsTest, TheEndOfALineStaysInItsPlane) {
     KindFamily rail;

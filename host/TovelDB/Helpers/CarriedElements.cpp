@@ -51,7 +51,7 @@ private:
     bool isForFaces(const Element& element) const {
         const auto* type = m_doc->getElementAs<ElementType>(element.getTypeId());
         const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-        return family && family->isWorkPlaneBased();
+        return family && (family->isWorkPlaneBased() || family->isCurveBased());
     }
     // What is moved with its face by itself is not mirrored with it. Parts of others are both.
     bool followsFace(Element& element) const {
