@@ -2,8 +2,8 @@
 
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -15,9 +15,10 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "Wallix/SketchedHost.h"
 
 A_CLASS_DEF(Railing, LevelMemberOwner, A_CREATE)
-A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId))
+A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId), A_F(m_isCarried), A_F(m_carrierFrame), A_F(m_aboveLevel))
 
 static const ElementDrawer kRailings(Railing::s_GetARunTimeClass(), drawLinesInReach);
 
@@ -31,10 +32,11 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
         return nullptr;
     Owner<Railing> railing(new Railing(doc));
     railing->LevelMemberOwner::changeTypeIdImpl(type->getId(), nullptr, false);
+    railing->m_hostId = hostId;
+    railing->m_isCarried = true;
+    railing->setAssocLevelId_Internal(levelId);
     if (railing->setEnds(start, end))
         return nullptr;
-    railing->m_hostId = hostId;
-    railing->setAssocLevelId_Internal(levelId);
     doc->addElement(railing.get());
     return railing.release();
 }
@@ -50,11 +52,13 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
     preTouch();
     m_start = from;
     m_end = to;
+    if (const Floor* carrier = getCarrier())
+        m_carrierFrame = carrier->getSketch()->getPlaceFrame();
     touchPlaces();
     return Err_Success;
 }
 
-Err Railing::transformPlan(const Trf& trf) { return setEnds(trf.mapPoint(m_start), trf.mapPoint(m_end)); }
+Err Railing::transformPlan(const Trf& trf) { return setEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd())); }
 
 Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const BaseRailingSym *former = getType(), *type = getDocument()->getElementAs<BaseRailingSym>(newTypeId);
@@ -69,6 +73,50 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     return err;
 }
 
+// ---- The floor that it stands on ------------------------------------------------------------------------------------
+
+// Taken to another storey, it leaves the floor.
+const Floor* Railing::getCarrier() const {
+    const auto* floor = m_isCarried ? getDocument()->getElementAs<Floor>(m_hostId) : nullptr;
+    return floor && floor->getSketch() && floor->getAssocLevelId() == getAssocLevelId() ? floor : nullptr;
+}
+
+ElementId Railing::getCarrierId() const { return getCarrier() ? m_hostId : ElementId(); }
+
+Trf Railing::getWayOfCarrier() const {
+    const Floor* carrier = getCarrier();
+    if (!carrier)
+        return Trf();
+    const Trf way = carrier->getSketch()->getPlaceFrame() * m_carrierFrame.invert();
+    const bool isLevel = vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0});
+    return isLevel ? Trf::translation({0.0, 0.0, -way.getOrigin().z}) * way : Trf();
+}
+
+double Railing::getGround() const {
+    const Floor* carrier = getCarrier();
+    XYZ foot;
+    return carrier && !carrier->projectInsertPosition(getStart(), &foot, nullptr)
+               ? foot.z
+               : LevelMemberOwner::getGround() + m_aboveLevel;
+}
+
+// When the floor is deleted, the railing stays where it was.
+void Railing::noteCarrier() {
+    const Floor* carrier = getCarrier();
+    if (!carrier)
+        return;
+    const Trf& frame = carrier->getSketch()->getPlaceFrame();
+    const double aboveLevel = getGround() - LevelMemberOwner::getGround();
+    if (frame.isEqual(m_carrierFrame, 0.0) && aboveLevel == m_aboveLevel)
+        return;
+    const XYZ start = getStart(), end = getEnd();
+    preTouch();
+    m_start = start;
+    m_end = end;
+    m_carrierFrame = frame;
+    m_aboveLevel = aboveLevel;
+}
+
 // ---- Its supports -------------------------------------------------------------------------------------------------
 
 Arr<int> Railing::getPlaceNumbers() const {
@@ -78,10 +126,11 @@ Arr<int> Railing::getPlaceNumbers() const {
 
 bool Railing::getPlace(int number, MemberPlace* place) const {
     const BaseRailingSym* type = getType();
-    XYZ way = m_end - m_start;
+    const XYZ start = getStart();
+    XYZ way = getEnd() - start;
     if (!type || vecUnit(&way))
         return false;
-    place->start = m_start + number * type->getSpacing() * way + XYZ(0.0, 0.0, getBase());
+    place->start = start + number * type->getSpacing() * way + XYZ(0.0, 0.0, getBase());
     place->end = place->start + way;
     return true;
 }
@@ -90,6 +139,8 @@ void Railing::getPlaceParents(Arr<Atom>* parents) const {
     LevelMemberOwner::getPlaceParents(parents);
     if (getTypeId().isValid())
         parents->push_back(Atom(AtomType::GeomStep, getTypeId(), BaseRailingSym::kOwnValues));
+    if (const Floor* carrier = getCarrier())
+        parents->push_back(carrier->getCreationAtom());
 }
 
 int Railing::getMemberAtomType() const { return AtomType::RailingSupport; }
@@ -109,6 +160,7 @@ void Railing::bindMember(Element* member, ElementId ownerId) const {
 
 Err Railing::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents) {
+        noteCarrier();
         const XYZ up(0.0, 0.0, getBase());
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_start + up, m_end + up)));

@@ -2,19 +2,23 @@
 #pragma once
 
 #include "Kernova/Instances/LevelMemberOwner.h"
+#include "Ostrel/Trf.h"
 
 class BaseRailingSym;
+class Floor;
 
 class Railing : public LevelMemberOwner {
     A_CLASS(Railing)
 public:
-    // On a level, or on something that belongs to one, such as a floor. The heights of the ends don't count; null when
-    // the line is too short.
+    // On a level, or on something that belongs to one. A floor takes it along. The heights of the ends don't count;
+    // null when the line is too short.
     static Railing* create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
                            const XYZ& end);
 
     Err setEnds(const XYZ& start, const XYZ& end);
     ElementId getHostId() const { return m_hostId; }  // what it stands on
+
+    ElementId getCarrierId() const override;
 
     // MemberOwner
     Arr<int> getPlaceNumbers() const override;
@@ -34,13 +38,22 @@ protected:
     void bindMember(Element* member, ElementId ownerId) const override;
     int getOwnAtomType() const override;
     Err transformPlan(const Trf& trf) override;
+    double getGround() const override;
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
 
 private:
     Railing() = default;
     explicit Railing(ADocument* doc);
     const BaseRailingSym* getType() const;
+    const Floor* getCarrier() const;  // null on a level
+    Trf getWayOfCarrier() const;      // in plan, since the ends were noted
+    XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
+    XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
+    void noteCarrier();
 
     XYZ m_start, m_end;  // in plan
     ElementId m_hostId;
+    bool m_isCarried = false;   // not in old files: there it stands on the level of its floor
+    Trf m_carrierFrame;         // when the ends were noted
+    double m_aboveLevel = 0.0;  // the ground, as last seen
 };

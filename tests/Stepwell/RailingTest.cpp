@@ -10,6 +10,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -66,6 +67,29 @@ TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
     const ElementId typeId = type->getId();
     expectChange(moved, closer, [&] { doc.getElementAs<BaseRailingSym>(typeId)->setSpacing(2); });
     expectChange(closer, raised, [&] { floor->setElevation_(2); });
+}
+
+TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
+    ElementId slab;
+    change([&] {
+        Floor* drawn = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
+        EXPECT_EQ(drawn->setHeightAboveLevel(1), Err_Success);
+        slab = drawn->getId();
+        railing = addRailing(type, drawn, {1, 2, 0}, {8, 2, 0});
+    });
+    const auto along = [](double x, double y, double z) {
+        return std::vector<XYZ>{{x, y, z}, {x + 3, y, z}, {x + 6, y, z}};
+    };
+    const auto shift = [&](const kvo::Set<ElementId>& ids, const XYZ& way) {
+        return [this, ids, way] { EXPECT_EQ(transformElements(&doc, ids, Trf::translation(way)), Err_Success); };
+    };
+    const ElementId rail = railing->getId();
+    expectChange(along(1, 2, 1), along(1, 2, 2), [&] { doc.getElementAs<Floor>(slab)->setHeightAboveLevel(2); });
+    expectChange(along(1, 2, 2), along(1, 3, 2), shift({slab}, {0, 1, 0}));
+    expectChange(along(1, 3, 2), along(2, 3, 3), shift({slab, rail}, {1, 0, 1}));
+    expectChange(along(2, 3, 3), along(2, 4, 3.5), shift({rail}, {0, 1, 0.5}));
+    expectChange(along(2, 4, 3.5), along(2, 4, 4.5), [&] { floor->setElevation_(1); });
+    expectChange(along(2, 4, 4.5), along(2, 4, 4.5), [&] { deletePicks(&doc, {Pick(slab)}); });
 }
 
 TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {

@@ -23,12 +23,12 @@ LevelMemberOwner::LevelMemberOwner(ADocument* doc) : MemberOwner(doc) {
 
 // ---- Its height ---------------------------------------------------------------------------------------------------
 
-static double getLevelHeight(const Element& owner) {
-    const auto* level = owner.getDocument()->getElementAs<Level>(owner.getAssocLevelId());
+double LevelMemberOwner::getGround() const {
+    const auto* level = getDocument()->getElementAs<Level>(getAssocLevelId());
     return level ? level->getElevation() : 0.0;
 }
 
-double LevelMemberOwner::getBase() const { return getLevelHeight(*this) + getOffset(); }
+double LevelMemberOwner::getBase() const { return getGround() + getOffset(); }
 
 double LevelMemberOwner::getOffset() const {
     ParamStorage offset;
@@ -45,7 +45,7 @@ Err LevelMemberOwner::setLevelId(ElementId levelId) {
         return Err_InvalidInput;
     const double base = getBase();
     setAssocLevelId_Internal(levelId);
-    setOffset(base - getLevelHeight(*this));
+    setOffset(base - getGround());
     return Err_Success;
 }
 
@@ -79,6 +79,12 @@ public:
     using StoreyMoveHelper::StoreyMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<LevelMemberOwner*>(getElement())->transformOwner(trf, atoms);
+    }
+
+protected:
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {
+        const ElementId carrier = static_cast<const LevelMemberOwner*>(getElement())->getCarrierId();
+        return carrier.isValid() && moved.isMoved(carrier);
     }
 };
 
