@@ -4,6 +4,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -16,6 +17,8 @@
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/SketchedHost.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(Railing, LevelMemberOwner, A_CREATE)
 A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId), A_F(m_isCarried), A_F(m_carrierFrame), A_F(m_aboveLevel))
@@ -156,15 +159,23 @@ void Railing::bindMember(Element* member, ElementId ownerId) const {
     DLLAccess_Tarnhold::getInstance()->setOwnerOfInstance(member, ownerId, false);
 }
 
+double Railing::getHeight() const {
+    const auto* support = getType() ? getDocument()->getElement(getType()->getSupportTypeId()) : nullptr;
+    Outline box;
+    return support && support->getBBox(&box) ? std::max(box.getMax().z, 0.0) : 0.0;
+}
+
 // ---- Element ------------------------------------------------------------------------------------------------------
 
 Err Railing::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents) {
         noteCarrier();
-        const XYZ up(0.0, 0.0, getBase());
+        const XYZ up(0.0, 0.0, getBase() + getHeight());
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_start + up, m_end + up)));
         addGRep(std::move(graphics));
+    } else if (getType()) {
+        parents->push_back(Atom(AtomType::Finish, getType()->getSupportTypeId()));
     }
     return LevelMemberOwner::finishOrGetParents(parents);
 }

@@ -50,6 +50,7 @@ private:
     XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
     XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
     void noteCarrier();
+    double getHeight() const;  // that of its supports: the rail lies on them
 
     XYZ m_start, m_end;  // in plan
     ElementId m_hostId;

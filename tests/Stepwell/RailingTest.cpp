@@ -92,6 +92,21 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
     expectChange(along(2, 4, 4.5), along(2, 4, 4.5), [&] { deletePicks(&doc, {Pick(slab)}); });
 }
 
+TEST_F(RailingTest, TheRailLiesOnItsSupports) {
+    const auto expectHeight = [&](double height) {
+        Outline box;
+        ASSERT_TRUE(railing->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, height, 1e-9);
+        EXPECT_NEAR(box.getMax().z, height, 1e-9);
+    };
+    expectHeight(3);
+    const FamilySymbol* low = addFamily("Low", OST_RailingSupport, [&](Family*) {
+        addBlock({0, 0, 0}, {0.1, 0.1, 2});
+    });
+    change([&] { EXPECT_EQ(type->setSupportTypeId(low->getId()), Err_Success); });
+    expectHeight(2);
+}
+
 TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     ASSERT_TRUE(railing);
     const ElementId support = railing->getMembers().at(1);
