@@ -7,7 +7,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
-#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -39,6 +39,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -308,6 +309,18 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     return Err_Success;
 }
 
+// The first member was hung on another wall, and the others are still on the old one. Walls that are repeated with what
+// hangs on them are no others.
+static bool isOnAnotherWall(const BaseArray& array) {
+    const ADocument* doc = array.getDocument();
+    const auto findWall = [&](const Arr<ElementId>& member) {
+        const auto* insert = member.empty() ? nullptr : doc->getElementAs<InsertableInst>(member[0]);
+        return insert ? doc->getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
+    };
+    const VWall *now = findWall(array.getMember(0)), *before = findWall(array.getMember(1));
+    return now && before && now != before && !array.hasCopy(before->getId());
+}
+
 // What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. Moved
 // as a whole, it knows that already.
 void BaseArray::followCarrier(const FormerElements& former) {
@@ -325,6 +338,12 @@ void BaseArray::followCarrier(const FormerElements& former) {
     Trf way;
     if (!findWay(m_members[0], &way))
         return;
+    if (m_step.isTranslation() && isOnAnotherWall(*this)) {
+        const XYZ along = m_step.getOrigin().unit();
+        if (!vecsAreParallel(along, way.mapVector(along)))  // or all would stand in one place
+            moveStep(way);
+        return;
+    }
     for (int i = 1; i < getCount(); ++i)
         if (Trf other; !findWay(m_members[i], &other) || !other.isEqual(way, 1e-6))
             return;

@@ -2,6 +2,7 @@
 #include "tests/Instances/Kinds.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 
 namespace {
@@ -345,6 +346,26 @@ TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
     ASSERT_EQ(load(column.doc), "");
     EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), at(4000, 500, 900), wall); }),
               "4000 500 900 .. 5000 800 1400");
+}
+
+// The second wall stands square to the first one.
+TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
+    ASSERT_EQ(load(cupboard.doc), "");
+    FamilyInstance* first = nullptr;
+    const BaseArray* row = nullptr;
+    const Element* other = nullptr;
+    change(doc, [&] {
+        other = makeNewWall(WallClass::Basic, &doc, GLine(at(1000, 500), at(1000, 9000)), layers, ground->getId(),
+                            3000 * kMm);
+        first = asKindOf<FamilyInstance>(d.place(type("Small"), at(3000, 500), wall));
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation(at(1500, 0)), 3);
+    });
+    ASSERT_TRUE(first && row) << told();
+    EXPECT_EQ(change(doc, [&] { first->changeHost(other->getId(), 2000 * kMm); }), 0) << told();
+    for (int i = 1; i < 3; ++i)
+        EXPECT_EQ(boxOf(doc.getElement(row->getMember(i)[0]), at(0, 1500 * i)), boxOf(first)) << i;
 }
 
 TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
