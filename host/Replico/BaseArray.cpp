@@ -338,7 +338,7 @@ void BaseArray::followCarrier(const FormerElements& former) {
     Trf way;
     if (!findWay(m_members[0], &way))
         return;
-    if (m_step.isTranslation() && isOnAnotherWall(*this)) {
+    if (getCount() > 1 && m_step.isTranslation() && isOnAnotherWall(*this)) {
         const XYZ along = m_step.getOrigin().unit();
         if (!vecsAreParallel(along, way.mapVector(along)))  // or all would stand in one place
             moveStep(way);
