@@ -33,6 +33,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -87,24 +88,14 @@ private:
 };
 
 // A group moves by its members, and remembers where it went.
-class ElementGroupMoveHelper : public MoveHelper {
+class ElementGroupMoveHelper : public WholeMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using WholeMoveHelper::WholeMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms);
     }
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
-    }
-    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf turn;
-        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-        return transformWithIds(turn, {ids.begin(), ids.end()}, atoms);
-    }
-    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf mirrored;
-        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-        return transformWithIds(mirrored, {ids.begin(), ids.end()}, atoms);
     }
 
 protected:

@@ -17,6 +17,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/AssemblyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -218,25 +219,15 @@ Err Assembly::finishOrGetParents(Arr<Atom>* parents) {
 
 namespace {
 
-class AssemblyMoveHelper : public MoveHelper {
+class AssemblyMoveHelper : public WholeMoveHelper {
 public:
-    using MoveHelper::MoveHelper;
+    using WholeMoveHelper::WholeMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override { return transformWithIds(trf, {}, atoms); }
     // Members of a selection move by themselves.
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         kvo::Set<ElementId> members = static_cast<const Assembly*>(getElement())->getMemberIds();
         std::erase_if(members, [&](ElementId id) { return ids.count(id) != 0; });
         return members.empty() ? Err_Success : transformElements(getElement()->getDocument(), members, trf, atoms);
-    }
-    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf turn;
-        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-        return transformWithIds(turn, {ids.begin(), ids.end()}, atoms);
-    }
-    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf mirrored;
-        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-        return transformWithIds(mirrored, {ids.begin(), ids.end()}, atoms);
     }
 };
 

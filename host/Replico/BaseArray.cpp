@@ -183,28 +183,11 @@ static bool isJoined(const Element* element) {
                       (module && !module->getElemsAtControlJoin(element, &isFree) && !isFree));
 }
 
-// Posts know where they stand once they have been regenerated.
-class JoinCopyCallback : public AfterExecutionCallback {
-public:
-    explicit JoinCopyCallback(const Arr<ElementId>& ids) : m_ids(ids) {}
-    Err operator()(ADocument* doc) const override {
-        Arr<ElementId> left;
-        for (ElementId id : m_ids)
-            if (doc->getElement(id))
-                left.push_back(id);
-        return left.empty() ? Err_Success : autoJoin(doc, false, left);
-    }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }
-
-private:
-    Arr<ElementId> m_ids;
-};
-
 // A new copy meets what the first member met: a partition its outer wall, a beam its girder. What the copy before it
 // holds meets the new one then, as the first met the second.
 static void joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
     if (std::any_of(first.begin(), first.end(), [doc](ElementId id) { return isJoined(doc->getElement(id)); }))
-        doc->postAfterExecutionCallback(new JoinCopyCallback(copy), nullptr);
+        autoJoinLater(doc, copy);  // posts know where they stand once they have been regenerated
 }
 
 // In the first gap that a deleted copy has left, else at the end.

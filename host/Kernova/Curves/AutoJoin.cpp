@@ -244,7 +244,7 @@ public:
         for (const ElementId id : m_ids)
             if (doc->getElement(id))
                 left.push_back(id);
-        return DocumentJoinHandler::get(doc)->forceAutojoin(&left);
+        return left.empty() ? Err_Success : DocumentJoinHandler::get(doc)->forceAutojoin(&left);
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
@@ -259,7 +259,7 @@ Err joinNowOrWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
         (element && !element->getGRep() && isStructuralMember(*element) ? unmade : made).push_back(id);
     }
     if (!unmade.empty())
-        doc->postAfterExecutionCallback(new JoinNewMembers(unmade), nullptr);
+        autoJoinLater(doc, unmade);
     return DocumentJoinHandler::get(doc)->forceAutojoin(&made);
 }
 
@@ -267,6 +267,10 @@ Err joinNowOrWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
 
 Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made) {
     return AutoJoiner(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), made).joinAll();
+}
+
+void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids) {
+    doc->postAfterExecutionCallback(new JoinNewMembers(ids), nullptr);
 }
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {

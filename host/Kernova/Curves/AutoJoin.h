@@ -11,6 +11,9 @@ class CDAutoJoin;
 // Looks at the given elements, or at all, as DocumentJoinHandler::forceAutojoin does.
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 
+// The same once the regeneration has laid them. Those that are gone by then are left out.
+void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids);
+
 // The part of it that joins driving curves. Ends within the vertex tolerance of each other become one join; an end that
 // lies on another curve, within half its width, is joined to that curve's side. Who is joined to is decided by the
 // drivers: the higher priority first, then the lower id. Joins that exist keep their order; new members stand behind,

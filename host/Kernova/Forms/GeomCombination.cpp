@@ -20,6 +20,7 @@
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -109,22 +110,12 @@ private:
 };
 
 // A combination is where its members are. Those that are not moved themselves follow it.
-class CombinationMoveHelper : public MoveHelper {
+class CombinationMoveHelper : public WholeMoveHelper {
 public:
-    explicit CombinationMoveHelper(GeomCombination* combination) : MoveHelper(combination) {}
+    explicit CombinationMoveHelper(GeomCombination* combination) : WholeMoveHelper(combination) {}
 
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
-    }
-    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf turn;
-        turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-        return transformWithIds(turn, kvo::Set<ElementId>(ids.begin(), ids.end()), atoms);
-    }
-    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
-        Trf mirrored;
-        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-        return transformWithIds(mirrored, kvo::Set<ElementId>(ids.begin(), ids.end()), atoms);
     }
 
 protected:

@@ -215,30 +215,13 @@ private:
     ElementId m_ownerId;
 };
 
-// Members meet others where the regeneration has laid them.
-class JoinMembersCallback : public AfterExecutionCallback {
-public:
-    explicit JoinMembersCallback(const Arr<ElementId>& ids) : m_ids(ids) {}
-    Err operator()(ADocument* doc) const override {
-        Arr<ElementId> left;
-        for (ElementId id : m_ids)
-            if (doc->getElement(id))
-                left.push_back(id);
-        return left.empty() ? Err_Success : autoJoin(doc, false, left);
-    }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }
-
-private:
-    Arr<ElementId> m_ids;
-};
-
 }  // namespace
 
 void MemberOwner::takeBack(Element* member) {
     if (findCell(member))
         member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
     member->markAtomTouched(getMemberAtomType());
-    getDocument()->postAfterExecutionCallback(new JoinMembersCallback({member->getId()}), nullptr);
+    autoJoinLater(getDocument(), {member->getId()});
 }
 
 bool MemberOwner::needsFilling() const {
@@ -293,7 +276,7 @@ Err MemberOwner::fillPlaces() {
         added.push_back(member->getId());
     }
     if (!added.empty())
-        getDocument()->postAfterExecutionCallback(new JoinMembersCallback(added), nullptr);
+        autoJoinLater(getDocument(), added);
     return Err_Success;
 }
 
