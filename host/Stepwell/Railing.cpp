@@ -1,8 +1,8 @@
 #include "Stepwell/Railing.h"
 
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/Instance.h"
-#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
@@ -10,10 +10,12 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Stepwell/BaseRailingSym.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/SketchedHost.h"
@@ -30,7 +32,7 @@ Railing::Railing(ADocument* doc) : LevelMemberOwner(doc) { setCategoryId(OST_Sta
 Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
                          const XYZ& end) {
     const Element* host = doc->getElement(hostId);
-    const ElementId levelId = asKindOf<const Level>(host) ? hostId : host ? host->getAssocLevelId() : ElementId();
+    const ElementId levelId = asKindOf<const Level>(host) ? hostId : host ? getStoreyId(*host) : ElementId();
     if (!type || !doc->getElement(levelId))
         return nullptr;
     Owner<Railing> railing(new Railing(doc));
@@ -55,8 +57,8 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
     preTouch();
     m_start = from;
     m_end = to;
-    if (const Floor* carrier = getCarrier())
-        m_carrierFrame = carrier->getSketch()->getPlaceFrame();
+    if (const HostObj* carrier = getCarrier())
+        carrier->getBodyFrame(&m_carrierFrame);
     touchPlaces();
     return Err_Success;
 }
@@ -76,39 +78,66 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     return err;
 }
 
-// ---- The floor that it stands on ------------------------------------------------------------------------------------
+// ---- The floor, roof or wall that it stands on
+// -----------------------------------------------------------------------
 
-// Taken to another storey, it leaves the floor.
-const Floor* Railing::getCarrier() const {
-    const auto* floor = m_isCarried ? getDocument()->getElementAs<Floor>(m_hostId) : nullptr;
-    return floor && floor->getSketch() && floor->getAssocLevelId() == getAssocLevelId() ? floor : nullptr;
+// Taken to another storey, it leaves that. Pitched roofs are drawn on no level.
+const HostObj* Railing::getCarrier() const {
+    const auto* host = m_isCarried ? getDocument()->getElementAs<HostObj>(m_hostId) : nullptr;
+    Trf frame;
+    return host && host->getBodyFrame(&frame) &&
+                   (!host->getAssocLevelId().isValid() || host->getAssocLevelId() == getAssocLevelId())
+               ? host
+               : nullptr;
 }
+
+void Railing::leaveCarrier() {
+    preTouch();
+    m_isCarried = false;
+}
+
+static const Upgrade kFormerFiles("leaveHandrailsOnTheirLevel", ReleaseVersion::Release11,
+                                  "5d3e8a71-94c6-4f0b-b2d7-61a9c07f3e28", [](Railing& railing) {
+                                      if (!railing.getDocument()->getElementAs<Floor>(railing.getHostId()))
+                                          railing.leaveCarrier();
+                                  });
+
+// A copy leaves a pitched roof that was not copied with it.
+static const RegisterCopyRepair kCopies(
+    [](ADocument* doc, const kvo::Set<ElementId>& copies) {
+        for (const ElementId id : copies) {
+            auto* railing = doc->getElementAs<Railing>(id);
+            const Element* carrier = railing ? doc->getElement(railing->getCarrierId()) : nullptr;
+            if (carrier && !carrier->getAssocLevelId().isValid() && !copies.count(carrier->getId()))
+                railing->leaveCarrier();
+        }
+    },
+    nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
 ElementId Railing::getCarrierId() const { return getCarrier() ? m_hostId : ElementId(); }
 
 Trf Railing::getWayOfCarrier() const {
-    const Floor* carrier = getCarrier();
-    if (!carrier)
+    const HostObj* carrier = getCarrier();
+    Trf frame;
+    if (!carrier || !carrier->getBodyFrame(&frame))
         return Trf();
-    const Trf way = carrier->getSketch()->getPlaceFrame() * m_carrierFrame.invert();
+    const Trf way = frame * m_carrierFrame.invert();
     const bool isLevel = vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0});
     return isLevel ? Trf::translation({0.0, 0.0, -way.getOrigin().z}) * way : Trf();
 }
 
 double Railing::getGround() const {
-    const Floor* carrier = getCarrier();
-    XYZ foot;
-    return carrier && !carrier->projectInsertPosition(getStart(), &foot, nullptr)
-               ? foot.z
-               : LevelMemberOwner::getGround() + m_aboveLevel;
+    const HostObj* carrier = getCarrier();
+    double top = 0.0;
+    return carrier && carrier->getTopAt(getStart(), &top) ? top : LevelMemberOwner::getGround() + m_aboveLevel;
 }
 
-// When the floor is deleted, the railing stays where it was.
+// When that is deleted, the railing stays where it was.
 void Railing::noteCarrier() {
-    const Floor* carrier = getCarrier();
-    if (!carrier)
+    const HostObj* carrier = getCarrier();
+    Trf frame;
+    if (!carrier || !carrier->getBodyFrame(&frame))
         return;
-    const Trf& frame = carrier->getSketch()->getPlaceFrame();
     const double aboveLevel = getGround() - LevelMemberOwner::getGround();
     if (frame.isEqual(m_carrierFrame, 0.0) && aboveLevel == m_aboveLevel)
         return;
@@ -142,8 +171,8 @@ void Railing::getPlaceParents(Arr<Atom>* parents) const {
     LevelMemberOwner::getPlaceParents(parents);
     if (getTypeId().isValid())
         parents->push_back(Atom(AtomType::GeomStep, getTypeId(), BaseRailingSym::kOwnValues));
-    if (const Floor* carrier = getCarrier())
-        parents->push_back(carrier->getCreationAtom());
+    if (const HostObj* carrier = getCarrier())
+        parents->push_back(carrier->getBodyAtom());
 }
 
 int Railing::getMemberAtomType() const { return AtomType::RailingSupport; }

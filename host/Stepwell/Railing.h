@@ -5,13 +5,13 @@
 #include "Ostrel/Trf.h"
 
 class BaseRailingSym;
-class Floor;
+class HostObj;
 
 class Railing : public LevelMemberOwner {
     A_CLASS(Railing)
 public:
-    // On a level, or on something that belongs to one. A floor takes it along. The heights of the ends don't count;
-    // null when the line is too short.
+    // On a level, or on something that belongs to one: floors, roofs and walls take it along. The heights of the ends
+    // don't count; null when the line is too short.
     static Railing* create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
                            const XYZ& end);
 
@@ -19,6 +19,7 @@ public:
     ElementId getHostId() const { return m_hostId; }  // what it stands on
 
     ElementId getCarrierId() const override;
+    void leaveCarrier();  // from now on only its level takes it along
 
     // MemberOwner
     Arr<int> getPlaceNumbers() const override;
@@ -45,8 +46,8 @@ private:
     Railing() = default;
     explicit Railing(ADocument* doc);
     const BaseRailingSym* getType() const;
-    const Floor* getCarrier() const;  // null on a level
-    Trf getWayOfCarrier() const;      // in plan, since the ends were noted
+    const HostObj* getCarrier() const;  // null on a level
+    Trf getWayOfCarrier() const;        // in plan, since the ends were noted
     XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
     XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
     void noteCarrier();
@@ -54,7 +55,7 @@ private:
 
     XYZ m_start, m_end;  // in plan
     ElementId m_hostId;
-    bool m_isCarried = false;   // not in old files: there it stands on the level of its floor
+    bool m_isCarried = false;   // not in old files: there it stands on the level of what is below it
     Trf m_carrierFrame;         // when the ends were noted
     double m_aboveLevel = 0.0;  // the ground, as last seen
 };

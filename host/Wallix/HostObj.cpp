@@ -71,6 +71,11 @@ Err HostObj::getTopOrBottomFaces(bool top, Arr<int>* faceIds) const {
     return Err_Success;
 }
 
+Atom HostObj::getBodyAtom() const {
+    const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return body ? body->getAtom() : Atom(AtomType::Finish, getId());
+}
+
 FamilyHelper* HostObj::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* HostObj::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 

@@ -57,6 +57,12 @@ public:
                                       const Arr<XYZ>* /*testPoints*/ = nullptr) const {
         return Err_Failure;
     }
+    // The height of its upper side, straight above or below a place. False where it has none.
+    virtual bool getTopAt(const XYZ& /*place*/, double* /*height*/) const { return false; }
+    // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on it count
+    // from there. Left-handed when the host was mirrored. False for hosts that have none; places on their faces count
+    // from the first corner.
+    virtual bool getBodyFrame(Trf* /*frame*/) const { return false; }
 
     // The solid without joins and cuts, and faces that only references and inserts see, when there are any. Non-zero:
     // the host has no shape.
@@ -64,6 +70,7 @@ public:
         return Err_Failure;
     }
     virtual void addBodyParents(Arr<Atom>*) const {}  // what the shape depends on besides the type
+    Atom getBodyAtom() const;                         // touched when that solid is made anew
 
     double getThickness() const;  // of the type's layers
     double getHostWidth() const { return getThickness(); }
@@ -100,10 +107,6 @@ public:
 protected:
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
-    // A frame that goes where the host goes as a whole, and stays when an edge or an end is dragged: places on the
-    // faces count from it. Left-handed when the host was mirrored. False for hosts that have none; there they count
-    // from the first corner.
-    virtual bool getBodyFrame(Trf* /*frame*/) const { return false; }
     HostObj() = default;
     HostObj(ADocument* doc, ElementId typeId);
     virtual int getFaceIdForInsertImpl(int /*side*/, const XYZ* /*point*/, const Arr<XYZ>* /*testPoints*/) const {

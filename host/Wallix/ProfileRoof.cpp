@@ -305,3 +305,15 @@ Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut
     }
     return Err_Success;
 }
+
+bool ProfileRoof::getTopAt(const XYZ& place, double* height) const {
+    double aboveProfile = 0.0, param = 0.0;
+    getHeightAboveLevel(&aboveProfile);
+    Profile profile;
+    XYZ crossing;
+    if (makeProfile(getSketch(), aboveProfile, getThickness(), &profile) ||
+        findCurveBelow(profile.upper, getSketch()->getNorm(), place, nullptr, &param, &crossing) < 0)
+        return false;
+    *height = crossing.z;
+    return true;
+}

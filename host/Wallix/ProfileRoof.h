@@ -22,6 +22,7 @@ public:
     bool makeOtherLikeMe(HostObj* other) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
+    bool getTopAt(const XYZ& place, double* height) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
 
 protected:

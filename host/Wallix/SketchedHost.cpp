@@ -222,22 +222,30 @@ Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* soli
 // Straight up or down onto the side that inserts stand on, also where one has cut a hole.
 Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                                         const Arr<XYZ>* testPoints) const {
-    const Sketch* sketch = getSketch();
-    if (!sketch || sketch->getCurveLoops().empty() ||
-        (testPoints && getFaceIdForInsert(0, &position, nullptr, testPoints) < 0))
+    double height = 0.0;
+    if ((testPoints && getFaceIdForInsert(0, &position, nullptr, testPoints) < 0) ||
+        !getHeightOfSide(position, holdsInsertsAtUnderside() ? 0.0 : getThickness(), &height))
         return Err_Failure;
-    const XYZ up = getUpwards(*sketch);
-    if (up.z <= kVecTolerance)
-        return Err_Failure;
-    const double upperSide = hangsFromHeight() ? 0.0 : getThickness();
-    const double side = holdsInsertsAtUnderside() ? upperSide - getThickness() : upperSide;
-    const XYZ onSide =
-        sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0) + XYZ(0.0, 0.0, m_heightAboveLevel) + side * up;
     if (point)
-        point = position + XYZ(0.0, 0.0, vecDot(onSide - position, up) / up.z);
+        point = XYZ(position.x, position.y, height);
     if (normal)
-        normal = takesInsertsFromBelow() ? -up : up;
+        normal = (takesInsertsFromBelow() ? -1.0 : 1.0) * getUpwards(*getSketch());
     return Err_Success;
+}
+
+bool SketchedHost::getTopAt(const XYZ& place, double* height) const {
+    return getHeightOfSide(place, getThickness(), height);
+}
+
+bool SketchedHost::getHeightOfSide(const XYZ& place, double above, double* height) const {
+    const Sketch* sketch = getSketch();
+    const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
+    if (up.z <= kVecTolerance || sketch->getCurveLoops().empty())
+        return false;
+    const double bottom = hangsFromHeight() ? -getThickness() : 0.0;
+    const XYZ onSide = sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0) + (bottom + above) * up;
+    *height = place.z + m_heightAboveLevel + vecDot(onSide - place, up) / up.z;
+    return true;
 }
 
 int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>* testPoints) const {
@@ -331,10 +339,6 @@ void SketchedHost::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 
 // ---- Floors and ceilings -------------------------------------------------------------------------------------------
 
-Atom CeilingAndFloor::getCreationAtom() const {
-    const GeomStep* body = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return body ? body->getAtom() : Atom(AtomType::Finish, getId());
-}
 Atom CeilingAndFloor::getTopOrBottomFacesCreationAtom() const { return Atom(AtomType::HostFacesCreation, getId()); }
 
 void CeilingAndFloor::getAllAtoms(Arr<Atom>* atoms) const {

@@ -23,6 +23,8 @@ public:
     bool getHeightAboveLevel(double* height) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
+    bool getTopAt(const XYZ& place, double* height) const override;
+    bool getBodyFrame(Trf* frame) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
 
@@ -41,7 +43,6 @@ public:
                          const kvo::Set<ElementId>& copied) const override;
 
 protected:
-    bool getBodyFrame(Trf* frame) const override;
     SketchedHost();
     SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
@@ -60,6 +61,8 @@ protected:
 
 private:
     static bool canCreate(const ADocument* doc, ElementId typeId, const Sketch* sketch);
+    // Of the side so far above the lower one, straight above or below a place; false when it is upright.
+    bool getHeightOfSide(const XYZ& place, double above, double* height) const;
     static SketchedHost* addTo(ADocument* doc, SketchedHost* host, Sketch* sketch);
 
     ElementId m_sketchId;
@@ -72,7 +75,7 @@ class CeilingAndFloor : public SketchedHost {
     A_CLASS(CeilingAndFloor)
 public:
     // Touched when the host's solid is made anew, and when its upper and lower faces are others than before.
-    Atom getCreationAtom() const;
+    Atom getCreationAtom() const { return getBodyAtom(); }
     Atom getTopOrBottomFacesCreationAtom() const;
 
     // Element

@@ -159,6 +159,11 @@ bool VWall::getBodyFrame(Trf* frame) const {
     return true;
 }
 
+bool VWall::getTopAt(const XYZ&, double* height) const {
+    *height = getBaseElevation_() + m_height;
+    return true;
+}
+
 Err VWall::getZSpan(double (&span)[2], double extension) const {
     span[0] = getBaseElevation_() - extension;
     span[1] = getBaseElevation_() + m_height + extension;

@@ -100,6 +100,8 @@ public:
     bool getGridFace(Trf* frame, double (*spans)[2]) const override;  // straight walls
     bool makeOtherLikeMe(HostObj* other) const override;
     Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
+    bool getTopAt(const XYZ& place, double* height) const override;
+    bool getBodyFrame(Trf* frame) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
@@ -126,7 +128,6 @@ public:
     Err listParams(Arr<ElementId>* ids) const override;
 
 protected:
-    bool getBodyFrame(Trf* frame) const override;
     VWall();
     VWall(ADocument* doc, Owner<GCurve> curve, ElementId typeId, ElementId levelId, double height);
 

@@ -10,7 +10,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Wallix/SketchedHost.h"
+#include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -90,6 +90,44 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
     expectChange(along(2, 3, 3), along(2, 4, 3.5), shift({rail}, {0, 1, 0.5}));
     expectChange(along(2, 4, 3.5), along(2, 4, 4.5), [&] { floor->setElevation_(1); });
     expectChange(along(2, 4, 4.5), along(2, 4, 4.5), [&] { deletePicks(&doc, {Pick(slab)}); });
+}
+
+// Also on a pitched one, which belongs to the nearest level, and on a parapet.
+TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
+    Roof* flat = nullptr;
+    ProfileRoof* pitched = nullptr;
+    VWall* parapet = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        flat =
+            Roof::create(&doc, layers, addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
+        auto* profile = draw(new VarSketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 3}, {10, 0, 5})));
+        pitched = ProfileRoof::create(&doc, layers, profile, -20, 20);
+        parapet = addWall({0, 2, 0}, {12, 2, 0}, layers);
+    });
+    const double slanting = 0.5 * std::hypot(1, 0.2);
+    const struct {
+        HostObj* host;
+        XYZ from, along;
+        double top;
+    } rows[] = {{flat, {1, 2, 0}, {3, 0, 0}, 0.5},
+                {pitched, {5, -2, 0}, {0, 3, 0}, 4 + slanting},
+                {parapet, {1, 2, 0}, {3, 0, 0}, 3}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.host->getRuntimeClass()->getName());
+        const auto standing = [&](const XYZ& way) {
+            const XYZ first = XYZ(row.from.x, row.from.y, row.top) + way;
+            return std::vector<XYZ>{first, first + row.along, first + 2 * row.along};
+        };
+        change([&] { railing = addRailing(type, row.host, row.from, row.from + 2.2 * row.along); });
+        const ElementId host = row.host->getId();
+        expectChange(standing({0, 0, 0}), standing({1, 2, 0}), [&] {
+            EXPECT_EQ(transformElements(&doc, {host}, Trf::translation({1, 2, 0})), Err_Success);
+        });
+        expectChange(standing({1, 2, 0}), standing({1, 2, 1}), [&] { floor->setElevation_(1); });
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 TEST_F(RailingTest, TheRailLiesOnItsSupports) {
