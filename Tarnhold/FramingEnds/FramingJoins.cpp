@@ -9,7 +9,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GCurve.h"
-#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -17,7 +16,6 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "Trussel/DLLAccess_Trussel.h"
-#include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -279,71 +277,3 @@ bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionAr
     }
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
-
-// ---- Whom members leave --------------------------------------------------------------------------------------------
-
-namespace {
-
-template <class Test>
-void leaveSupports(FamilyInstance* member, const Test& isLeft) {
-    const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
-    for (int end = 0; end < 2; ++end) {
-        for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
-            if (driver->getStructRef(slot).isValid() && isLeft(driver->getStructRef(slot))) {
-                member->getFamInstCurveDriverForWrite()->clearAttachmentData(member, end);
-                member->getFamInstCurveDriverForWrite()->setStructRef(member, ElementId(), slot);
-                member->markAtomTouched(AtomType::CurveEnd, end);
-            }
-        if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isLeft(face->getElemId()))
-            member->getFamInstCurveDriverForWrite()->removeEndRef(end);
-    }
-}
-
-}  // namespace
-
-void leaveWhatIsNeverThere(FamilyInstance* member) {
-    const auto isNeverThere = [member](ElementId id) {
-        const Element* other = member->getDocument()->getElement(id);
-        return other && !mayRelyOn(member, other);
-    };
-    leaveSupports(member, isNeverThere);
-    for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
-        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter))
-            CutPairGStep::removeCutPairStep(member, cutter);
-}
-
-namespace {
-
-// A copy ends at what was copied with it, not at what carries its original: it would go back there.
-void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
-    leaveSupports(member, [&](ElementId carrier) { return !copies.count(carrier); });
-    for (const int end : {0, 1})
-        member->markAtomTouched(AtomType::CurveEnd, end);  // the original may stay back from another
-}
-
-void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (const ElementId id : copies)
-        if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
-            leaveOtherSupports(member, copies);
-}
-
-// In a row the far end of a beam is carried by the next post, which is a copy of its own: each beam keeps the one that
-// it has.
-void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
-    if (auto* member = asKindOf<FamilyInstance>(copy); member && member->getFamInstCurveDriver())
-        leaveOtherSupports(member, originals);
-}
-void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
-    const auto* before = asKindOf<const FamilyInstance>(&former);
-    auto* member = asKindOf<FamilyInstance>(copy);
-    if (!before || !before->getFamInstCurveDriver() || !member || !member->getFamInstCurveDriver())
-        return;
-    for (int slot = 0; slot < 4; ++slot)
-        if (const ElementId id = before->getFamInstCurveDriver()->getStructRef(slot);
-            id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
-            member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
-}
-const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOriginals, keepOwnSupports,
-                                             RegisterCopyRepair::For::NewCopies);
-
-}  // namespace

@@ -5,6 +5,8 @@
 
 class ADocument;
 class FamilyInstance;
+class MovePickPredicate;
+class Trf;
 
 // How far an end may be from what it is joined to: an inch and a quarter.
 inline constexpr double kJoinReach = 0.10416666666666666;
@@ -15,6 +17,10 @@ bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId 
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
 // What belongs to a design option without the member, or is gone before that is built, neither carries nor cuts it.
 void leaveWhatIsNeverThere(FamilyInstance* member);
+// For a beam or a brace that was moved by itself, before the regeneration. It follows what it is joined to by sliding
+// along it, and by getting longer or shorter. What is out of reach, or half its length away along itself, it leaves
+// behind. Then it joins what it meets at its new place, and the answer is true.
+bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
 
 // While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint
 // once. Nothing may change meanwhile. These scopes do not nest.

@@ -5,6 +5,7 @@
 #include "Annora/Leader.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
@@ -472,6 +473,10 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
         kvo::Set<ElementId> moved = ids ? *ids : kvo::Set<ElementId>();
         data->preMoveUpdateIfNeeded(doc, all, &moved, pick, FamInstUserData::Access(m_instance, data));
     }
+}
+
+bool FamilyInstanceMoveHelper::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
+    return ::leaveWhatStays(m_instance, trf, moved);
 }
 
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {

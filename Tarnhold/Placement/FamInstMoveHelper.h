@@ -28,6 +28,7 @@ public:
     void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                        const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
+    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override;
     bool movesWithLevel() const override;
     bool getReferencePointTrf(Trf* trf) const override;
 

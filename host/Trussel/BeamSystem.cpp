@@ -11,6 +11,8 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
+#include <cmath>
+
 A_CLASS_DEF(BeamSystem, LevelMemberOwner, A_CREATE)
 A_FIELDS(BeamSystem, 1, A_F(m_from), A_F(m_along), A_F(m_across), A_F(m_spacing), A_F(m_beamTypeId))
 
@@ -58,7 +60,14 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
     if (vecUnit(&way))
         return Err_InvalidInput;
     const XYZ diagonal = inPlan(to - from), along = vecDot(diagonal, way) * way;
-    return setLayout(inPlan(from), along, diagonal - along, m_spacing);
+    const XYZ before[] = {m_from, m_from + m_along};
+    if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing))
+        return err;
+    const XYZ now[] = {m_from, m_from + m_along};
+    for (const int end : {0, 1})
+        if (std::abs(vecDot(now[end] - before[end], way)) > kVecTolerance)
+            joinEndsAnew(end);
+    return Err_Success;
 }
 
 Err BeamSystem::setDirection(const XYZ& direction) {
@@ -66,7 +75,11 @@ Err BeamSystem::setDirection(const XYZ& direction) {
     if (vecUnit(&way))
         return Err_InvalidInput;
     const XYZ diagonal = m_along + m_across, along = vecDot(diagonal, way) * way;
-    return setLayout(m_from, along, diagonal - along, m_spacing);
+    if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing))
+        return err;
+    for (const int end : {0, 1})
+        joinEndsAnew(end);
+    return Err_Success;
 }
 
 Err BeamSystem::setSpacing(double spacing) { return setLayout(m_from, m_along, m_across, spacing); }

@@ -189,13 +189,70 @@ TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
     EXPECT_NEAR(volumeOf(tie), 0.5 * 19.5, 1e-6);
 }
 
-TEST_F(MovedFramingTest, ABeamLeavesItsPostsOnlyWhenTheUserAgrees) {
-    const FamilyInstance* beam = drawGate();
-    EXPECT_NE(attemptMove(beam, {0, 30, 0}), Err_Success);
-    expectEnd(beam, 0, {0, 0, 8}, "refused");
+// It leaves what stays behind, and is joined where it comes to lie. The third post is 10 from the second, and the
+// fourth one 6 from that.
+TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
+    FamilyInstance* beam = drawGate();
+    const FamilySymbol* post =
+        project.getElementAs<FamilySymbol>(project.getElementAs<FamilyInstance>(beam->getStructRef(0))->getTypeId());
+    for (const double x : {20.0, 26.0})
+        drawColumn(post, {x, 0, 0});
+    const struct {
+        const char* what;
+        XYZ way;
+        double volume;  // half a square foot, without what stands in posts at its ends
+    } rows[] = {{"on by a bay", {10, 0, 0}, 4.75},
+                {"into a shorter bay", {10, 0, 0}, 4.875},
+                {"back", {-20, 0, 0}, 4.75},
+                {"aside", {0, 3, 0}, 5.0},
+                {"upwards", {0, 0, 9}, 5.0}};
+    for (const auto& row : rows) {
+        const XYZ start = endOf(beam, 0);
+        move(beam, row.way);
+        expectEnd(beam, 0, start + row.way, row.what);
+        expectEnd(beam, 1, start + row.way + XYZ(10, 0, 0), row.what);
+        EXPECT_NEAR(volumeOf(beam), row.volume, 1e-6) << row.what;
+        expectSettled();
+    }
+    ASSERT_TRUE(project.getTransactions().undo());
+}
+
+TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
+    for (const double y : {0.0, 6.0, 12.0})
+        drawLine({0, y, 8}, {20, y, 8});
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    const double volume = volumeOf(joist);
+    move(joist, {1, 6, 0});
+    expectEnd(joist, 0, {6, 6, 8}, "in the next bay");
+    expectEnd(joist, 1, {6, 12, 8}, "in the next bay");
+    EXPECT_NEAR(volumeOf(joist), volume, 1e-6) << "cut back as before";
+    move(joist, {20, 0, 0});
+    expectEnd(joist, 0, {26, 6, 8}, "beyond the ends of the girders");
+    EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
+}
+
+// Three beams meet at each of its ends. The others stay.
+TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
+    for (const double y : {0.0, 6.0})
+        for (const double x : {0.0, 10.0})
+            drawLine({x, y, 8}, {x + 10, y, 8});
+    const FamilyInstance* beam = drawLine({10, 0, 8}, {10, 6, 8});
+    join();
+    const double volume = volumeOf(beam);
+    move(beam, {4, 0, 0});
+    expectEnd(beam, 0, {14, 0, 8}, "moved");
+    EXPECT_NEAR(volumeOf(beam), volume, 1e-6) << "it ends between the others again";
+}
+
+TEST_F(MovedFramingTest, AnEndThatIsDraggedOffItsPostLeavesItOnlyWhenTheUserAgrees) {
+    FamilyInstance* beam = drawGate();
+    const auto shorten = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {7, 0, 8}); };
+    EXPECT_NE(attempt(shorten), Err_Success);
+    EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6) << "refused";
     agree();
-    move(beam, {0, 30, 0});
-    expectEnd(beam, 0, {0, 30, 8}, "let go");
+    change(shorten);
+    EXPECT_NEAR(volumeOf(beam), 3.375, 1e-6) << "let go";
 }
 
 TEST_F(MovedFramingTest, ABraceStaysWhereItWasPutOnItsBeam) {

@@ -13,6 +13,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/ColumnFamily.h"
 
 #include <algorithm>
 #include "tests/support/Phases.h"
@@ -105,6 +106,36 @@ TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
     expectSlope(5);
     change([&] { shift(floor->getId(), {0.5, 0, 0}); });
     expectSlope(5.5);
+}
+
+// The next girder is 6 further, and the one after it 4. Whatever the floor leaves behind stays there.
+TEST_F(JoistsTest, JoistsGoToOtherGirders) {
+    for (const double y : {12.0, 16.0})
+        draw(new GLine({0, y, 10}, {12, y, 10}));
+    const auto expectFrom = [&](double y) {
+        EXPECT_NEAR(project.getElement(joist(0))->getCurveDriver()->getStart().y, y, 1e-9);
+    };
+    edit("3.00:2.75 6.00:2.75 9.00:2.75 ", [&] { shift(floor->getId(), {1, 6, 0}); });
+    expectFrom(6);
+    edit("2.00:1.75 5.00:1.75 8.00:1.75 ", [&] { floor->setCorners({2, 12, 0}, {8, 16, 0}); });
+    expectFrom(12);
+    edit("2.00:5.75 5.00:5.75 8.00:5.75 ", [&] { floor->setCorners({2, 0, 0}, {8, 12, 0}); });
+    expectFrom(0);
+}
+
+// One joist hangs between posts, the others between nothing.
+TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    Level* ground = nullptr;
+    change([&] { ground = building.addLevel(0); });
+    for (const double y : {20.0, 26.0, 32.0})
+        change([&] { ColumnFamily::place(&building, post, {2, y, 0}, ground, level); });
+    change([&] { floor = building.addJoists(type, level, {2, 20, 0}, {8, 26, 0}, {0, 1, 0}, 3); });
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 5.00:3.00 8.00:3.00 ");
+    edit("2.00:2.75 5.00:3.00 8.00:3.00 ", [&] { shift(floor->getId(), {0, 6, 0}); });
+    edit("3.00:3.00 6.00:3.00 9.00:3.00 ", [&] { shift(floor->getId(), {1, 0, 0}); });
+    for (const int i : {0, 1, 2})
+        EXPECT_NEAR(project.getElement(joist(i))->getCurveDriver()->getStart().y, 26, 1e-9) << i;
 }
 
 // Once, with all that it follows.

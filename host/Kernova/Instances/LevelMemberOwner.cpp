@@ -80,6 +80,10 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<LevelMemberOwner*>(getElement())->transformOwner(trf, atoms);
     }
+    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override {
+        static_cast<LevelMemberOwner*>(getElement())->leaveWhatStays(trf, moved);
+        return false;
+    }
 
 protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {

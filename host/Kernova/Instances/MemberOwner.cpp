@@ -2,6 +2,7 @@
 
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -222,6 +224,36 @@ void MemberOwner::takeBack(Element* member) {
         member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
     member->markAtomTouched(getMemberAtomType());
     autoJoinLater(getDocument(), {member->getId()});
+}
+
+// The regeneration lays them. Until then they lie there only to be asked.
+void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
+    for (const auto& [number, id] : m_members) {
+        auto* member = getDocument()->getElementAs<Instance>(id);
+        CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriverForWrite() : nullptr;
+        MemberPlace place;
+        XYZ before[2], ends[2];
+        if (!driver || driver->getEnds(&before[0], &before[1]) || !getPlace(number, &place))
+            continue;
+        findCell(member)->findEnds(*driver, place, ends);
+        driver->setLineEnds(member, ends[0], ends[1], false);
+        const bool hasLeft = member->getMoveHelper()->leaveWhatStays(trf, moved);
+        driver->setLineEnds(member, before[0], before[1], false);
+        if (hasLeft)
+            takeBack(member);
+    }
+}
+
+void MemberOwner::joinEndsAnew(int end) {
+    for (const auto& [number, id] : m_members) {
+        Element* member = getDocument()->getElement(id);
+        bool isChanged = false;
+        if (!member || !member->isLockedByElement() || !member->getCurveDriver())
+            continue;
+        member->getCurveDriverForWrite()->structDetachEnd(end, &isChanged);
+        detachEntEnd(getDocument(), member, end);
+        takeBack(member);
+    }
 }
 
 bool MemberOwner::needsFilling() const {

@@ -13,6 +13,8 @@
 #include "TovelDB/Document/Element.h"
 
 class Instance;
+class MovePickPredicate;
+class Trf;
 
 struct MemberPlace {
     XYZ start, end;        // of its line; what stands at a point stands at the start, and looks to the end
@@ -34,6 +36,10 @@ public:
     static void onMemberDrawn(Element* member);
     // Brings the member back to its place, and joins it to what it meets there.
     void takeBack(Element* member);
+    // The owner was moved: each held member leaves what it has left behind, and joins what it meets.
+    void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
+    // Its places end elsewhere now: the same for one end of each held member, whatever that is joined to.
+    void joinEndsAnew(int end);
     // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
     void release(Element* member);
     void replaceMember(Element* former, Element* by);

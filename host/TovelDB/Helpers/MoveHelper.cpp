@@ -205,8 +205,13 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
             return result;
         isAnyMoved = true;
         bool changed = false;
-        if (!atoms)
-            helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
+        if (atoms)
+            continue;
+        Trf ownTrf = trf;
+        if (own.moveVector)
+            ownTrf.setOrigin(XYZ(own.moveVector));
+        helper->leaveWhatStays(ownTrf, moved);
+        helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
     }
     if (!atoms)
         markMovedSketches(doc, ids);

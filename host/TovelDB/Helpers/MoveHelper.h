@@ -90,6 +90,8 @@ public:
     virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) {
         return Err_Success;
     }
+    // Once it has moved by itself: it lets go of what stays behind. True when it has done so.
+    virtual bool leaveWhatStays(const Trf&, const MovePickPredicate& /*moved*/) { return false; }
 
     // ---- What is allowed ----------------------------------------------------------------------------------------
     virtual bool movesWithLevel() const { return true; }

@@ -1,0 +1,239 @@
+// Whom beams and braces leave: what is never there with them, what was not copied with them, and what stays behind when
+// they are moved.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "FramingEnds/LogicalEndJoins.h"
+#include "Hosting/FamInstUtil.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/Joins.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "Wallix/CutPairGStep.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+// True when one of them carried the end.
+template <class Test>
+bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
+    const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
+    bool hasLeft = false;
+    for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
+        if (driver->getStructRef(slot).isValid() && isLeft(driver->getStructRef(slot))) {
+            member->getFamInstCurveDriverForWrite()->clearAttachmentData(member, end);
+            member->getFamInstCurveDriverForWrite()->setStructRef(member, ElementId(), slot);
+            member->markAtomTouched(AtomType::CurveEnd, end);
+            hasLeft = true;
+        }
+    if (const Pick* face = driver->getEndRef(end); face && !face->isNull() && isLeft(face->getElemId()))
+        member->getFamInstCurveDriverForWrite()->removeEndRef(end);
+    return hasLeft;
+}
+
+}  // namespace
+
+void leaveWhatIsNeverThere(FamilyInstance* member) {
+    const auto isNeverThere = [member](ElementId id) {
+        const Element* other = member->getDocument()->getElement(id);
+        return other && !mayRelyOn(member, other);
+    };
+    for (const int end : {0, 1})
+        leaveSupports(member, end, isNeverThere);
+    for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
+        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter))
+            CutPairGStep::removeCutPairStep(member, cutter);
+}
+
+// ---- Copies --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A copy ends at what was copied with it, not at what carries its original: it would go back there.
+void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
+    for (const int end : {0, 1}) {
+        leaveSupports(member, end, [&](ElementId carrier) { return !copies.count(carrier); });
+        member->markAtomTouched(AtomType::CurveEnd, end);  // the original may stay back from another
+    }
+}
+
+void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
+            leaveOtherSupports(member, copies);
+}
+
+// In a row the far end of a beam is carried by the next post, which is a copy of its own: each beam keeps the one that
+// it has.
+void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+    if (auto* member = asKindOf<FamilyInstance>(copy); member && member->getFamInstCurveDriver())
+        leaveOtherSupports(member, originals);
+}
+void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
+    const auto* before = asKindOf<const FamilyInstance>(&former);
+    auto* member = asKindOf<FamilyInstance>(copy);
+    if (!before || !before->getFamInstCurveDriver() || !member || !member->getFamInstCurveDriver())
+        return;
+    for (int slot = 0; slot < 4; ++slot)
+        if (const ElementId id = before->getFamInstCurveDriver()->getStructRef(slot);
+            id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
+            member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
+}
+const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOriginals, keepOwnSupports,
+                                             RegisterCopyRepair::For::NewCopies);
+
+}  // namespace
+
+// ---- Moves ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class MovedMember {
+public:
+    MovedMember(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved)
+        : m_member(member), m_trf(trf), m_moved(moved), m_doc(member->getDocument()) {}
+
+    bool leaveWhatStays() {
+        const FamInstCurveDriver& driver = getDriver();
+        if (driver.getEnds(&m_ends[0], &m_ends[1]))
+            return false;
+        m_along = m_ends[1] - m_ends[0];
+        m_length = vecLength(m_along);
+        vecUnit(&m_along);
+        const bool isGone = hasLeftAlongItself(0) || hasLeftAlongItself(1);
+        bool hasLeft = false;
+        for (const int end : {0, 1}) {
+            const auto isLeft = [&](ElementId id) { return stays(id) && (isGone || !isStillCarriedBy(id, end)); };
+            hasLeft = leaveSupports(m_member, end, isLeft) || hasLeft;
+            hasLeft = ((isGone || isOffItsJoin(end)) && leaveJoin(end)) || hasLeft;
+        }
+        return hasLeft;
+    }
+
+private:
+    const FamInstCurveDriver& getDriver() const { return *m_member->getFamInstCurveDriver(); }
+
+    bool stays(ElementId id) const {
+        if (id == m_member->getId() || m_moved.isMoved(id))
+            return false;
+        const auto* other = m_doc->getElementAs<FamilyInstance>(id);
+        return !other || !other->getHostId().isValid() || !m_moved.isMoved(other->getHostId());
+    }
+    Arr<EndInfo> getStayingInJoin(int end) const {
+        Arr<EndInfo> joined, staying;
+        getDriver().getElemsAtControlJoin(end, &joined);
+        for (const EndInfo& info : joined)
+            if (stays(info.getElementId()))
+                staying.push_back(info);
+        return staying;
+    }
+
+    // ---- What carries an end
+    bool isStillCarriedBy(ElementId id, int end) const {
+        XYZ way;
+        return !getDriver().getEndMoveBasedOnJoin(m_member, end, false, &way, id, true) && vecIsNull(way) &&
+               isAtHeightOf(id, end);
+    }
+    // The solid still lies where it was: it is asked with the way that it will go.
+    bool isAtHeightOf(ElementId id, int end) const {
+        const double rise = m_ends[end].z - m_trf.invert().mapPoint(m_ends[end]).z;
+        const auto* carrier = m_doc->getElementAs<FamilyInstance>(id);
+        Outline own, theirs;
+        if (std::abs(rise) <= kVecTolerance || !carrier || !m_member->getBBox(&own) || !carrier->getBBox(&theirs) ||
+            FamInstUtil::isEndPointInBBox(m_member, end, carrier, kJoinReach))
+            return true;
+        return own.getMin().z + rise <= theirs.getMax().z + kJoinReach &&
+               own.getMax().z + rise >= theirs.getMin().z - kJoinReach;
+    }
+
+    // ---- What it is joined to
+    // Where the line of the member, made longer or shorter, meets the other one.
+    std::optional<XYZ> findMeeting(int end, const EndInfo& info) const {
+        const Element* other = m_doc->getElement(info.getElementId());
+        const GCurve* curve = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
+        XYZ across(-m_along.y, m_along.x, 0);
+        if (!curve || vecUnit(&across))
+            return std::nullopt;
+        if (!info.isSide())
+            return curve->getEnd(info.getEnd());
+        const Plane upright(across, m_ends[end]);
+        Arr<XYZ> points;
+        intersectSurfWithCurve(upright, *curve, true, false, nullptr, &points);
+        for (const int other : {0, 1})  // a little beyond its end it still holds on
+            if (std::abs(vecDot(curve->getEnd(other) - m_ends[end], across)) <= kJoinReach)
+                points.push_back(curve->getEnd(other));
+        const auto isNearer = [&](const XYZ& a, const XYZ& b) {
+            return vecDist2d(a, m_ends[end]) < vecDist2d(b, m_ends[end]);
+        };
+        return points.empty() ? std::nullopt : std::optional(*std::min_element(points.begin(), points.end(), isNearer));
+    }
+    bool isBeam() const {
+        return m_member->getStructType() == StructuralType::Beam && asKindOf<const GLine>(getDriver().getCurve());
+    }
+    bool hasLeftAlongItself(int end) const {
+        const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
+        return std::any_of(staying.begin(), staying.end(), [&](const EndInfo& info) {
+            const std::optional<XYZ> meeting = findMeeting(end, info);
+            return meeting && std::abs(vecDot(*meeting - m_ends[end], m_along)) > 0.5 * m_length + kVecTolerance;
+        });
+    }
+    // One neighbour at the end follows it. Several do not, and columns that lean only their first beam.
+    bool isOffItsJoin(int end) const {
+        const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
+        Arr<EndInfo> joined;
+        getDriver().getElemsAtControlJoin(end, &joined);
+        return std::any_of(staying.begin(), staying.end(), [&](const EndInfo& info) {
+            const auto* other = m_doc->getElementAs<FamilyInstance>(info.getElementId());
+            double distance = 0.0;
+            if (other && other->isCurveDrivenColumn())
+                return !getDriver().isPrimaryBeamInColumnJoin(m_member, end) &&
+                       !other->getCurveDriver()->getCurve()->closestPoint(m_ends[end], nullptr, nullptr, false,
+                                                                          &distance) &&
+                       distance > kVecTolerance;
+            const std::optional<XYZ> meeting = findMeeting(end, info);
+            return info.isSide() ? !meeting : joined.size() > 2 && meeting && !vecAlmostEqual(*meeting, m_ends[end]);
+        });
+    }
+    // What goes along stays joined.
+    bool leaveJoin(int end) {
+        const Arr<EndInfo> staying = getStayingInJoin(end);
+        Arr<EndInfo> joined, going;
+        getDriver().getElemsAtControlJoin(end, &joined);
+        for (const EndInfo& info : joined)
+            if (!staying.empty() && !staying.contains(info)) {
+                unjoinEnd(m_doc, info);
+                going.push_back(info);
+            }
+        if (going.size() > 1)
+            setJoin(m_doc, going);
+        return !going.empty();
+    }
+
+    FamilyInstance* m_member;
+    const Trf& m_trf;
+    const MovePickPredicate& m_moved;
+    ADocument* m_doc;
+    XYZ m_ends[2], m_along;
+    double m_length = 0.0;
+};
+
+}  // namespace
+
+bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
+    if (!member->getFamInstCurveDriver() || member->isTrussMember() ||
+        !MovedMember(member, trf, moved).leaveWhatStays())
+        return false;
+    autoJoinLater(member->getDocument(), {member->getId()});
+    return true;
+}
