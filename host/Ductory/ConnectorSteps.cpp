@@ -12,7 +12,6 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
-#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostObj.h"
 
@@ -95,7 +94,7 @@ static const RegisterFailureDefinition kDefinitions[] = {
     FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Error, {"Failure_NeitherCanCome", 60757},
                                                "Ductory\\ConnectorSteps", __LINE__)};
 
-static Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown) {
+Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown) {
     Owner<FailureMessage> message(new FailureMessage(id));
     message->setRefsToShow(shown);
     message->setShouldIgnoreAtoms(true);
@@ -103,7 +102,7 @@ static Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const kv
 }
 
 void HylRsConnectorKeepConnectedStep::refuse(const Connector& own, const Connector& from) {
-    own.getDocument()->postError(makeMessage(kBothHeld, {own.ownerId(), from.ownerId()}));
+    own.getDocument()->postError(makeJoiningMessage(kBothHeld, {own.ownerId(), from.ownerId()}));
 }
 
 bool HylRsConnectorKeepConnectedStep::isJoining() const {
@@ -129,7 +128,7 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
     } else if (isNew) {
         refuse(own, from);
     } else {
-        doc->postFailure(makeMessage(kHeld, {element.getId(), other.getId()}));
+        doc->postFailure(makeJoiningMessage(kHeld, {element.getId(), other.getId()}));
         const_cast<Connector&>(own).removeRef(from.connectorId());
     }
     return true;
@@ -139,7 +138,7 @@ void HylRsConnectorKeepConnectedStep::tellIfLifted(const Element& element, doubl
     if (std::abs(way) < 0.001 || !standsByItself(element) ||
         (!element.getAssocLevelId().isValid() && !hasHost(element)))
         return;
-    element.getDocument()->postFailure(makeMessage(kLifted, {element.getId()}));
+    element.getDocument()->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
 }
 
 bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const Atom& atom,

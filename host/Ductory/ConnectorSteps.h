@@ -6,6 +6,7 @@
 #include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Connectors/ConnectorManagerModifier.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 
 // The connector stands elsewhere, or may.
 class HylRsConnectorCoordSystemChangedStep : public DoNothingStep {
@@ -44,6 +45,9 @@ private:
 bool standsByItself(const Element& element);
 // Pinned, or a member of a group to which the other one does not belong.
 bool isHeldAgainst(const Element& element, const Element& other);
+
+// What a step has done to keep elements joined. It is told also when the step runs again and has nothing left to do.
+Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown);
 
 class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {
     A_CLASS(MEPConnectionBehaviorModifier)

@@ -172,15 +172,6 @@ const RegisterFailureDefinition kFailures[] = {
     FailureDefinition::createFailureDefinition(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754},
                                                "Ductory\\MEPCurve", __LINE__)};
 
-void postWarning(const FailureDefinitionId& id, const MEPCurve& curve, const kvo::Set<ElementId>& shown = {}) {
-    Owner<FailureMessage> message(new FailureMessage(id));
-    kvo::Set<ElementId> ids = shown;
-    ids.insert(curve.getId());
-    message->setRefsToShow(ids);
-    message->setShouldIgnoreAtoms(true);
-    curve.getDocument()->postFailure(std::move(message));
-}
-
 // ---- How it follows --------------------------------------------------------------------------------------------
 
 class CurveKeepConnectedStep : public HylRsConnectorKeepConnectedStep {
@@ -432,20 +423,20 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     setEnds(ends[0], ends[1]);
     if (Trf facing; leavesOthers && puller->getCoordinateSystem(&facing) == Err_Success &&
                     !vecsAreParallel(getDirection(), facing.getZ()))
-        postWarning(kAskew, *this);
+        getDocument()->postFailure(makeJoiningMessage(kAskew, {getId()}));
 }
 
 void MEPCurve::letGo(int end) {
     const ElementId joined = getJoined(getEndConnector(end))->ownerId();
     getEndConnector(end)->removeAllRefs(ConnectorType::MaskPhysical);
-    postWarning(kLetGo, *this, {joined});
+    getDocument()->postFailure(makeJoiningMessage(kLetGo, {getId(), joined}));
 }
 
 // Its other end may have come after it meanwhile.
 void MEPCurve::tellIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
     if (before && vecsAreParallel(*before, getDirection()) != 1)
-        postWarning(kTurned, *this);
+        getDocument()->postFailure(makeJoiningMessage(kTurned, {getId()}));
 }
 
 // ---- Its size --------------------------------------------------------------------------------------------------
