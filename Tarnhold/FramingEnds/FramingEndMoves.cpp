@@ -467,23 +467,20 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
             !vecsAreParallel({move.x, move.y, 0}, {chord.x, chord.y, 0}))
             doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
         else {
-            // When it comes to where the other end still is, or beyond, that goes on first.
-            const XYZ towards = ends[1 - end] - ends[end], left = towards - move;
             XYZ onwards;
             const bool isOtherToFollow =
                 !getEndMoveBasedOnJoin(inst, 1 - end, useAttachment, &onwards, ElementId(), true) &&
                 isLongerThanNothing(onwards);
-            const bool isOtherFirst = isOtherToFollow && vecDot(left, towards) < kJoinReach * vecLength(towards);
-            if (isOtherFirst)
-                setCurveEnd(inst, 1 - end, ends[1 - end] + onwards, false);
-            // Until the other end follows the line lies askew, and is longer: what stands along it keeps its distance
-            // from the end that has arrived.
-            const bool isAskew = isOtherToFollow && !isOtherFirst && asKindOf<const GLine>(getCurve());
-            if (isAskew)
-                CDUtil::moveCurve(inst, move);
-            setCurveEnd(inst, end, ends[end] + move, false);
-            if (isAskew)
-                CDUtil::setLineEnd(inst, 1 - end, ends[1 - end]);
+            const XYZ now[] = {ends[0] + (end == 0 ? move : onwards), ends[1] + (end == 1 ? move : onwards)};
+            if (isOtherToFollow && asKindOf<const GLine>(getCurve())) {
+                CDUtil::setLineEnds(inst, now[0], now[1]);  // at once, or what stands along it would not keep its place
+                return Err_Success;
+            }
+            // When it comes to where the other end still is, or beyond, that goes on first.
+            const XYZ towards = ends[1 - end] - ends[end];
+            if (isOtherToFollow && vecDot(towards - move, towards) < kJoinReach * vecLength(towards))
+                setCurveEnd(inst, 1 - end, now[1 - end], false);
+            setCurveEnd(inst, end, now[end], false);
         }
         return Err_Success;
     }

@@ -24,6 +24,7 @@
 #include "tests/support/Phases.h"
 
 #include <array>
+#include <numbers>
 
 namespace {
 
@@ -519,8 +520,8 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     expect(2, rest);
 }
 
-// The ends of the beam follow one after the other, and meanwhile it lies askew.
-TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsMoveAside) {
+// Also when one post comes to where the other one was, or beyond.
+TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsAreMoved) {
     const FamilySymbol *lamps = addSocketFamily(), *posts = ColumnFamily().load(&doc);
     const Level* upper = nullptr;
     kvo::Set<ElementId> moved;
@@ -532,10 +533,13 @@ TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsMoveAside) {
     const FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, BeamFamily().load(&doc));
     change([&] { autoJoin(&doc, true, {}); });
     const FamilyInstance* lamp = addToSide(beam, lamps, {5, -0.25, 7.8});
-    double y = -0.25;
-    for (const double way : {6.0, -6.0, -3.0}) {
-        change([&] { transformElements(&doc, moved, Trf::translation({0, way, 0})); });
-        expectAt(lamp, {5, y += way, 7.8});
+    XYZ at(5, -0.25, 7.8);
+    Trf half;
+    half.setToRotationAtPoint({20, 5, 0}, {0, 0, 1}, std::numbers::pi);
+    for (const Trf& way : {Trf::translation({0, 6, 0}), Trf::translation({0, -9, 0}), Trf::translation({30, 0, 0}),
+                           Trf::translation({-20, 1, 0}), half}) {
+        change([&] { transformElements(&doc, moved, way); });
+        expectAt(lamp, at = way.mapPoint(at));
     }
 }
 
