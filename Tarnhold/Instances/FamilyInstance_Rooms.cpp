@@ -20,7 +20,6 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
-#include "Wallix/VWall.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
 #include <algorithm>
@@ -81,25 +80,27 @@ const Data* getPointData(const FamilyInstance& instance) {
     return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
 }
 
-// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side,
-// and what stands against a wall is in the room on that side.
+// How far the middle of the instance is off the face; less than nothing within the host.
+double getDistanceOff(const Face& face, const FamilyInstance& instance) {
+    XYZ center, onFace;
+    instance.getAproxCenter(&center);
+    center = instance.getTrf().mapPoint(center);
+    return face.projectPntToSurf(center, nullptr, nullptr, &onFace) ? 0.0
+                                                                    : vecDot(center - onFace, face.getNormal(onFace));
+}
+
+// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side.
+// What stands against a wall, or in a niche of it, is in the room on that side.
 bool getPointBeforeHost(const FamilyInstance& instance, XYZOut point) {
     Element* host = const_cast<Element*>(instance.getHostElem());
     Arr<const Face*> faces;
     if (!host || instance.getInsertionFacesForHost(host, nullptr, &faces, nullptr) || faces.empty())
         return false;
-    XYZ center;
-    instance.getAproxCenter(&center);
-    center = instance.getTrf().mapPoint(center);
-    const auto isBefore = [&](const Face* face) {
-        XYZ onFace;
-        return !face->projectPntToSurf(center, nullptr, nullptr, &onFace) &&
-               vecDot(center - onFace, face->getNormal(onFace)) > kVecTolerance;
-    };
-    const Face* face = faces[instance.flippedY() && asKindOf<const SketchedHost>(host) ? 1 : 0];
-    if (asKindOf<const VWall>(host) && !isDoorOrWindow(&instance))
-        if (const auto other = std::find_if(faces.begin(), faces.end(), isBefore); other != faces.end())
-            face = *other;
+    const bool isAtOther = asKindOf<SketchedHost>(host)
+                               ? instance.flippedY()
+                               : !isDoorOrWindow(&instance) && getDistanceOff(*faces[1], instance) >
+                                                                   getDistanceOff(*faces[0], instance) + kVecTolerance;
+    const Face* face = faces[isAtOther ? 1 : 0];
     XYZ onFace;
     if (face->projectPntToSurf(instance.getComputedInstOrigin(), nullptr, nullptr, &onFace))
         return false;

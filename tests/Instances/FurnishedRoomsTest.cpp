@@ -65,7 +65,7 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
         });
 }
 
-// On the side of the wall that it is on, and not on that to which doors belong.
+// On the side of the wall that it is on, or from which it is let into that, and not on that to which doors belong.
 TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
     VWall* wall = nullptr;
     change([&] {
@@ -77,22 +77,32 @@ TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
         }
         wall = addWall({5, 0, 0}, {5, 4, 0}, addLayers(0.2));
     });
-    const FamilySymbol* cupboards = addFamily("Cupboard", OST_Furniture, [&](Family* family) {
-        family->updateDummyRefIds({addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.2))->getId()});
-        family->addDummyRefTypeId(FamHost::Wall);
-        family->setUseFamilyOrigin(true);
-        for (int axis : {0, 1})
-            addPlane(axis, 0)->setDefinesOrigin(true);
-        addBlock({-0.5, 0.1, 0}, {0.5, 0.6, 2});
-    });
-    FamilyInstance* cupboard = placeIn(cupboards, {5, 2, 0}, wall);
-    for (const bool isFlipped : {false, true}) {
-        if (isFlipped)
-            change([&] { cupboard->flipY(); });
-        Outline box;
-        ASSERT_TRUE(cupboard->getBBox(&box));
-        EXPECT_EQ(cupboard->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), box.getMin().x > 5 ? "102" : "101");
-        EXPECT_GT(std::abs(box.getCenter().x - 5), 0.3);
+    const struct {
+        const char* name;
+        double from, to;
+    } kinds[] = {{"Cupboard", 0.1, 0.6}, {"Cupboard behind", -0.6, -0.1}, {"Niche", 0, 0.1}, {"Niche behind", -0.1, 0}};
+    for (const auto& kind : kinds) {
+        SCOPED_TRACE(kind.name);
+        const FamilySymbol* type = addFamily(kind.name, OST_Furniture, [&](Family* family) {
+            family->updateDummyRefIds({addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.2))->getId()});
+            family->addDummyRefTypeId(FamHost::Wall);
+            family->setUseFamilyOrigin(true);
+            for (int axis : {0, 1})
+                addPlane(axis, 0)->setDefinesOrigin(true);
+            addBlock({-0.5, kind.from, 0}, {0.5, kind.to, 2});
+        });
+        FamilyInstance* cupboard = placeIn(type, {5, 2, 0}, wall);
+        kvo::Set<AString> rooms;
+        for (const bool isFlipped : {false, true}) {
+            if (isFlipped)
+                change([&] { cupboard->flipY(); });
+            Outline box;
+            ASSERT_TRUE(cupboard->getBBox(&box));
+            const AString room = cupboard->getParameterValue(INSTANCE_ROOM_NUMBER)->asString();
+            EXPECT_EQ(room, box.getCenter().x > 5 ? "102" : "101");
+            rooms.insert(room);
+        }
+        EXPECT_EQ(rooms.size(), 2u);
     }
 }
 
