@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Formex/Plane.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Ref.h"
@@ -69,6 +70,7 @@ public:
         for (const auto& [index, id] : group()->getMembers())
             ids->insert(id);
     }
+    bool isLeftBehind(ElementId memberId) const override { return group()->isLeftBehind(memberId); }
     int getMemberIndex(ElementId memberId) const override {
         for (const auto& [index, id] : group()->getMembers())
             if (id == memberId)
@@ -630,6 +632,14 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (first && !(moved && moved->isMoved(level)))
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
     return Err_Success;
+}
+
+bool ElementGroup::isLeftBehind(ElementId memberId) const {
+    const Element* member = getDocument()->getElement(memberId);
+    if (const auto* plane = asKindOf<const SketchPlane>(member))
+        return plane->getRefElemId_().isValid() && isLeftBehind(plane->getRefElemId_());
+    const int index = asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
+    return index >= 0 && !m_drawn.count(index);
 }
 
 // What stands on levels that moved is as high as it should be. The others are left in the set.

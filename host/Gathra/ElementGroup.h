@@ -60,6 +60,8 @@ public:
     Err passOnMoves(bool* hasMoved = nullptr);
 
     void takeMembersToOption(const kvo::Set<int>& butNot = {});  // of the group
+    // A reference plane came into the group with what was drawn on it. Others may have drawn on it as well.
+    bool isLeftBehind(ElementId memberId) const;
 
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
     // Levels that moved too took along what stands on them.

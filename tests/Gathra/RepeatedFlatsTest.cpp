@@ -311,6 +311,24 @@ TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
     EXPECT_LT(vecDist(lowOf(twinOf(slab)), {31, 0, lowOf(slab).z + 12}), 1e-6);
 }
 
+// The plane stays: another house has a slab on it as well.
+TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
+    const CurveElem* line = nullptr;
+    const Floor* slabs[2] = {};
+    must([&] {
+        const SketchPlane* plane = addSketchPlane(addPlane(2, 4));
+        const ElementId layers = addLayers(0.5);
+        for (const double x : {0.0, 20.0})
+            slabs[x > 0] = Floor::create(&doc, layers, addSketch(plane, {{x, 0, 4}, {x + 9, 0, 4}, {x + 9, 5, 4}}));
+        line = addLine(plane, {1, 1, 4}, {3, 1, 4});
+        first = ElementGroup::create(&doc, {slabs[0]->getId(), line->getId()}, "Platform");
+    });
+    must([&] { EXPECT_EQ(transformElements(&doc, {first->getId()}, Trf::translation({2, 3, 1})), Err_Success); });
+    EXPECT_LT(vecDist(lowOf(slabs[0]), {2, 3, 4.5}), 1e-6);
+    EXPECT_LT(vecDist(line->getCurve()->getEnd(0), {3, 4, 5}), 1e-6);
+    EXPECT_LT(vecDist(lowOf(slabs[1]), {20, 0, 3.5}), 1e-6);
+}
+
 // Walls of a group and of a row end in corners with walls that belong to nobody.
 TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
     FamilyInstance* bench = place(addBench(), {3, 3, 0});

@@ -15,6 +15,8 @@ public:
     Element* getElement() const { return m_group; }
 
     virtual void insertMemberIds(kvo::Set<ElementId>* ids) const = 0;
+    // Of a member: the group is moved without it.
+    virtual bool isLeftBehind(ElementId) const { return false; }
     // Twins in the groups of one type have one index; -1 for an element that is no member.
     virtual int getMemberIndex(ElementId memberId) const = 0;
     virtual ElementId getMemberIdFromIndex(int index) const = 0;

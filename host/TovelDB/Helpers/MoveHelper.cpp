@@ -126,7 +126,7 @@ kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<Ele
         if (group)
             group->insertMemberIds(&members);
         for (const ElementId member : members)
-            if (all.insert(member).second)
+            if (!group->isLeftBehind(member) && all.insert(member).second)
                 toAsk.push_back(member);
     }
     return all;
