@@ -130,6 +130,30 @@ TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
     }
 }
 
+// The floor lies lower than its level, and another level between the two.
+TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
+    Level *below = nullptr, *upper = nullptr;
+    change([&] {
+        below = addLevel(-0.1);
+        upper = addLevel(10);
+        Floor* drawn = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
+        EXPECT_EQ(drawn->setHeightAboveLevel(-0.05), Err_Success);
+        railing = addRailing(type, drawn, {1, 2, 0}, {8, 2, 0});
+    });
+    const auto expectStorey = [&](const Level* level, double height) {
+        expectSupports(doc, {{1, 2, height}, {4, 2, height}, {7, 2, height}});
+        for (const auto& [number, id] : railing->getMembers())
+            EXPECT_EQ(doc.getElement(id)->getAssocLevelId(), level->getId()) << number;
+    };
+    expectStorey(floor, -0.05);
+    change([&] { EXPECT_EQ(railing->setLevelId(upper->getId()), Err_Success); });
+    expectStorey(upper, -0.05);
+    change([&] { EXPECT_EQ(floor->setElevation_(1), Err_Success); });
+    expectStorey(upper, -0.05);
+    change([&] { deletePicks(&doc, {Pick(below->getId())}); });
+    expectStorey(upper, -0.05);
+}
+
 TEST_F(RailingTest, TheRailLiesOnItsSupports) {
     const auto expectHeight = [&](double height) {
         Outline box;

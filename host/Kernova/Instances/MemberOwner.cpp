@@ -91,11 +91,20 @@ const MemberCell* findCell(const Element* member) {
     return member ? member->getCells().getUniqueCell<MemberCell>() : nullptr;
 }
 
+// What stands at a point belongs to the storey of its owner, also where that stands below its level.
+bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
+    const bool isElsewhere = levelId.isValid() && member->getAssocLevelId() != levelId;
+    if (isElsewhere)
+        member->setAssocLevelIdIfSupported(levelId);
+    return DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, place.end - place.start) ||
+           isElsewhere;
+}
+
 // False: it lies there already.
-bool layInto(const MemberPlace& place, Instance* member) {
+bool layInto(const MemberPlace& place, ElementId levelId, Instance* member) {
     const CurveDriver* driver = member->getCurveDriver();
     if (!driver)
-        return DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, place.end - place.start);
+        return standAt(place, levelId, member);
     if (findCell(member)->isLaidInto(place))
         return false;
     XYZ start, end, ends[2];
@@ -121,8 +130,8 @@ public:
             for (const int own : {AtomType::InstancePlacement, AtomType::AssocLevel, AtomType::Elevation})
                 if (!member->getCurveDriver())
                     parents->push_back(Atom(own, member->getId()));
-        } else if (!parents &&
-                   !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) && layInto(place, member))) {
+        } else if (!parents && !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) &&
+                                 layInto(place, owner->getAssocLevelId(), member))) {
             setStepDidNothing();
         }
         return Err_Success;
