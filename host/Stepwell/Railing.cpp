@@ -78,8 +78,7 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     return err;
 }
 
-// ---- The floor, roof or wall that it stands on
-// -----------------------------------------------------------------------
+// ---- The floor, roof or wall that it stands on ----------------------------------------------------------------------
 
 // Taken to another storey, it leaves that. Pitched roofs are drawn on no level.
 const HostObj* Railing::getCarrier() const {
@@ -136,6 +135,10 @@ double Railing::getGround() const {
 void Railing::noteCarrier() {
     const HostObj* carrier = getCarrier();
     Trf frame;
+    if (!carrier && m_isCarried && getDocument()->getElementAs<HostObj>(m_hostId)) {
+        preTouch();
+        m_hostId = getAssocLevelId();  // for good, also when it comes back to that storey
+    }
     if (!carrier || !carrier->getBodyFrame(&frame))
         return;
     const double aboveLevel = getGround() - LevelMemberOwner::getGround();

@@ -154,6 +154,22 @@ TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
     expectStorey(upper, -0.05);
 }
 
+// Also when it comes back.
+TEST_F(RailingTest, TakenToAnotherStoreyItHasLeftItsFloor) {
+    const Level* upper = nullptr;
+    ElementId slab;
+    change([&] {
+        upper = addLevel(10);
+        const Floor* drawn = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
+        slab = drawn->getId();
+        railing = addRailing(type, drawn, {1, 2, 0}, {8, 2, 0});
+    });
+    change([&] { railing->setLevelId(upper->getId()); });
+    change([&] { EXPECT_EQ(transformElements(&doc, {slab}, Trf::translation({1, 0, 0})), Err_Success); });
+    change([&] { railing->setLevelId(floor->getId()); });
+    expectSupports(doc, {{1, 2, 0}, {4, 2, 0}, {7, 2, 0}});
+}
+
 TEST_F(RailingTest, TheRailLiesOnItsSupports) {
     const auto expectHeight = [&](double height) {
         Outline box;
