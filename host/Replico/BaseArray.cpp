@@ -8,6 +8,7 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -292,26 +293,40 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     return Err_Success;
 }
 
-// The first member was hung on another wall, and the others are still on the old one. Walls that are repeated with what
-// hangs on them are no others.
-static bool isOnAnotherWall(const BaseArray& array) {
-    const ADocument* doc = array.getDocument();
-    const auto findWall = [&](const Arr<ElementId>& member) {
-        const auto* insert = member.empty() ? nullptr : doc->getElementAs<InsertableInst>(member[0]);
-        return insert ? doc->getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
-    };
-    const VWall *now = findWall(array.getMember(0)), *before = findWall(array.getMember(1));
-    return now && before && now != before && !array.hasCopy(before->getId());
+// The component itself, or what stands first in it, as the first support of a handrail.
+static const Instance* findComponent(const ADocument& doc, ElementId id) {
+    if (const auto* owner = doc.getElementAs<MemberOwner>(id))
+        for (const auto& [number, memberId] : owner->getMembers())
+            if (const auto* member = doc.getElementAs<Instance>(memberId))
+                return member;
+    return doc.getElementAs<Instance>(id);
 }
 
-// What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. Moved
-// as a whole, it knows that already.
+static const VWall* findWall(const ADocument& doc, ElementId id) {
+    const auto* insert = doc.getElementAs<InsertableInst>(id);
+    return insert ? doc.getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
+}
+
+// What was hung on another wall, while its copy is still on the old one; -1 when there is none. Walls that are repeated
+// with what hangs on them are no others.
+ElementId BaseArray::findWhatLeftItsWall() const {
+    for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
+        const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
+        const VWall *now = findWall(*getDocument(), id), *before = copy ? findWall(*getDocument(), *copy) : nullptr;
+        if (now && before && now != before && !hasCopy(before->getId()))
+            return id;
+    }
+    return ElementId();
+}
+
+// What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. So it
+// does with a component that goes to another wall. Moved as a whole, it knows that already.
 void BaseArray::followCarrier(const FormerElements& former) {
     const Element* const* self = kvo::find(former, getId());
     if (self && *self && !static_cast<const BaseArray*>(*self)->m_step.isEqual(m_step))
         return;
-    const auto findWay = [&](const Arr<ElementId>& member, Trf* way) {
-        const auto* now = member.empty() ? nullptr : getDocument()->getElementAs<Instance>(member[0]);
+    const auto findWay = [&](ElementId id, Trf* way) {
+        const Instance* now = findComponent(*getDocument(), id);
         const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
         if (!before || !*before)
             return false;  // it is no component, or stands where it stood
@@ -319,18 +334,15 @@ void BaseArray::followCarrier(const FormerElements& former) {
         return true;
     };
     Trf way;
-    if (!findWay(m_members[0], &way))
-        return;
-    if (getCount() > 1 && m_step.isTranslation() && isOnAnotherWall(*this)) {
-        const XYZ along = m_step.getOrigin().unit();
-        if (!vecsAreParallel(along, way.mapVector(along)))  // or all would stand in one place
-            moveStep(way);
-        return;
-    }
-    for (int i = 1; i < getCount(); ++i)
-        if (Trf other; !findWay(m_members[i], &other) || !other.isEqual(way, 1e-6))
-            return;
-    moveStep(way);
+    const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
+    const bool isRehung = rehung.isValid() && findWay(rehung, &way);
+    const auto hasGoneAlong = [&](const Arr<ElementId>& member) {
+        Trf own;
+        return !member.empty() && findWay(member[0], &own) && own.isEqual(way, 1e-6);
+    };
+    if (isRehung || (!m_members[0].empty() && findWay(m_members[0][0], &way) &&
+                     std::all_of(m_members.begin(), m_members.end(), hasGoneAlong)))
+        moveStep(way);
 }
 
 void BaseArray::moveStep(const Trf& way) {

@@ -77,6 +77,7 @@ private:
     // The originals that have changed, as they were when the copies were like them.
     using FormerElements = kvo::Map<ElementId, const Element*>;
     void followCarrier(const FormerElements& former);
+    ElementId findWhatLeftItsWall() const;
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     void beginWithNext();

@@ -348,24 +348,36 @@ TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
               "4000 500 900 .. 5000 800 1400");
 }
 
-// The second wall stands square to the first one.
+// With the chairs before them. The row goes on as it did for who stands before the wall.
 TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
-    KindFamily cupboard;
+    KindFamily cupboard, chair;
     ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
-    ASSERT_EQ(load(cupboard.doc), "");
-    FamilyInstance* first = nullptr;
-    const BaseArray* row = nullptr;
-    const Element* other = nullptr;
-    change(doc, [&] {
-        other = makeNewWall(WallClass::Basic, &doc, GLine(at(1000, 500), at(1000, 9000)), layers, ground->getId(),
-                            3000 * kMm);
-        first = asKindOf<FamilyInstance>(d.place(type("Small"), at(3000, 500), wall));
-        row = BaseArray::create(&doc, {first->getId()}, Trf::translation(at(1500, 0)), 3);
-    });
-    ASSERT_TRUE(first && row) << told();
-    EXPECT_EQ(change(doc, [&] { first->changeHost(other->getId(), 2000 * kMm); }), 0) << told();
-    for (int i = 1; i < 3; ++i)
-        EXPECT_EQ(boxOf(doc.getElement(row->getMember(i)[0]), at(0, 1500 * i)), boxOf(first)) << i;
+    ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(load(cupboard.doc) + load(chair.doc, "Chair"), "");
+    const struct {
+        const char* wall;
+        XYZ from, to, step;
+    } rows[] = {{"square to the first one", at(1000, 500), at(1000, 9000), at(0, 1500)},
+                {"on the other side of the room", at(11000, 9000), at(1000, 9000), at(-1500, 0)}};
+    for (const auto& [wallName, from, to, step] : rows) {
+        SCOPED_TRACE(wallName);
+        FamilyInstance* first = nullptr;
+        const BaseArray* row = nullptr;
+        const Element* other = nullptr;
+        change(doc, [&] {
+            other = makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, ground->getId(), 3000 * kMm);
+            const Element* before = d.place(type("Small", "Chair"), at(3000, 1500));
+            first = asKindOf<FamilyInstance>(d.place(type("Small"), at(3000, 500), wall));
+            row = BaseArray::create(&doc, {before->getId(), first->getId()}, Trf::translation(at(1500, 0)), 3);
+        });
+        ASSERT_TRUE(first && row) << told();
+        EXPECT_EQ(change(doc, [&] { first->changeHost(other->getId(), 2000 * kMm); }), 0) << told();
+        for (int i = 1; i < 3; ++i)
+            for (int k : {0, 1})
+                EXPECT_EQ(boxOf(doc.getElement(row->getMember(i)[k]), double(i) * step),
+                          boxOf(doc.getElement(row->getMember(0)[k])))
+                    << i;
+    }
 }
 
 TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {

@@ -1,5 +1,6 @@
 // Handrails with supports at equal distances.
 #include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -152,6 +153,22 @@ TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
     expectStorey(upper, -0.05);
     change([&] { deletePicks(&doc, {Pick(below->getId())}); });
     expectStorey(upper, -0.05);
+}
+
+TEST_F(RailingTest, ARowOfRailingsTurnsWithItsFloor) {
+    const BaseArray* row = nullptr;
+    ElementId slab;
+    change([&] {
+        const Floor* drawn = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
+        slab = drawn->getId();
+        railing = addRailing(type, drawn, {1, 2, 0}, {8, 2, 0});
+        row = BaseArray::create(&doc, {railing->getId()}, Trf::translation({0, 1, 0}), 2);
+    });
+    ASSERT_TRUE(row);
+    change([&] { EXPECT_EQ(rotateElements(&doc, {slab}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
+    expectSupports(doc, {{-2, 1, 0}, {-2, 4, 0}, {-2, 7, 0}});
+    railing = doc.getElementAs<Railing>(row->getMember(1)[0]);
+    expectSupports(doc, {{-3, 1, 0}, {-3, 4, 0}, {-3, 7, 0}});
 }
 
 // Also when it comes back.
