@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Types/FamilySymbol.h"
@@ -185,5 +186,37 @@ void MoveOnePartOfManyUnits(benchmark::State& state) {
         state.SkipWithError("Not only the taps were written to");
 }
 BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// A floor full of tables, each with a few books on it.
+struct Paper {
+    std::vector<std::vector<std::vector<UV>>> outlines;
+    std::vector<PaintedShape> shapes;
+
+    explicit Paper(int numTables) {
+        for (int i = 0; i < numTables; ++i) {
+            const UV corner(5.0 * (i % 40), 5.0 * (i / 40));
+            addFace(corner, 3.0, 2.5);
+            for (int book = 1; book < 4; ++book)
+                addFace(corner + 0.5 * book * UV(1, 1), 0.7, 2.5 + 0.1 * book);
+        }
+        for (size_t i = 0; i < shapes.size(); ++i)
+            shapes[i].outlines = &outlines[i];
+    }
+    void addFace(const UV& corner, double size, double height) {
+        outlines.push_back({{corner, corner + UV(size, 0), corner + UV(size, size), corner + UV(0, size)}});
+        PaintedShape& face = shapes.emplace_back();
+        face.isPlane = true;
+        face.at[0] = face.farthest = face.nearest = height;
+    }
+    void paint() const { benchmark::DoNotOptimize(getPaintOrder(shapes)); }
+};
+
+void PaintTenTimesTheTables(benchmark::State& state) {
+    const Paper many(10000);
+    const Ten<Paper> few(1000);
+    reportRatio(
+        state, 1.5, [&] { many.paint(); }, [&] { few.each(&Paper::paint); }, 1);
+}
+BENCHMARK(PaintTenTimesTheTables)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -283,46 +283,124 @@ std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<P
     return parts;
 }
 
+namespace {
+
+// Finds the shapes that may lie over another one on paper, which is divided into squares.
+class ShapesOnPaper {
+public:
+    // The ranks tell in which order they are found.
+    ShapesOnPaper(const std::vector<PaintedShape>& shapes, const std::vector<int>& byRank) : m_byRank(byRank) {
+        double sizes = 0.0;
+        for (const PaintedShape& shape : shapes) {
+            const Box& box = m_boxes.emplace_back(*shape.outlines);
+            sizes += std::max(box.max.u - box.min.u, box.max.v - box.min.v);
+            m_origin = UV(std::min(m_origin.u, box.min.u), std::min(m_origin.v, box.min.v));
+            m_end = UV(std::max(m_end.u, box.max.u), std::max(m_end.v, box.max.v));
+        }
+        const double extent = std::max(m_end.u - m_origin.u, m_end.v - m_origin.v);
+        m_square = std::max({sizes / double(shapes.size() + 1), extent / kMaxSide, kTolerance});
+        m_side = int(extent / m_square) + 1;
+        m_squares.resize(size_t(m_side) * m_side);
+        for (size_t rank = 0; rank < byRank.size(); ++rank)
+            if (const Squares squares = getSquares(m_boxes[byRank[rank]]); squares.isLarge())
+                m_large.push_back(int(rank));
+            else
+                forEach(squares, [&](std::vector<int>& ranks) { ranks.push_back(int(rank)); });
+    }
+
+    // Their ranks, from the given one on.
+    std::vector<int> findOver(int shape, size_t from) {
+        const Box& box = m_boxes[shape];
+        std::vector<int> found;
+        const auto take = [&](const std::vector<int>& ranks) {
+            for (auto rank = std::lower_bound(ranks.begin(), ranks.end(), int(from)); rank != ranks.end(); ++rank)
+                if (m_boxes[m_byRank[*rank]].meets(box))
+                    found.push_back(*rank);
+        };
+        take(m_large);
+        forEach(getSquares(box), take);
+        std::sort(found.begin(), found.end());
+        found.erase(std::unique(found.begin(), found.end()), found.end());
+        return found;
+    }
+
+private:
+    static constexpr int kMaxSide = 512;
+    struct Squares {
+        int left, right, low, high;
+        bool isLarge() const { return (right - left + 1) * (high - low + 1) > 64; }
+    };
+
+    Squares getSquares(const Box& box) const {
+        const auto at = [this](double place) { return int(std::clamp(place / m_square, 0.0, m_side - 1.0)); };
+        return {at(box.min.u - m_origin.u), at(box.max.u - m_origin.u), at(box.min.v - m_origin.v),
+                at(box.max.v - m_origin.v)};
+    }
+    template <class Visit>
+    void forEach(const Squares& squares, Visit visit) {
+        for (int v = squares.low; v <= squares.high; ++v)
+            for (int u = squares.left; u <= squares.right; ++u)
+                visit(m_squares[size_t(v) * m_side + u]);
+    }
+
+    const std::vector<int>& m_byRank;
+    std::vector<Box> m_boxes;
+    UV m_origin{1e30, 1e30}, m_end{-1e30, -1e30};
+    double m_square = 1.0;
+    int m_side = 1;
+    std::vector<std::vector<int>> m_squares;
+    std::vector<int> m_large;  // would fill too many of them
+};
+
+}  // namespace
+
 // By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings) {
     if (rings)
         rings->clear();
-    std::vector<int> byDistance(shapes.size()), order, path;
+    std::vector<int> byDistance(shapes.size()), order;
     std::iota(byDistance.begin(), byDistance.end(), 0);
     std::stable_sort(byDistance.begin(), byDistance.end(),
                      [&](int a, int b) { return shapes[a].farthest < shapes[b].farthest; });
-    std::vector<Box> boxes;
-    for (const PaintedShape& shape : shapes)
-        boxes.emplace_back(*shape.outlines);
+    ShapesOnPaper onPaper(shapes, byDistance);
+    struct Step {
+        int shape;
+        std::vector<int> over;
+        size_t next = 0;  // up to which has been looked
+    };
+    std::vector<Step> path;
     std::vector<bool> isStarted(shapes.size()), isDone(shapes.size());
-    std::vector<size_t> next(shapes.size());  // the place in byDistance up to which has been looked
     for (size_t first = 0; first < byDistance.size(); ++first) {
-        if (!isStarted[byDistance[first]])
-            path.push_back(byDistance[first]);
-        while (!path.empty()) {
-            const int shape = path.back();
-            if (!isStarted[shape])
-                next[shape] = first;
+        const auto start = [&](int shape) {
             isStarted[shape] = true;
-            size_t& place = next[shape];
+            path.push_back({shape, onPaper.findOver(shape, first)});
+        };
+        if (!isStarted[byDistance[first]])
+            start(byDistance[first]);
+        while (!path.empty()) {
+            Step& step = path.back();
+            const PaintedShape& shape = shapes[step.shape];
             int before = -1;
-            for (; before < 0 && place < byDistance.size(); ++place) {
-                const int other = byDistance[place];
-                if (shapes[other].farthest > shapes[shape].nearest + kTolerance)
-                    place = byDistance.size() - 1;
-                else if (!isDone[other] && (rings || !isStarted[other]) && boxes[other].meets(boxes[shape]) &&
-                         isBehind(shapes[other], shapes[shape])) {
-                    if (isStarted[other])
-                        rings->emplace_back(std::find(path.begin(), path.end(), other), path.end());
-                    else
+            while (before < 0 && step.next < step.over.size()) {
+                const int other = byDistance[step.over[step.next++]];
+                if (shapes[other].farthest > shape.nearest + kTolerance) {
+                    step.next = step.over.size();
+                } else if (!isDone[other] && (rings || !isStarted[other]) && isBehind(shapes[other], shape)) {
+                    if (!isStarted[other]) {
                         before = other;
+                        continue;
+                    }
+                    std::vector<int>& ring = rings->emplace_back();
+                    for (const Step& inRing : path)
+                        if (!ring.empty() || inRing.shape == other)
+                            ring.push_back(inRing.shape);
                 }
             }
             if (before >= 0) {
-                path.push_back(before);
+                start(before);
             } else {
-                order.push_back(shape);
-                isDone[shape] = true;
+                order.push_back(step.shape);
+                isDone[step.shape] = true;
                 path.pop_back();
             }
         }
