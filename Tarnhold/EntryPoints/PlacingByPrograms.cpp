@@ -102,6 +102,11 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     if (kind == FamHost::Floor &&
         (wall || (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) != FamHost::Floor)))
         return "IDS_PLACED_ON_FLOOR";
+    // Only what is made for faces goes along with the component below it.
+    if (kind == FamHost::None && asKindOf<FamilyInstance>(host) &&
+        getHostTypeForFamilyInstance(host) == FamHost::None &&
+        FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
+        return "IDS_PLACED_ON_FLOOR";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !isHostOf())
         return kind == FamHost::Ceiling ? "IDS_PLACED_IN_CEILING" : "IDS_PLACED_IN_ROOF";
@@ -316,10 +321,21 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
     return instance;
 }
 
+// What stands against a wall, such as a cupboard, was drawn on one side of it: outside, or within.
+bool isOnOtherSideThan(const XYZ& point, const FamilyInstance& instance, const VWall& wall) {
+    XYZ center, inWall, onWall, outward;
+    instance.getAproxCenter(&center);
+    instance.getInsertionPointInSym(&inWall);
+    return !isDoorOrWindow(&instance) && !instance.getComputedSymbol()->getSymbolFamily()->hasAnyCuts() &&
+           !wall.projectInsertPosition(point, &onWall, &outward) &&
+           vecDot(point - onWall, outward) * (center.y - inWall.y) < -kVecTolerance;
+}
+
 // What is drawn into its wall was drawn for one that has the outside on the left of its line.
-void turnToOutside(FamilyInstance* instance) {
+void turnToSide(FamilyInstance* instance, const XYZ& point) {
     const auto* wall = asKindOf<VWall>(instance->getHost());
-    if (!wall || !wall->isFlipped_() || instance->getComputedSymbol()->isStandAlone())
+    if (!wall || instance->getComputedSymbol()->isStandAlone() ||
+        wall->isFlipped_() == isOnOtherSideThan(point, *instance, *wall))
         return;
     instance->flipX();
     instance->flipY();
@@ -391,7 +407,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     doc->addElement(instance);
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
-    turnToOutside(instance);
+    turnToSide(instance, point);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
     placeAnInstanceUtils::warnOfOverlapAfterwards(instance);
     return instance;

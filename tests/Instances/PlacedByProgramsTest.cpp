@@ -410,6 +410,35 @@ TEST_F(PlacedByProgramsTest, AWindowLooksToTheOutsideOfItsWall) {
     }
 }
 
+TEST_F(PlacedByProgramsTest, ACupboardStandsOnTheSideOfTheWallWhereItIsPut) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    ASSERT_EQ(load(cupboard.doc), "");
+    for (const bool isFlipped : {false, true})
+        for (const double y : {100, 900}) {
+            const Instance* placed = nullptr;
+            change(doc, [&] {
+                wall->setFlipped(isFlipped);
+                placed = d.place(type("Small"), at(isFlipped ? 7000 : 3000, y), wall);
+            });
+            ASSERT_TRUE(placed) << told();
+            Outline box;
+            ASSERT_TRUE(placed->getBBox(&box));
+            EXPECT_EQ(box.getCenter().y > 500 * kMm, y > 500) << boxOf(placed) << isFlipped;
+        }
+}
+
+TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
+    KindFamily furniture;
+    ASSERT_EQ(furniture.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(load(furniture.doc), "");
+    change(doc, [&] {
+        const Instance* desk = d.place(type("Large"), at(2300, 1700));
+        EXPECT_FALSE(d.place(type("Small"), at(2700, 1900, 500), desk));
+    });
+    EXPECT_EQ(told(), " [\"Kind : Small\" can't be placed here. It stands on a floor or a level.]");
+}
+
 // Its author has left the type with the lower sill current.
 TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
     KindFamily window;

@@ -297,7 +297,7 @@ public:
             m_origin = UV(std::min(m_origin.u, box.min.u), std::min(m_origin.v, box.min.v));
             m_end = UV(std::max(m_end.u, box.max.u), std::max(m_end.v, box.max.v));
         }
-        const double extent = std::max(m_end.u - m_origin.u, m_end.v - m_origin.v);
+        const double extent = std::max({m_end.u - m_origin.u, m_end.v - m_origin.v, 0.0});
         m_square = std::max({sizes / double(shapes.size() + 1), extent / kMaxSide, kTolerance});
         m_side = int(extent / m_square) + 1;
         m_squares.resize(size_t(m_side) * m_side);
