@@ -97,6 +97,8 @@ bool familyLoadedBefore1053(const FamilyInstance* instance) {
 }
 
 ElementId findPhasedHostId(const FamilyInstance& instance) {
+    if (FamilyUtil::isRailingSupport(&instance))
+        return instance.getOwnerElemId();
     const ElementId hostId = instance.getHostId();
     const bool isOnPlane = instance.isWorkPlaneBasedInst() &&
                            (instance.getPointOnFaceDriver() || instance.getSketchPlaneIdAny().isValid());

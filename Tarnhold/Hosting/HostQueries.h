@@ -20,8 +20,8 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
 void warnIfUpsideDown(const FamilyInstance* instance);
 bool familyLoadedBefore1053(const FamilyInstance* instance);
 
-// What the instance stands in, or on whose face: it is built and demolished with that. Levels and planes are nothing of
-// the kind.
+// What the instance stands in, or on whose face, or which handrail it holds: it is built and demolished with that.
+// Levels and planes are nothing of the kind.
 ElementId findPhasedHostId(const FamilyInstance& instance);
 
 // An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one

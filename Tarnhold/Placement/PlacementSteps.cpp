@@ -281,7 +281,8 @@ private:
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
         if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
-            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem))
+            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem) ||
+            (FamilyUtil::isRailingSupport(instance) && instance->isLockedByElement()))
             takePhasesOf(instance, host);
         const ElementId until = host.getDemolishedPhaseId(), ownEnd = instance->getDemolishedPhaseId();
         const bool comesTooLate =

@@ -11,8 +11,10 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -153,6 +155,32 @@ TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
     expectStorey(upper, -0.05);
     change([&] { deletePicks(&doc, {Pick(below->getId())}); });
     expectStorey(upper, -0.05);
+}
+
+// Those that come later as well; also in a design option that nobody works on.
+TEST_F(RailingTest, SupportsAreBuiltAndDemolishedWithTheirRailing) {
+    const auto expectPhases = [&](ElementId created, ElementId demolished) {
+        for (const auto& [number, id] : railing->getMembers()) {
+            EXPECT_EQ(doc.getElement(id)->getCreatedPhaseId(), created) << number;
+            EXPECT_EQ(doc.getElement(id)->getDemolishedPhaseId(), demolished) << number;
+            EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), railing->getDesignOptionId()) << number;
+        }
+    };
+    ElementId phases[3];
+    change([&] {
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
+        railing = addRailing(type, floor, {1, 5, 0}, {8, 5, 0});
+    });
+    change([&] { railing->setDesignOptionId(draw(new DesignOptionSet(&doc, "Rails"))->addOption("First")->getId()); });
+    change([&] { railing->setPhaseCreated_(phases[0]); });
+    expectPhases(phases[0], ElementId());
+    change([&] { railing->setPhaseDemolished_(phases[1]); });
+    expectPhases(phases[0], phases[1]);
+    change([&] { EXPECT_EQ(railing->setEnds({1, 5, 0}, {14, 5, 0}), Err_Success); });
+    expectPhases(phases[0], phases[1]);
+    change([&] { railing->setPhaseDemolished_(ElementId()); });
+    expectPhases(phases[0], ElementId());
 }
 
 TEST_F(RailingTest, ARowOfRailingsTurnsWithItsFloor) {

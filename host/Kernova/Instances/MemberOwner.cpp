@@ -12,6 +12,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -312,6 +313,8 @@ Err MemberOwner::fillPlaces() {
         m_members[number] = member->getId();
         member->addCell(new MemberCell(getId(), number));
         bindMember(member, getId());
+        takePhasesOf(member, *this);
+        member->setDesignOptionId(getDesignOptionId());
         member->setLocked_(true);
         member->markAtomTouched(getMemberAtomType());  // what stands at a point does not look the right way yet
         added.push_back(member->getId());
