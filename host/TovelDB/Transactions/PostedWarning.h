@@ -35,6 +35,9 @@ struct PostedWarningType {
         ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
         SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
         InsertCutsNothing = 5001,    // An insert stands in a host and takes nothing out of it
+        WallsOverlap = 5002,         // Two walls stand in each other
+        InsertJutsOut = 5003,        // A window or a door reaches beyond its wall
+        ConnectedAskew = 5004,       // Two ducts, pipes or fittings are connected, and do not meet straight
     };
 };
 

@@ -1,0 +1,21 @@
+// Two elements that do not go together as they stand. The warning lasts as long as that does.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "TovelDB/Transactions/PostedWarning.h"
+
+class PairWarning : public PostedWarning {
+    A_CLASS(PairWarning)
+public:
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const override;
+    int internalCompare(const PostedWarning* other) const override;
+    // Posts or withdraws it, whichever is right now.
+    void update(ADocument* doc) const;
+
+protected:
+    PairWarning() = default;
+    PairWarning(ElementId first, ElementId second) : m_first(first), m_second(second) {}
+
+    ElementId m_first;
+    ElementId m_second;
+};

@@ -1,0 +1,91 @@
+// Where two walls stand in each other, quantities count both. Who draws or moves one is told.
+#define A_SOURCE "Wallix\\OverlappingWalls"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Ostrel/ADDTable.h"
+#include "Pictal/GArc.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PairWarning.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/ChangedWalls.h"
+#include "Wallix/VWall.h"
+#include "Wallix/WallNeighbors.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kNear = 0.01;  // walls that overlap by less were drawn to touch
+constexpr FailureDefinitionId kOverlap{"4F1C93D8-6B27-4E0A-95D3-A80E2C7B46F1"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kOverlap, FailureSeverity::Warning, {"String_Wallix_WallsOverlap", 60506}, A_SOURCE, __LINE__);
+
+struct Overlap {
+    double along, aside;
+};
+
+// Of two parallel curves: how long they run beside each other, and how far apart.
+Overlap measure(const GCurve& a, const GCurve& b) {
+    const XYZ middle = a.getPoint(0.5), otherMiddle = b.getPoint(0.5);
+    const auto *arc = asKindOf<GArc>(&a), *otherArc = asKindOf<GArc>(&b);
+    const double length = a.getEndParam(1) - a.getEndParam(0), other = b.getEndParam(1) - b.getEndParam(0);
+    const auto getAlong = [&](double apart) { return std::min({length, other, 0.5 * (length + other) - apart}); };
+    if (arc && otherArc) {
+        const XYZ from = middle - arc->getCenter(), to = otherMiddle - otherArc->getCenter();
+        const double turn = std::atan2(vecCross(from, to).z, from.x * to.x + from.y * to.y);
+        return {arc->getRadius() * getAlong(std::fabs(turn)), std::fabs(arc->getRadius() - otherArc->getRadius())};
+    }
+    const XYZ direction = a.getTangent(0.5);
+    return {getAlong(std::fabs(vecDot(otherMiddle - middle, direction))),
+            std::fabs(vecCross(direction, otherMiddle - middle).z)};
+}
+
+double getOverlapInHeight(const VWall& a, const VWall& b) {
+    double span[2], other[2];
+    return a.getZSpan(span) || b.getZSpan(other) ? 0.0 : std::min(span[1], other[1]) - std::max(span[0], other[0]);
+}
+
+// A wall that a grid divides has no thickness of its own.
+double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
+
+bool overlap(const VWall& a, const VWall& b) {
+    if (!a.getCurve() || !b.getCurve() || a.isHostPanel_() || b.isHostPanel_() || !elemsCoexist(&a, &b) ||
+        !areParallel(*a.getCurve(), *b.getCurve()) || getOverlapInHeight(a, b) <= kNear)
+        return false;
+    const Overlap found = measure(*a.getCurve(), *b.getCurve());
+    return found.along > kNear && 0.5 * (getDepth(a) + getDepth(b)) - found.aside > kNear;
+}
+
+class WallsOverlapWarning : public PairWarning {
+    A_CLASS(WallsOverlapWarning)
+public:
+    WallsOverlapWarning() = default;
+    WallsOverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+
+    int getWarningType() const override { return PostedWarningType::WallsOverlap; }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        const auto *wall = doc->getElementAs<VWall>(m_first), *other = doc->getElementAs<VWall>(m_second);
+        return wall && other && overlap(*wall, *other);
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        return new FailureMessage(kOverlap, {m_first, m_second});
+    }
+    PostedWarning* internalCopy() const override { return new WallsOverlapWarning(m_first, m_second); }
+};
+A_CLASS_DEF(WallsOverlapWarning, PairWarning, A_CREATE)
+A_FIELDS(WallsOverlapWarning, 1)
+
+void tellWhichOverlap(ADocument* doc) {
+    for (const VWall* wall : findChangedWalls(*doc)) {
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(*wall), &near);
+        for (const ElementId id : near)
+            if (id != wall->getId() && doc->getElementAs<VWall>(id))
+                WallsOverlapWarning(wall->getId(), id).update(doc);
+    }
+}
+const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
