@@ -5,7 +5,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
-#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
@@ -95,6 +95,38 @@ bool instanceWithinWall(const Instance* insert, const VWall* wall) {
     const Outline own = getOwnPlace(*wall), place = findPlace(*insert, *wall);
     return place.getMin().x >= own.getMin().x - Tolerance && place.getMax().x <= own.getMax().x + Tolerance &&
            place.getMin().z >= own.getMin().z - Tolerance && place.getMax().z <= own.getMax().z + Tolerance;
+}
+
+// Where another wall stands, as the first one sees it.
+static Outline seeOtherWall(const VWall& wall, const VWall& other) {
+    const GCurve& curve = *other.getCurve();
+    Outline own = getOwnPlace(other);
+    if (asKindOf<GArc>(&curve)) {
+        Outline box;
+        curve.addToBBox(&box);
+        box.addMargin_(0.5 * other.getWidth());
+        return seeFromWall(
+            wall,
+            Outline({box.getMin().x, box.getMin().y, own.getMin().z}, {box.getMax().x, box.getMax().y, own.getMax().z}),
+            Trf());
+    }
+    const XYZ up(0.0, 0.0, 1.0), along = curve.getTangent(0), start = curve.getEnd(0);
+    return seeFromWall(wall, own, Trf(along, vecCross(up, along), up, {start.x, start.y, 0.0}));
+}
+
+bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
+    if (insert.getNumCutsFromSymbol() == 0 || wall.hasCurtainWallType_() || !instanceOverlapsWall(&insert, &wall))
+        return false;
+    Outline room = getOwnPlace(wall);
+    for (const ElementId id : insert.getCutElements(-1))
+        if (const auto* other = wall.getDocument()->getElementAs<VWall>(id);
+            other && other != &wall && other->getCurve())
+            room.addOutline(seeOtherWall(wall, *other));
+    constexpr double kNear = 0.01;
+    room.addMargin_(kNear);
+    const Outline place = findPlace(insert, wall);
+    return place.getMin().x < room.getMin().x || place.getMax().x > room.getMax().x ||
+           place.getMin().z < room.getMin().z || place.getMax().z > room.getMax().z;
 }
 
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool) {

@@ -10,6 +10,7 @@
 class ADocument;
 class Grid;
 class HostObj;
+class InsertableInst;
 class Instance;
 class VWall;
 
@@ -17,6 +18,9 @@ class VWall;
 // its ends, its bottom and its top.
 bool instanceOverlapsWall(const Instance* insert, const VWall* wall);
 bool instanceWithinWall(const Instance* insert, const VWall* wall);
+// Whether the opening of a window or a door reaches beyond the wall in which it stands, at an end, above or below, and
+// beyond all others through which it goes. False for what lies wholly beside it.
+bool insertJutsOut(const InsertableInst& insert, const VWall& wall);
 // Of one type, in the same heights, and walls parallel: an insert can go over from one to the other.
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool = false);
 // The same place on the new wall's curve, and whether that runs the other way.

@@ -494,6 +494,34 @@ TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
     expect(0, 1);
 }
 
+// 1 wide and 2 high, in a wall of 3.
+TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall *wall = nullptr, *next = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers), next = addWall({10, 0, 0}, {15, 0, 0}, layers);
+    });
+    const FamilyInstance* door = placeIn(doors, {7, 0, 0}, wall);
+    const auto isToldAfter = [&](auto work) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change(work), Err_Success);
+        const auto& shown = doc.getFailures()->getShown();
+        return shown.size() == 1 && shown[0].text.contains("juts out") && shown[0].elements.count(door->getId());
+    };
+    const auto pullTo = [&](double x) {
+        return [&, x] { EXPECT_FALSE(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {x, 0, 0})); };
+    };
+    EXPECT_FALSE(isToldAfter(pullTo(7.5)));
+    EXPECT_TRUE(isToldAfter(pullTo(7.3)));
+    EXPECT_FALSE(isToldAfter(pullTo(7.2))) << "it did already";
+    EXPECT_FALSE(isToldAfter(pullTo(10)));
+    EXPECT_TRUE(isToldAfter([&] { wall->setHeight(1.9); }));
+    EXPECT_FALSE(isToldAfter([&] { wall->setHeight(3); }));
+    EXPECT_FALSE(isToldAfter([&] { move(doc.getElement(door->getId()), {2.8, 0, 0}); })) << "it goes through both";
+    EXPECT_TRUE(isToldAfter([&] { doc.deleteElementAndChildren(next->getId()); }));
+}
+
 // They belong to the part on which they are from then on.
 TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc);
