@@ -221,7 +221,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         findConnectorModifier<MEPConnectorCalculation>(&from)->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
-    tellIfLifted(*instance, way.z);
+    tellIfTakenAlong(*instance, *from.ownerPtr(), way);
     // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on
     // looking for each other, each where the other has been.
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, here))

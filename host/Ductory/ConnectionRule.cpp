@@ -1,12 +1,20 @@
 // Advice about ducts, pipes and trays: connectors that are joined, and yet do not fit. A pipe keeps its size when the
-// boiler at its end becomes a larger one, and its place when something is turned away from it.
+// boiler at its end becomes a larger one, and its place when something is turned away from it. Of the latter the user
+// is told at once.
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PairWarning.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -34,6 +42,19 @@ bool haveOneSize(const Connector& a, const Connector& b) {
            almostEqual(sizes[0][1], sizes[1][1]);
 }
 
+// Wires have no direction.
+template <class Work>
+void forEachJoint(const Element& element, Work work) {
+    const ConnectorManager* connectors = element.getConnectorManager();
+    if (!connectors || element.getFamilyId().isValid())
+        return;
+    for (const Connector* own : connectors->getConnectors(ConnectorType::End))
+        for (const ConnectorId& ref : own->getAllRefs())
+            if (const Connector* other = findOther(*element.getDocument(), ref);
+                other && own->getDomainType() != ConnectorDomainType::Electrical)
+                work(*own, *other);
+}
+
 bool faceEachOther(const Connector& a, const Connector& b) {
     constexpr double kStraight = 0.9999;  // within a degree
     Trf first, second;
@@ -48,19 +69,15 @@ public:
     AString getRuleDescription() const override {
         return AString::loadStr({"String_Ductory_ConnectionRuleDescr", 60715});
     }
-    void checkElement(ADocument* doc, Element* element) override {
-        const ConnectorManager* connectors = element->getConnectorManager();
-        if (!connectors || element->getFamilyId().isValid())
-            return;
-        for (const Connector* own : connectors->getConnectors(ConnectorType::End))
-            for (const ConnectorId& ref : own->getAllRefs())
-                if (const Connector* other = element->getId() < ref.m_elementId ? findOther(*doc, ref) : nullptr;
-                    other && own->getDomainType() != ConnectorDomainType::Electrical) {
-                    if (!haveOneSize(*own, *other))
-                        post(kOtherSize, {element->getId(), ref.m_elementId});
-                    if (!faceEachOther(*own, *other))
-                        post(kNotFacing, {element->getId(), ref.m_elementId});
-                }
+    void checkElement(ADocument*, Element* element) override {
+        forEachJoint(*element, [&](const Connector& own, const Connector& other) {
+            if (other.ownerId() < element->getId())
+                return;
+            if (!haveOneSize(own, other))
+                post(kOtherSize, {element->getId(), other.ownerId()});
+            if (!faceEachOther(own, other))
+                post(kNotFacing, {element->getId(), other.ownerId()});
+        });
     }
 
 private:
@@ -74,5 +91,46 @@ const bool kIsAdded = [] {
     return PerformanceAdviser::getPerformanceAdviser()->addRule(GUIDvalue("C5F0E7B2-6A1D-4B39-9D84-0E3C7A5B2F68"),
                                                                 rule);
 }();
+
+// ---- Told as soon as it happens ------------------------------------------------------------------------------------
+
+class NotFacingWarning : public PairWarning {
+    A_CLASS(NotFacingWarning)
+public:
+    NotFacingWarning() = default;
+    // Silent when something else that the user is told explains it.
+    NotFacingWarning(ElementId a, ElementId b, bool isSilent)
+        : PairWarning(std::min(a, b), std::max(a, b)), m_isSilent(isSilent) {}
+
+    int getWarningType() const override { return PostedWarningType::ConnectedAskew; }
+    bool isSilent() const override { return m_isSilent; }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        bool isAskew = false;
+        if (const Element* element = doc->getElement(m_first))
+            forEachJoint(*element, [&](const Connector& own, const Connector& other) {
+                isAskew |= other.ownerId() == m_second && !faceEachOther(own, other);
+            });
+        return isAskew;
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        return new FailureMessage(kNotFacing, {m_first, m_second});
+    }
+    PostedWarning* internalCopy() const override { return new NotFacingWarning(m_first, m_second, m_isSilent); }
+
+private:
+    bool m_isSilent = false;
+};
+A_CLASS_DEF(NotFacingWarning, PairWarning, A_CREATE)
+A_FIELDS(NotFacingWarning, 1, A_F(m_isSilent))
+
+void tellWhatIsAskew(ADocument* doc) {
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (const Element* element = doc->getElement(id))
+            forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
+                const kvo::Set<ElementId> both{id, other.ownerId()};
+                NotFacingWarning(id, other.ownerId(), doc->getFailures()->isAnyAbout(both)).update(doc);
+            });
+}
+const RegisterSettledCheck kTell(tellWhatIsAskew, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -84,10 +84,13 @@ bool isHeldAgainst(const Element& element, const Element& other) {
 }
 
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
+static constexpr FailureDefinitionId kTakenAlong{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
 static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F"};
 static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
 static const RegisterFailureDefinition kDefinitions[] = {
     FailureDefinition::createFailureDefinition(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755},
+                                               "Ductory\\ConnectorSteps", __LINE__),
+    FailureDefinition::createFailureDefinition(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758},
                                                "Ductory\\ConnectorSteps", __LINE__),
     FailureDefinition::createFailureDefinition(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756},
                                                "Ductory\\ConnectorSteps", __LINE__),
@@ -134,11 +137,14 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
     return true;
 }
 
-void HylRsConnectorKeepConnectedStep::tellIfLifted(const Element& element, double way) {
-    if (std::abs(way) < 0.001 || !standsByItself(element) ||
-        (!element.getAssocLevelId().isValid() && !hasHost(element)))
+void HylRsConnectorKeepConnectedStep::tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way) {
+    const bool isLifted = std::abs(way.z) >= 0.001 && (element.getAssocLevelId().isValid() || hasHost(element));
+    if (!standsByItself(element))
         return;
-    element.getDocument()->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
+    if (standsByItself(other))
+        element.getDocument()->postFailure(makeJoiningMessage(kTakenAlong, {element.getId(), other.getId()}));
+    else if (isLifted)
+        element.getDocument()->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
 }
 
 bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const Atom& atom,

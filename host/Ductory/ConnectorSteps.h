@@ -34,8 +34,9 @@ protected:
     // refused.
     bool letsOtherCome(const Connector& own, const Connector& from);
     static void refuse(const Connector& own, const Connector& from);  // to connect them
-    // For who has followed a duct, pipe or tray: boilers and the like are not meant to hang on these.
-    static void tellIfLifted(const Element& element, double way);
+    // For who has followed another one. Boilers and the like are not meant to hang on ducts, pipes or trays, and where
+    // two are connected directly nobody may have thought of the other.
+    static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);
 
 private:
     ConnectorId m_from;

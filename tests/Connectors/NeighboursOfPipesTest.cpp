@@ -10,6 +10,8 @@
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
 
+#include <numbers>
+
 namespace {
 
 using NeighboursOfPipesTest = PipedProject;
@@ -192,6 +194,50 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     EXPECT_POINT(getPlace(tank), {0, 3, 0});
     EXPECT_POINT(first->getEnd(0), {0.5, 3, 1});
     EXPECT_POINT(getPlace(other), {10, 3, 0});
+}
+
+// Without a pipe between them.
+TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
+    const auto addTank = [&](const char* name, double facing) {
+        return place(
+            addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {facing, 0, 0}}}),
+            {0, 0, 0});
+    };
+    FamilyInstance *tank = addTank("Left", 1), *other = addTank("Right", -1);
+    join(getConnector(tank, 0), getConnector(other, 0));
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    moveBy(tank, {3, 2, 0});
+    EXPECT_POINT(getPlace(other), {3, 2, 0});
+    const auto& shown = doc.getFailures()->getShown();
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_TRUE(shown[0].text.contains("has gone along")) << shown[0].text;
+    doc.getFailures()->clearShown();
+    change([&] { transformElements(&doc, {tank->getId(), other->getId()}, Trf::translation({1, 0, 0})); });
+    EXPECT_TRUE(shown.empty());
+}
+
+// The elbow does not turn with its pipes.
+TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
+    const auto isToldAfter = [&](auto work) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change(work), Err_Success);
+        const auto& shown = doc.getFailures()->getShown();
+        return shown.size() == 1 && shown[0].text.contains("do not meet straight") &&
+               shown[0].elements == kvo::Set<ElementId>{elbow->getId(), q->getId()};
+    };
+    const auto turn = [&](double degrees) {
+        return [&, degrees] {
+            rotateElements(&doc, {q->getId()}, GLine({10, 1, 0}, {10, 1, 1}), degrees * std::numbers::pi / 180);
+        };
+    };
+    EXPECT_TRUE(isToldAfter(turn(30)));
+    EXPECT_FALSE(isToldAfter([&] {
+        transformElements(&doc, {q->getId()}, Trf::translation({0, 0, 2}));
+    })) << "it did already";
+    EXPECT_FALSE(isToldAfter(turn(-30)));
+    EXPECT_TRUE(isToldAfter([&] { q->setEnds({10, 1, 2}, {12, 7, 2}); }));
+    change([&] { q->getEndConnector(0)->removeAllRefs(ConnectorType::MaskPhysical); });
+    EXPECT_TRUE(isToldAfter([&] { q->getEndConnector(0)->addRef(getConnector(elbow, 1)); })) << "drawn out of line";
 }
 
 // Whichever of the two is connected to the other, and whatever else hangs on the pipe: no tank leaves its place.

@@ -33,7 +33,7 @@ struct SystemFlowsTest : PipedProject {
         tee = place(tees, {6, 0, 0});
         trunk = addDuct({0, 0, 0}, {5, 0, 0}, getConnector(fan, 0), getConnector(tee, 0));
         right = addDuct({7, 0, 0}, {9, 0, 0}, getConnector(tee, 1), addOutlet({9, 0, 0}, 2));
-        back = addDuct({6, 1, 0}, {6, 4, 0}, getConnector(tee, 2), addOutlet({6, 4, 0}, 0.5));
+        back = addDuct({6, 1, 0}, {6, 4, 0}, getConnector(tee, 2), addOutlet({6, 4, 0}, 0.5, {0, 1, 0}));
         change([&] {
             system = draw(new HylSystem(&doc, kAir, SystemClassification::SupplyAir, "Office"));
             system->setSourceId(fan->getId());
@@ -48,8 +48,9 @@ struct SystemFlowsTest : PipedProject {
         });
         return duct;
     }
-    Connector* addOutlet(const XYZ& at, double flow) {
+    Connector* addOutlet(const XYZ& at, double flow, const XYZ& direction = {1, 0, 0}) {
         FamilyInstance* outlet = place(outlets, at);
+        change([&] { outlet->setInstRefDir(direction); });
         setFlow(outlet, flow);
         return getConnector(outlet, 0);
     }

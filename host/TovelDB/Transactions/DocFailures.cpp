@@ -252,6 +252,13 @@ const FailureMessage* DocFailures::findFirst(int lastKey) const {
     return first == m_waiting.end() ? nullptr : first->second.message.get();
 }
 
+bool DocFailures::isAnyAbout(const kvo::Set<ElementId>& elements) const {
+    return std::any_of(m_waiting.begin(), m_waiting.end(), [&](const auto& entry) {
+        const kvo::Set<ElementId> named = entry.second.message->getAllElements();
+        return std::any_of(named.begin(), named.end(), [&](ElementId id) { return elements.count(id) != 0; });
+    });
+}
+
 const FailureMessage* DocFailures::findLast(int numPosted) const {
     const Waiting* last = m_numPosted > numPosted ? find(m_lastPosted) : nullptr;
     return last ? last->message.get() : nullptr;

@@ -72,6 +72,7 @@ public:
     // The first error posted after the one with the key that offers no resolution. Null when there is none.
     const FailureMessage* findFinalError(int lastKey) const;
     const FailureMessage* findFirst(int lastKey) const;  // also a warning
+    bool isAnyAbout(const kvo::Set<ElementId>& elements) const;
     // The last one of those posted after the first `numPosted`, even if it joined a message that waited already. Null
     // when there are none.
     const FailureMessage* findLast(int numPosted) const;
