@@ -1,5 +1,6 @@
 #include "Wallix/WallCurveDriver.h"
 
+#include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/Joins.h"
@@ -9,7 +10,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
-#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/CarriedElements.h"
@@ -19,6 +20,7 @@
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
+#include "Wallix/WallNeighbors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -113,23 +115,47 @@ private:
 
 class WallEndParamStep : public CurveEndParamByIntStep {
 public:
-    WallEndParamStep(ElementId wall, int end, const Arr<ElementId>& neighbors)
-        : CurveEndParamByIntStep(wall, end, neighbors), m_end(end) {}
+    using CurveEndParamByIntStep::CurveEndParamByIntStep;
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId()))
+            preferFarthest(*wall);
         const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
         const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId());
         if (!wall || !wall->getCurve())
             return err;
         Arr<EndInfo> toJoin = findEndsBeyond(*wall);
-        if (JoinAnew::isNeeded(*wall, m_end))
-            toJoin.push_back({getElementId(), m_end});
+        wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the others may have been passed
         for (const EndInfo& end : toJoin)
-            wall->getDocument()->postAfterExecutionCallback(new JoinAnew(end), nullptr);
+            if (const auto* other = doc->getElementAs<VWall>(end.getElementId());
+                other && !end.isSide() && JoinAnew::isNeeded(*other, end.getEnd()))
+                wall->getDocument()->postAfterExecutionCallback(new JoinAnew(end), nullptr);
         return err;
     }
 
 private:
-    int m_end;
+    // Where two others go on in one line, and one of them has moved, the wall reaches as far as to both. Else that
+    // which is farther away would hang in the air.
+    void preferFarthest(const VWall& wall) {
+        const auto* line = asKindOf<GLine>(wall.getCurve());
+        std::vector<std::pair<double, ElementId>> crossings;
+        const GLine* first = nullptr;
+        for (const ElementId id : m_neighbors) {
+            const auto* other = wall.getDocument()->getElementAs<VWall>(id);
+            const auto* theirs = other ? asKindOf<GLine>(other->getCurve()) : nullptr;
+            XYZ crossing;
+            double param = 0.0;
+            if (!line || !theirs || (first && !areParallel(*first, *theirs)) ||
+                !intersectCurvesNearPnt(*line, *copyCurveAtHeightOf(wall, *other), line->getEnd(getEnd()), false, false,
+                                        &crossing, &param))
+                return;
+            first = theirs;
+            crossings.emplace_back(getEnd() == 0 ? param : -param, id);
+        }
+        std::stable_sort(crossings.begin(), crossings.end(),
+                         [](const auto& a, const auto& b) { return a.first < b.first - kVecTolerance; });
+        for (int i = 0; i < m_neighbors.size(); ++i)
+            m_neighbors[i] = crossings[i].second;
+    }
 };
 
 Err joinPulledEnds(Element* element, const GCurve& before) {

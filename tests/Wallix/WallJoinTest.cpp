@@ -336,6 +336,28 @@ TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
     expect(13, true);
 }
 
+// Two walls go on in one line, and a third ends between them. Whichever of the two moves, and wherever to: none of the
+// three hangs in the air.
+TEST_F(WallJoinTest, AWallReachesBothOfTheTwoBetweenWhichItEnds) {
+    for (const int moved : {0, 1})
+        for (const double way : {3.0, -3.0}) {
+            VWall *line[2] = {}, *stem = nullptr;
+            change([&] {
+                line[0] = addWall({-10, 0, 0}, {0, 0, 0}), line[1] = addWall({0, 0, 0}, {6, 0, 0});
+                stem = addWall({0, 0, 0}, {0, 8, 0});
+                autoJoin(&doc, true, {});
+            });
+            change([&] { move(line[moved], {0, way, 0}); });
+            const VWall* passed = line[way > 0 ? moved : 1 - moved];
+            EXPECT_NEAR(stem->getCurve()->exactLengthSlowlyComputed(), way > 0 ? 8 : 11, 1e-9) << moved << ' ' << way;
+            EXPECT_TRUE(passed->getCurveDriver()->isEndAtSideJoin(passed == line[0] ? 1 : 0)) << moved << ' ' << way;
+            EXPECT_NEAR(volumeOf(passed), (passed == line[0] ? 9.75 : 5.75) * 5, 1e-6) << moved << ' ' << way;
+            change([&] {
+                doc.deleteElementsAndChildren(Arr<ElementId>{line[0]->getId(), line[1]->getId(), stem->getId()});
+            });
+        }
+}
+
 // The corner of two walls, 10 and 8 long. The first is turned about its far end.
 TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {

@@ -16,7 +16,7 @@
 
 CurveEndParamByIntStep::CurveEndParamByIntStep(ElementId element, int end, const Arr<ElementId>& neighbors, ElementId,
                                                bool)
-    : RegenStep(AtomType::CurveEndPoint, element, end), m_end(end), m_neighbors(neighbors) {}
+    : RegenStep(AtomType::CurveEndPoint, element, end), m_neighbors(neighbors), m_end(end) {}
 
 bool canEndAt(const GCurve& curve, int end, const XYZ& point) {
     double param = 0.0;

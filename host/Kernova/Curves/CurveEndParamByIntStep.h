@@ -14,9 +14,12 @@ public:
                            bool = false);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 
+protected:
+    int getEnd() const { return m_end; }
+    Arr<ElementId> m_neighbors;  // the first that the curve crosses says where it ends
+
 private:
     int m_end;
-    Arr<ElementId> m_neighbors;
 };
 
 // Whether the curve reaches the point with that end, and does not have to turn round.
