@@ -50,9 +50,10 @@ double getOverlapInHeight(const VWall& a, const VWall& b) {
 // A wall that a grid divides has no thickness of its own.
 double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
 
+// What was drawn in place has a wall of its own that stands for the real one.
 bool overlap(const VWall& a, const VWall& b) {
-    if (!a.getCurve() || !b.getCurve() || a.isHostPanel_() || b.isHostPanel_() || !elemsCoexist(&a, &b) ||
-        !areParallel(*a.getCurve(), *b.getCurve()) || getOverlapInHeight(a, b) <= kNear)
+    if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() || b.isHostPanel_() ||
+        !elemsCoexist(&a, &b) || !areParallel(*a.getCurve(), *b.getCurve()) || getOverlapInHeight(a, b) <= kNear)
         return false;
     const Overlap found = measure(*a.getCurve(), *b.getCurve());
     return found.along > kNear && 0.5 * (getDepth(a) + getDepth(b)) - found.aside > kNear;
