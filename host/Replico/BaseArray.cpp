@@ -15,6 +15,7 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -83,8 +85,31 @@ static bool canStandInRow(const Element* element) {
                                                : module->canCopyElementIntoFamily(element, nullptr)));
 }
 
+static const VWall* findWall(const ADocument& doc, ElementId id) {
+    const auto* insert = doc.getElementAs<InsertableInst>(id);
+    return insert ? doc.getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
+}
+
+// A door stays in its wall: across that, all would stand in one place. Signs may leave theirs.
+static bool leadsOffWall(const ADocument& doc, const Arr<ElementId>& ids, const Trf& step) {
+    const XYZ way = step.getOrigin();
+    if (!step.isTranslation() || std::abs(way.z) > kVecTolerance)
+        return false;
+    for (const ElementId id : ids) {
+        const VWall* wall = findWall(doc, id);
+        const auto* type = wall ? doc.getElementAs<ElementType>(doc.getElement(id)->getTypeId()) : nullptr;
+        const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+        const auto* line = wall ? asKindOf<GLine>(wall->getCurveDriver()->getCurve()) : nullptr;
+        if (line && family && !family->isWorkPlaneBased() && !ids.contains(wall->getId()) &&
+            std::abs(vecDot(way, line->getDirection())) < kVecTolerance)
+            return true;
+    }
+    return false;
+}
+
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
     if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids) ||
+        leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
     auto* array = new BaseArray(doc, ids, step);
@@ -300,11 +325,6 @@ static const Instance* findComponent(const ADocument& doc, ElementId id) {
             if (const auto* member = doc.getElementAs<Instance>(memberId))
                 return member;
     return doc.getElementAs<Instance>(id);
-}
-
-static const VWall* findWall(const ADocument& doc, ElementId id) {
-    const auto* insert = doc.getElementAs<InsertableInst>(id);
-    return insert ? doc.getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
 }
 
 // What was hung on another wall, while its copy is still on the old one; -1 when there is none. Walls that are repeated

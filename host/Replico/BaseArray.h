@@ -23,7 +23,8 @@ public:
     static constexpr int kMinCount = 2;
     static constexpr int kMaxCount = 5000;  // more would take minutes
 
-    // Null when the elements cannot be copied, or the count is too small or too large.
+    // Null when the elements cannot be copied, when the count is too small or too large, and for a step straight away
+    // from the wall in which one of them stands.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
     int getCount() const { return m_members.size(); }

@@ -380,6 +380,27 @@ TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
     }
 }
 
+// Unless the wall is repeated, too.
+TEST_F(PlacedByProgramsTest, ARowInAWallDoesNotLeadAwayFromIt) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
+    ASSERT_EQ(load(cupboard.doc), "");
+    const Element* first = nullptr;
+    change(doc, [&] { first = d.place(type("Small"), at(3000, 500), wall); });
+    ASSERT_TRUE(first) << told();
+    const auto canRepeat = [&](const Arr<ElementId>& ids, const XYZ& step) {
+        bool isMade = false;
+        change(doc, [&] { isMade = BaseArray::create(&doc, ids, Trf::translation(step), 3); });
+        if (isMade)
+            doc.getTransactions().undo();
+        return isMade;
+    };
+    EXPECT_FALSE(canRepeat({first->getId()}, at(0, 4000)));
+    EXPECT_TRUE(canRepeat({first->getId()}, at(1500, 0)));
+    EXPECT_TRUE(canRepeat({first->getId()}, at(0, 0, 1000)));
+    EXPECT_TRUE(canRepeat({wall->getId(), first->getId()}, at(0, 4000)));
+}
+
 TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
