@@ -412,6 +412,11 @@ Err StructCurveEndPointStep::report(ADocument* doc) const {
                            new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
 }
 
+static XYZ inPlan(const GCurve& curve) {
+    const XYZ way = curve.getEnd(1) - curve.getEnd(0);
+    return {way.x, way.y, 0};
+}
+
 // Where the upright plane through the member meets the other one, or where their curves cross in their common plane.
 bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving,
                                         const XYZ& planeNormal, XYZ* point) const {
@@ -469,6 +474,17 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
                 *point = end;
                 return true;
             }
+        }
+    }
+    // The upright plane of a strut does not cross the beam above it, or only where one post carries both. Then the
+    // strut ends as far from that as before.
+    const XYZ reach = inPlan(*own);
+    if (line && !isAtEnd && !vecIsNull(reach)) {
+        if (!found && vecsAreParallel(reach, inPlan(*line)))
+            return !theirs->closestPoint(end, point);
+        if (found && vecAlmostEqual2d(nearest.point, own->getEnd(1 - m_end))) {
+            const XYZ way = vecLength(reach) / vecLength(inPlan(*line)) * (line->getEnd(1) - line->getEnd(0));
+            return !theirs->closestPoint(nearest.point + (vecDot(way, end - nearest.point) < 0 ? -way : way), point);
         }
     }
     if (!found)

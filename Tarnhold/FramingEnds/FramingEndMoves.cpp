@@ -385,6 +385,18 @@ private:
 
 }  // namespace
 
+// Whether the end leans against a beam in the same upright plane, as that of a knee brace does. Lines may lie askew
+// until both ends have followed; the frames are those of before, or the final ones.
+static bool isStrutAtEnd(const FamilyInstance& inst, int end) {
+    ElementId carrierId;
+    const bool isOnSide = inst.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
+    const auto* carrier = isOnSide ? inst.getDocument()->getElementAs<FamilyInstance>(carrierId) : nullptr;
+    if (!carrier || !carrier->getFamInstCurveDriver())
+        return false;
+    const XYZ own = inst.getTrf().getX(), theirs = carrier->getTrf().getX();
+    return !vecsAreParallel(own, theirs) && vecsAreParallel({own.x, own.y, 0}, {theirs.x, theirs.y, 0});
+}
+
 // ---- Where an end has to go ----------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move,
@@ -466,6 +478,8 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         if (DLLAccess_Trussel::getInstance().placesItself(inst) &&
             !vecsAreParallel({move.x, move.y, 0}, {chord.x, chord.y, 0}))
             doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
+        else if (isStrutAtEnd(*inst, 1 - end))  // it keeps its slope, and slides along what it leans against
+            CDUtil::moveCurve(inst, move);
         else {
             XYZ onwards;
             const bool isOtherToFollow =

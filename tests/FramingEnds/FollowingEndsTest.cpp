@@ -140,6 +140,30 @@ TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
     }
 }
 
+// Drawn as beams, like most knee braces: from a post to the beam that it carries.
+TEST_F(FollowingEndsTest, AStrutGoesWithItsPostAndTheBeamAboveIt) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance *first = drawColumn(post, {0, 0, 0}), *second = drawColumn(post, {20, 0, 0});
+    drawLine({0, 0, 8}, {20, 0, 8});
+    const FamilyInstance* strut = drawLine({0, 0, 5}, {3, 0, 8});
+    join();
+    const double volume = volumeOf(strut);
+    EXPECT_LT(volume, 0.5 * 3) << "it ends below the beam";
+    const auto expectHead = [&](const XYZ& at, const char* what) {
+        expectEnd(strut, 1, at, what);
+        EXPECT_NEAR(volumeOf(strut), volume, 0.1) << what;
+    };
+    const kvo::Set<ElementId> posts{first->getId(), second->getId()};
+    change([&] { EXPECT_EQ(transformElements(&project, posts, Trf::translation({0, 2, 0})), Err_Success); });
+    expectHead({3, 2, 8}, "both posts went aside");
+    move(second, {0, 15, 0});
+    expectHead({2.4, 3.8, 8}, "the beam lies askew");
+    move(second, {0, -15, 0});
+    expectHead({3, 2, 8}, "and straight again");
+    move(first, {-1, 0, 0});
+    expectHead({2, 2, 8}, "its post went along the beam");
+}
+
 TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     const ElementIdParameterValue below(ground->getId()), above(roof->getId());

@@ -378,6 +378,19 @@ Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other) {
     return curve;
 }
 
+bool isStrutOn(const Element* member, int end, const Element* other) {
+    const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
+    XYZ own, theirs;
+    if (member->getCategoryId() != OST_StructuralFraming || other->getCategoryId() != OST_StructuralFraming ||
+        driver->getTangAtControl(end, &own, true, false) ||
+        otherDriver->getTangAtPntProj(driver->getCurve()->getEnd(end), &theirs, true, nullptr))
+        return false;
+    const bool isSteeper = !vecsAreParallel(own, theirs);
+    own.z = theirs.z = 0.0;
+    return isSteeper && !vecUnit(&own) && !vecUnit(&theirs) &&
+           std::fabs(vecCross(own, theirs).z) <= std::sin(kTenthOfDegree);
+}
+
 int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point, double* param) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     const CurveDriver* otherDriver = other ? other->getCurveDriver() : nullptr;
@@ -399,7 +412,7 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     // on a column that leans towards it.
     double turn = standsItself ? 1.0 : vecCross(along, intoMember).z;
     if (std::fabs(turn) <= std::sin(kTenthOfDegree)) {
-        if (!isColumn && !isUpright)
+        if (!isColumn && !isUpright && !isStrutOn(member, end, other))
             return -1;
         turn = 1.0;
     }

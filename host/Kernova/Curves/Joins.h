@@ -45,6 +45,9 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
 int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point = nullptr,
                       double* param = nullptr);
 
+// Whether the end of a beam or brace leans against another one in the same upright plane, as that of a knee brace does.
+bool isStrutOn(const Element* member, int end, const Element* other);
+
 // The angle by which the other turns off from the member's outward direction, in (-pi, pi]: 0 straight on, positive to
 // the left. `isSquare` asks for a square cut: the corner is sharper than the limit in degrees, or there is none. The
 // other flags are false.
