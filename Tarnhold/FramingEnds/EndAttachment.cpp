@@ -3,6 +3,7 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingSteps.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
 #include "FramingEnds/LogicalEndJoins.h"
@@ -244,18 +245,40 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     return Err_Success;
 }
 
+namespace {
+
+// A free end goes up and down with its level, or with the next one that it has above or below it. A brace that lies
+// level stays so.
+Err measureFromLevel(FamilyInstance* brace, int end, FamInstStructuralAttachment* record) {
+    const ADocument* doc = brace->getDocument();
+    const auto* level = doc->getElementAs<Level>(record->getStoredLevelReference(end));
+    XYZ ends[2];
+    if (brace->getEnds(&ends[0], &ends[1]))
+        return Err_Success;
+    if (!level && !almostEqual(ends[0].z, ends[1].z))
+        return record->updateEndAttachmentDataForFreeEnd(brace, end, [](ElementId) { return false; });
+    if (!level)
+        level = doc->getElementAs<Level>(findRefLevel(*brace, ends[end].z));
+    if (!level)
+        return Err_Success;
+    record->setLevelReference(brace, end, level->getId(), true);
+    return record->setAttachmentDistance(brace, end, ends[end].z - level->getElevation(), true);
+}
+
+}  // namespace
+
 Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, int end) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     FamInstStructuralAttachment* record = attachmentDataPtrFW();
     if (!A_ASSERT(inst) || !A_ASSERT(record))
         return Err_Success;
     const auto letGo = [&] {
-        if (record->getAttachmentType(end) == Type::None)
-            return Err_Success;  // a free end keeps its level
-        record->setMeasuredType(inst, end, Type::None);
-        record->setLevelReference(inst, end, ElementId(), true);
-        record->setAttachmentDistance(inst, end, 0.0, true);
-        return Err_Success;
+        if (record->getAttachmentType(end) != Type::None) {
+            record->setMeasuredType(inst, end, Type::None);
+            record->setLevelReference(inst, end, ElementId(), true);
+            record->setAttachmentDistance(inst, end, 0.0, true);
+        }
+        return inst->getStructType() == StructuralType::Brace ? measureFromLevel(inst, end, record) : Err_Success;
     };
     if (!isStructJoinedAtEnd(inst, end, false))
         return letGo();

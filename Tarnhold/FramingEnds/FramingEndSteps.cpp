@@ -526,17 +526,31 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
 UpdateStructEndAttachmentType::UpdateStructEndAttachmentType(ElementId member, int end)
     : RegenStep(AtomType::StructEndAttachmentType, member, end), m_end(end) {}
 
+static bool isFreeEndOfBrace(const FamilyInstance& member, int end) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return driver && member.getStructType() == StructuralType::Brace &&
+           !driver->isStructJoinedAtEnd(&member, end, false);
+}
+
 Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* member = doc->getElementAs<FamilyInstance>(getElementId());
     if (!A_ASSERT(member))
         return Err_Success;
     if (parents) {
         parents->append(Atom(AtomType::CurveControl, member->getId(), m_end));
-        // On a wall it is measured from the level.
+        // On a wall, and where it is free, it is measured from the level.
         const StructCurveDriverBase* driver = member->getStructCurveDriverBase();
-        if (member->isCurveDrivenColumn() || (driver && driver->isAttachedToWall(member, m_end, nullptr)))
+        if (member->isCurveDrivenColumn() || isFreeEndOfBrace(*member, m_end) ||
+            (driver && driver->isAttachedToWall(member, m_end, nullptr)))
             parents->append(Atom(AtomType::Curve, member->getId()));
         return Err_Success;
+    }
+    if (isFreeEndOfBrace(*member, m_end)) {  // a level that has moved takes it along first
+        const ElementId level = member->getFamInstCurveDriver()->attachmentData().getStoredLevelReference(m_end);
+        if (level.isValid() && getRegeneratingAtoms().count(Atom(AtomType::DatumPlane, level))) {
+            setStepDidNothing();
+            return Err_Success;
+        }
     }
     StructCurveDriverBase* driver = member->getStructCurveDriverBaseForWrite();
     return A_ASSERT(driver) ? driver->updateDistanceRatioInformation(member, m_end) : Err_Success;

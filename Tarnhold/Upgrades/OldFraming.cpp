@@ -60,7 +60,7 @@ static const Upgrade kJoinToColumns("FixColumnToBeamJoin", 842, [](ADocument& do
     }
 });
 
-static const Upgrade kBraceEnds("UpgradeBracePositionInformation", 944, [](FamilyInstance& instance) {
+static void measureEndsOfBrace(FamilyInstance& instance) {
     FamInstCurveDriver* driver =
         instance.getStructType() == StructuralType::Brace ? instance.getFamInstCurveDriverForWrite() : nullptr;
     if (!driver)
@@ -68,7 +68,10 @@ static const Upgrade kBraceEnds("UpgradeBracePositionInformation", 944, [](Famil
     instance.preTouch();
     for (int end = 0; end < 2; ++end)
         driver->updateDistanceRatioInformation(&instance, end);
-});
+}
+static const Upgrade kBraceEnds("UpgradeBracePositionInformation", 944, measureEndsOfBrace);
+static const Upgrade kFreeBraces("tieBracesToLevels", ReleaseVersion::Release11, "8f0c6a52-3d1e-4b7c-9a64-2e5d71c0b3fa",
+                                 measureEndsOfBrace);
 
 // Ends that rest on a support and on no wall reach out over it.
 static const Upgrade kBeamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {

@@ -180,6 +180,27 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     expectEnd(brace, 1, {15, 0, 11}, "ground raised");
 }
 
+// Each end with the next level that it has on its side. One that lies level stays so.
+TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
+    const FamilyInstance *brace = drawLine({0, 0, 1}, {15, 0, 8}, StructuralType::Brace),
+                         *level = drawLine({0, 5, 7}, {15, 5, 7}, StructuralType::Brace);
+    change([&] { roof->setElevation_(9); });
+    expectEnd(brace, 0, {0, 0, 1}, "roof raised");
+    expectEnd(brace, 1, {15, 0, 9}, "roof raised");
+    expectEnd(level, 0, {0, 5, 8}, "roof raised");
+    expectEnd(level, 1, {15, 5, 8}, "roof raised");
+    move(brace, {0, 0, 2});
+    expectEnd(brace, 1, {15, 0, 11}, "moved by itself");
+    const Owner<ADocument> opened = reopen();
+    World::changeIn(opened.get(), [&] { opened->getElementAs<Level>(ground->getId())->setElevation_(0.5); });
+    expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 0, {0, 0, 3.5}, "opened, and the ground raised");
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {brace->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+        roof->setElevation_(10);
+    });
+    expectEnd(brace, 1, {15, 1, 12}, "moved aside while the roof was raised");
+}
+
 TEST_F(FollowingEndsTest, AnUprightBraceStandsStill) {
     drawLine({0, 0, 8}, {5, 0, 8});
     drawLine({0, 0, 8}, {0, 5, 8});
