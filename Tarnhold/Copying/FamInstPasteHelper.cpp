@@ -53,7 +53,8 @@ bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, Res
         *message = ResourceId("IDS_CANT_COPY_MULLIONS", 190);
         return false;
     }
-    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver(); driver && driver->isFree()) {
+    if (const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver();
+        driver && driver->isFree() && !driver->hasLostFace()) {
         *message = ResourceId("String_Family_CantCopyFaceHostedMonitoringElements", 6011);
         return false;
     }

@@ -19,6 +19,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -209,8 +210,15 @@ const SketchPlane* FamilyInstanceMoveHelper::getLoosePlane() const {
     return isLoose && !plane->getSketchId_().isValid() ? plane : nullptr;
 }
 
+bool FamilyInstanceMoveHelper::isLoose() const {
+    const PointOnFaceDriver* driver = m_instance->getPointOnFaceDriver();
+    return driver ? driver->hasLostFace() : getLoosePlane() != nullptr;
+}
+
 // The instance gets a plane of its own, as others may stand on the old one.
 void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
+    if (m_instance->getPointOnFaceDriver() && isLoose())
+        m_instance->getPointOnFaceDriverForWrite()->transformFree(trf);
     const SketchPlane* plane = getLoosePlane();
     if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())))
         return;

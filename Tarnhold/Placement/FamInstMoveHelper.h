@@ -77,6 +77,7 @@ private:
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
     const SketchPlane* getLoosePlane() const;
+    bool isLoose() const;  // on such a plane, or on what was a round face
     void takeLoosePlaneAlong(const Trf& trf);
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason

@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -158,6 +159,8 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
     if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isTurnedOver(args) && followed.isHostMoved()) ||
         followed.isDrawnOnMoved())
         return true;
+    if (!isMirror && followed.isLifted(LevelTie::getLevelId(m_instance)))
+        followed.keepInPlan();
     if (m_instance->getPointOnFaceDriver())
         return !isMirror && followed.isFaceMoved();
     if (!isMirror) {

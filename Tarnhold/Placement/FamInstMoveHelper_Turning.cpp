@@ -222,7 +222,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
         }
         return genericTrfImpl(turn, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
     }
-    if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached())
+    if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached() && !isLoose())
         m_instance->getInstanceOrigin(&centre);
     const Trf turn = makeTurn(centre, direction, angle);
     const bool isTurned = m_instance->getCurveDriver() ? turnCurve(direction, turn)
@@ -320,7 +320,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             angle = inPlan;
             isAccepted = true;
         }
-    if (!isAccepted && getLoosePlane()) {
+    if (!isAccepted && isLoose()) {
         detachAndTransform(makeTurn(centre, axis, angle));
         touchPlace();
         m_instance->dropHandlePositions();
@@ -469,7 +469,7 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
     const ElementId view = m_instance->getOwnerDBViewId();
     const bool isCarried = (view.isValid() && ids.contains(view)) ||
                            (m_instance->isWorkPlaneBasedInst() && ids.contains(m_instance->getWorkPlaneRefId()));
-    if (!turnsAllAxes() && !isCarried && !getLoosePlane() && vecsAreParallelExact(axis, own) != 1)
+    if (!turnsAllAxes() && !isCarried && !isLoose() && vecsAreParallelExact(axis, own) != 1)
         return false;
     m_instance->clearPosRelToGrid(false, nullptr);
     m_instance->makeRefPnt();

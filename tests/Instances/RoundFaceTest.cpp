@@ -6,7 +6,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -26,15 +25,13 @@ struct RoundFaceTest : FurnishedProject {
     }
 };
 
-TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysWhereItIsAndTheUserIsTold) {
+TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
     ASSERT_TRUE(lamp && lamp->getPointOnFaceDriver());
     const XYZ at = lamp->getTrf().getOrigin();
     EXPECT_EQ(change([&] { doc.deleteElementAndChildren(wall->getId()); }), Err_Success);
     expectAt(lamp, at);
-    EXPECT_NE(change([&] { move(lamp, {1, 0, 0}); }), Err_Success);
-    EXPECT_STREQ(doc.getFailures()->getRefusal().c_str(),
-                 "The element can't move because the face it was placed on is gone.");
-    expectAt(lamp, at);
+    EXPECT_EQ(change([&] { move(lamp, {1, 0, 0}); }), Err_Success);
+    expectAt(lamp, at + XYZ(1, 0, 0));
 }
 
 // Its group alone may turn the lamp over.

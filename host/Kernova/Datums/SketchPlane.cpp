@@ -3,6 +3,7 @@
 
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlaneIndex.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/Instance.h"
@@ -71,7 +72,19 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const auto* plane = static_cast<const SketchPlane*>(getElement());
+        if (args->moveVector && plane->planeRefCanMoveAlongNorm_() && isLiftedByStorey(*plane, moved))
+            args->moveVector[2] = 0.0;
         return plane->getMotion(moved, *args) != SketchPlane::Motion::OfItsOwn;
+    }
+
+private:
+    // A ledge that hangs in the air has a plane of its own, and goes up with its level.
+    static bool isLiftedByStorey(const SketchPlane& plane, const MovePickPredicate& moved) {
+        const ADocument* doc = plane.getDocument();
+        return std::ranges::any_of(ElemDepFunctions::getChildren(doc, plane.getId()), [&](ElementId id) {
+            const ElementId level = LevelTie::getLevelId(doc->getElement(id));
+            return level.isValid() && moved.isMoved(level);
+        });
     }
 };
 

@@ -172,9 +172,19 @@ bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<El
     if (!m_ref.getElementId().isValid() || !isDeleted(m_ref.getElementId()))
         return false;
     owner->preTouch();
-    m_ref = GeomRef();
-    setIsFrozen(true, FrozenReason::FaceGone);
+    loseFace();
     return true;
+}
+
+void PointOnFaceDriver::loseFace() {
+    m_ref = GeomRef();
+    m_free = m_type == PointOnFaceDriverType::Placed;
+    setIsFrozen(!m_free, m_free ? FrozenReason::None : FrozenReason::FaceGone);
+}
+
+void PointOnFaceDriver::transformFree(const Trf& trf) {
+    m_dir = trf.mapVector(m_frame.getX());
+    m_frame = makeFrame(trf.mapPoint(m_frame.getOrigin()), trf.mapVector(m_frame.getZ()), m_dir, m_dir);
 }
 
 void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf) {

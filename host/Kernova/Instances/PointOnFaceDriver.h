@@ -1,6 +1,6 @@
 // Holds an instance on a face, by the face's reference and the surface parameters of a point on it.
-// Its frame: Z is the outward normal, X the given direction laid into the face, Y = Z x X. When the face is gone, the
-// driver is frozen and keeps its last frame.
+// Its frame: Z is the outward normal, X the given direction laid into the face, Y = Z x X. When the element with the
+// face is gone, the driver keeps its last frame, and is free from then on; copies from links are frozen.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
@@ -51,6 +51,8 @@ public:
 
     const GeomRef& getGeomRef() const { return m_ref; }
     bool isFree() const { return m_free; }
+    bool hasLostFace() const { return m_free && m_type == PointOnFaceDriverType::Placed; }
+    void transformFree(const Trf& trf);  // one that is free
     bool isFrozen() const { return m_frozen; }
     void setIsFrozen(bool frozen, int reason);
     int getFrozenReason() const { return m_frozenReason; }
@@ -64,6 +66,8 @@ public:
     bool updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted, const ADocument* doc);
     // In older documents only what is on no face had a frame.
     void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
+    // And it was frozen when that was gone.
+    void upgradeToHangFreely() { loseFace(); }
     // Older ones did not turn with their face.
     void upgradeToTurnWithFace(const ControlledDocAccess& doc);
     void dump(ADumpContext& out) const override;
@@ -71,6 +75,7 @@ public:
 private:
     Err computeFrame(const ControlledConstDocAccess& doc, Trf* frame, double* turn = nullptr) const;
     Err takeFrame(const ControlledConstDocAccess& doc);
+    void loseFace();
 
     GeomRef m_ref;
     double m_u = 0.0;

@@ -1,0 +1,103 @@
+#include "Placement/HangingInstances.h"
+
+#include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+namespace {
+
+bool isLoose(const Element* element) {
+    const auto* plane = asKindOf<const SketchPlane>(element);
+    return plane && !plane->isPlaceholder() && !plane->getRefElemId_().isValid() && !plane->getSketchId_().isValid();
+}
+
+}  // namespace
+
+bool hangsInAir(const FamilyInstance& instance) {
+    if (instance.isInAFamily() || instance.isTransient() || instance.isPlaceholder() ||
+        instance.isElementViewSpecific() || instance.getSuperInstanceId().isValid())
+        return false;
+    if (const PointOnFaceDriver* driver = instance.getPointOnFaceDriver())
+        return driver->hasLostFace();
+    const bool isAlongLine = asKindOf<const CurveBasedFamInstCurveDriver>(instance.getGenFamInstCurveDriver());
+    if (!isAlongLine && !instance.isWorkPlaneBasedInst())
+        return false;
+    return isLoose(instance.getDocument()->getElement(isAlongLine ? instance.getAssocSketchPlaneId()
+                                                                  : instance.getFreeFamilyHostId()));
+}
+
+// ---- The storey ---------------------------------------------------------------------------------------------------
+
+// In lists the instance names the level that it was given.
+class HangingLevelTie : public LevelTie {
+    A_CLASS(HangingLevelTie)
+public:
+    HangingLevelTie() : LevelTie(Finds::NextBelow) {}
+    Err raise(Element* element, double way) const override {
+        return hangsInAir(*static_cast<FamilyInstance*>(element)) ? LevelTie::raise(element, way) : Err_Success;
+    }
+    void listAllParams_(Arr<ElementId>*) const override {}
+    Owner<ParameterValue> getParameterValue_(ElementId) const override { return nullptr; }
+    Err getParameterValueAtoms_(ElementId, Arr<Atom>*) const override { return Err_NotFound; }
+
+protected:
+    // The line of a ledge stays in its plane when that is lifted off it.
+    bool findFoot(const Element& element, double* height) const override {
+        Outline box;
+        if (!element.getBBox(&box))
+            return false;
+        *height = box.getMin().z;
+        return true;
+    }
+};
+A_CLASS_DEF(HangingLevelTie, LevelTie, A_CREATE)
+A_FIELDS(HangingLevelTie, 1)
+
+namespace {
+
+void updateTie(FamilyInstance* instance) {
+    const auto* tie = instance->getCells().getUniqueCell<LevelTie>();
+    const bool hangs = hangsInAir(*instance);
+    if (hangs == (tie != nullptr))
+        return;
+    if (hangs)
+        instance->addCell(new HangingLevelTie);
+    else
+        instance->removeCell(tie);
+    instance->markAtomTouched(AtomType::Finish);
+}
+
+// Those that were placed or moved, and those whose plane has lost its wall.
+void updateTies(ADocument* doc) {
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        Element* element = doc->getElement(id);
+        if (auto* instance = asKindOf<FamilyInstance>(element))
+            updateTie(instance);
+        else if (isLoose(element))
+            for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
+                if (auto* onPlane = doc->getElementAs<FamilyInstance>(child))
+                    updateTie(onPlane);
+    }
+}
+const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);
+
+const Upgrade kFormerFiles("tieHangingInstancesToLevels", ReleaseVersion::Release11,
+                           "83f0b6d2-1c57-4e9a-a6f4-0d92e7b15c38", [](FamilyInstance& instance) {
+                               const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+                               if (driver && driver->isFrozen() && driver->getFrozenReason() == FrozenReason::FaceGone)
+                                   instance.getPointOnFaceDriverForWrite()->upgradeToHangFreely();
+                               updateTie(&instance);
+                           });
+
+}  // namespace
