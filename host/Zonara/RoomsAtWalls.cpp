@@ -2,7 +2,10 @@
 // where the wall goes.
 #define A_SOURCE "Zonara\\RoomsAtWalls"
 #include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -25,31 +28,72 @@ namespace {
 
 constexpr double kNear = 0.01;
 constexpr FailureDefinitionId kKeepsOutline{"C2E7B8A4-5D10-4F6B-9A37-61D4E0F2B9C5"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kKeepsOutline, FailureSeverity::Warning, {"String_Zonara_KeepsOutline", 60606}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kOtherWalls{"7A1D5E93-0C64-4B28-8EF1-39B6D2C7A054"};
+const RegisterFailureDefinition kDefinitions[] = {
+    FailureDefinition::createFailureDefinition(kKeepsOutline, FailureSeverity::Warning,
+                                               {"String_Zonara_KeepsOutline", 60606}, A_SOURCE, __LINE__),
+    FailureDefinition::createFailureDefinition(kOtherWalls, FailureSeverity::Warning,
+                                               {"String_Zonara_OtherWalls", 60616}, A_SOURCE, __LINE__),
+};
+
+void tell(ADocument* doc, const FailureDefinitionId& what, const RoomElem& room) {
+    Owner<FailureMessage> warning(new FailureMessage(what));
+    warning->setRefsToShow(room.getId());
+    doc->postFailure(std::move(warning));
+}
 
 XYZ getLeft(const GLine& line) { return vecCross({0.0, 0.0, 1.0}, line.getDirection()); }
 // To the left of the line.
 double getDistance(const GLine& line, const XYZ& point) { return vecDot(point - line.getOrigin(), getLeft(line)); }
 
+// Whether a room ends there at a wall with this line and width.
+bool liesAlong(const GLine& edge, const GLine& wall, double width) {
+    const double distance = getDistance(wall, edge.getEnd(0));
+    if (std::abs(distance) > width / 2 + kNear || std::abs(getDistance(wall, edge.getEnd(1)) - distance) > kNear)
+        return false;
+    const auto getParam = [&](const XYZ& point) { return vecDot(point - wall.getEnd(0), wall.getDirection()); };
+    const auto [start, end] = std::minmax({getParam(edge.getEnd(0)), getParam(edge.getEnd(1))});
+    return std::min(end, wall.approxLength()) - std::max(start, 0.0) >= edge.approxLength() / 2;
+}
+bool liesAlong(const GArc& edge, const GArc& wall, double width) {
+    const XYZ away = edge.getCenter() - wall.getCenter();
+    XYZ middle, foot;
+    edge.evaluate(0.5, true, &middle);
+    middle.z = wall.getCenter().z;
+    bool isOnWall = false;
+    return std::hypot(away.x, away.y) < kNear && std::abs(edge.getRadius() - wall.getRadius()) <= width / 2 + kNear &&
+           !wall.projectPoint(middle, &foot, nullptr, false, &isOnWall) && isOnWall;
+}
+bool liesAlong(const GCurve& edge, const GCurve& wall, double width) {
+    if (const auto* line = asKindOf<GLine>(&wall))
+        return asKindOf<GLine>(&edge) && liesAlong(static_cast<const GLine&>(edge), *line, width);
+    const auto* arc = asKindOf<GArc>(&wall);
+    return arc && asKindOf<GArc>(&edge) && liesAlong(static_cast<const GArc&>(edge), *arc, width);
+}
+
 struct MovedWall {
-    GLine from, to;  // in the same sense
-    double width, newWidth;
-    double heights[2];
+    Owner<GCurve> from, to;  // of the same kind, lines in the same sense
+    double width = 0.0, newWidth = 0.0;
+    double heights[2] = {0.0, 0.0};
     ElementId optionId;
 
-    // Where the edge of a room goes with the wall. None for one that did not lie along it.
-    std::optional<GLine> takeAlong(const GLine& edge) const {
-        const double distance = getDistance(from, edge.getEnd(0)), length = edge.approxLength();
-        if (std::abs(distance) > width / 2 + kNear || std::abs(getDistance(from, edge.getEnd(1)) - distance) > kNear)
-            return std::nullopt;
-        const auto getParam = [&](const XYZ& point) { return vecDot(point - from.getEnd(0), from.getDirection()); };
-        const auto [start, end] = std::minmax({getParam(edge.getEnd(0)), getParam(edge.getEnd(1))});
-        if (std::min(end, from.approxLength()) - std::max(start, 0.0) < length / 2)
-            return std::nullopt;
-        XYZ origin = to.getOrigin() + distance * newWidth / width * getLeft(to);
-        origin.z = edge.getEnd(0).z;
-        return GLine::unbounded(origin, to.getDirection());
+    // Where the edge of a room goes with the wall, without ends. Null for one that did not lie along it.
+    Owner<GCurve> takeAlong(const GCurve& edge) const {
+        if (!liesAlong(edge, *from, width))
+            return nullptr;
+        if (const auto* line = asKindOf<GLine>(to.get())) {
+            const double distance = getDistance(static_cast<const GLine&>(*from), edge.getEnd(0));
+            XYZ origin = line->getOrigin() + distance * newWidth / width * getLeft(*line);
+            origin.z = edge.getEnd(0).z;
+            return Owner<GCurve>(GLine::unbounded(origin, line->getDirection()).copy().release());
+        }
+        const auto &before = static_cast<const GArc&>(*from), &now = static_cast<const GArc&>(*to);
+        Owner<GArc> moved = static_cast<const GArc&>(edge).copy();
+        moved->setRadius(now.getRadius() + (moved->getRadius() - before.getRadius()) * newWidth / width);
+        XYZ way = now.getCenter() - before.getCenter();
+        way.z = 0.0;
+        moved->move(way);
+        return Owner<GCurve>(moved.release());
     }
 };
 
@@ -64,31 +108,44 @@ double getFormerWidth(const ADocument& doc, const FormerElements& former, Elemen
     return getWidthOfType(changed != former.end() && changed->second ? changed->second : doc.getElement(typeId));
 }
 
+// Lines come into the same sense.
+bool isAside(const GCurve& from, GCurve* to) {
+    if (const auto* line = asKindOf<GLine>(&from)) {
+        auto* other = static_cast<GLine*>(to);
+        if (vecDot(line->getDirection(), other->getDirection()) < 0.0)
+            other->flip();
+        return std::abs(getDistance(*line, other->getEnd(0))) > kVecTolerance ||
+               std::abs(getDistance(*line, other->getEnd(1))) > kVecTolerance;
+    }
+    const auto *arc = asKindOf<GArc>(&from), *other = asKindOf<GArc>(to);
+    const XYZ away = arc && other ? other->getCenter() - arc->getCenter() : XYZ();
+    return arc && other &&
+           (std::hypot(away.x, away.y) > kVecTolerance ||
+            std::abs(arc->getRadius() - other->getRadius()) > kVecTolerance);
+}
+
 std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& former, const Element* formerWall,
                                     const Element* wall) {
     const auto *before = asKindOf<VWall>(formerWall), *now = asKindOf<VWall>(wall);
-    const auto* from = before ? asKindOf<GLine>(before->getCurve()) : nullptr;
-    const auto* to = now ? asKindOf<GLine>(now->getCurve()) : nullptr;
+    const GCurve *from = before ? before->getCurve() : nullptr, *to = now ? now->getCurve() : nullptr;
     MovedWall moved;
-    if (!from || !to || now->getZSpan(moved.heights))
+    if (!from || !to || from->curveType() != to->curveType() || now->getZSpan(moved.heights))
         return std::nullopt;
-    moved.from = *from;
-    moved.to = *to;
-    if (vecDot(from->getDirection(), to->getDirection()) < 0.0)
-        moved.to.flip();
+    moved.from = from->copy();
+    moved.to = to->copy();
     moved.width = getFormerWidth(doc, former, before->getTypeId());
     moved.newWidth = getWidthOfType(doc.getElement(now->getTypeId()));
     moved.optionId = now->getDesignOptionId();
-    const bool isAside = std::abs(getDistance(*from, to->getEnd(0))) > kVecTolerance ||
-                         std::abs(getDistance(*from, to->getEnd(1))) > kVecTolerance;
-    return moved.width > 0.0 && (isAside || moved.width != moved.newWidth) ? std::optional(moved) : std::nullopt;
+    return moved.width > 0.0 && (isAside(*from, moved.to.get()) || moved.width != moved.newWidth)
+               ? std::optional(std::move(moved))
+               : std::nullopt;
 }
 
 std::vector<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& former) {
     std::vector<MovedWall> walls;
     const auto look = [&](const Element* before, const Element* now) {
-        if (const std::optional<MovedWall> moved = findMotion(doc, former, before, now))
-            walls.push_back(*moved);
+        if (std::optional<MovedWall> moved = findMotion(doc, former, before, now))
+            walls.push_back(std::move(*moved));
     };
     bool isAnyTypeThicker = false;
     for (const auto& [id, before] : former) {
@@ -113,50 +170,79 @@ std::optional<XYZ> findCorner(const GLine& before, const GLine& after, const XYZ
     return old - getDistance(before, old) * getLeft(before);
 }
 
-// Null when the room would lose a side, or when a curved one had to follow.
-Owner<CurveLoop> makeOutline(const CurveLoop& outline, const std::vector<std::optional<GLine>>& moved) {
+std::optional<XYZ> findCorner(const GCurve& before, const GCurve& after, const XYZ& old) {
+    const auto *first = asKindOf<GLine>(&before), *second = asKindOf<GLine>(&after);
+    if (first && second)
+        return findCorner(*first, *second, old);
+    XYZ corner, onBefore;
+    if (intersectCurvesNearPnt(before, after, old, false, false, &corner))
+        return corner;
+    // One goes on where the other ends.
+    if (after.projectPoint(old, &corner) || before.projectPoint(corner, &onBefore) || vecDist(corner, onBefore) > kNear)
+        return std::nullopt;
+    return corner;
+}
+
+// False when the curve would get no length, or run the other way.
+bool setEnds(GCurve* curve, const XYZ& start, const XYZ& end) {
+    if (auto* line = asKindOf<GLine>(curve)) {
+        const bool isThere = vecDot(end - start, line->getDirection()) >= kNear;
+        if (isThere)
+            line->setEnds(start, end);
+        return isThere;
+    }
+    double from = 0.0, to = 0.0, period = 0.0, params[2];
+    if (curve->getEndParams(params) || curve->projectPoint(start, nullptr, &from) ||
+        curve->projectPoint(end, nullptr, &to))
+        return false;
+    if (curve->isParamCyclic(&period)) {  // nearest to where it ended before
+        from += period * std::round((params[0] - from) / period);
+        to += period * std::round((params[1] - to) / period);
+    }
+    return from < to && curve->boundCurve(from, to) == Err_Success;
+}
+
+// Null when the room would lose a side. Where nothing has moved there is none among the moved edges.
+Owner<CurveLoop> makeOutline(const CurveLoop& outline, const OwnerArr<GCurve>& moved) {
     const int count = outline.getNumCurves();
+    const auto getCurve = [&](int i) -> const GCurve& { return moved[i] ? *moved[i] : *outline.getCurve(i); };
     std::vector<XYZ> starts(count);
     for (int i = 0; i < count; ++i) {
         const int before = (i + count - 1) % count;
         starts[i] = outline.getCurve(i)->getEnd(0);
         if (!moved[i] && !moved[before])
             continue;
-        const auto *own = asKindOf<GLine>(outline.getCurve(i)), *last = asKindOf<GLine>(outline.getCurve(before));
-        const std::optional<XYZ> corner =
-            own && last ? findCorner(moved[before].value_or(*last), moved[i].value_or(*own), starts[i]) : std::nullopt;
+        const std::optional<XYZ> corner = findCorner(getCurve(before), getCurve(i), starts[i]);
         if (!corner)
             return nullptr;
         starts[i] = *corner;
     }
-    Owner<CurveLoop> result = outline.copy();
+    Owner<CurveLoop> result(new CurveLoop);
     for (int i = 0; i < count; ++i) {
-        auto* line = asKindOf<GLine>(result->getCurve(i));
-        const XYZ& end = starts[(i + 1) % count];
-        if (!line)
-            continue;
-        if (vecDot(end - starts[i], line->getDirection()) < kNear)
+        const bool isLine = asKindOf<GLine>(outline.getCurve(i));
+        Owner<GCurve> edge = isLine ? outline.getCurve(i)->copy() : getCurve(i).copy();
+        const int next = (i + 1) % count;
+        if ((moved[i] || moved[next] || moved[(i + count - 1) % count]) &&
+            !setEnds(edge.get(), starts[i], starts[next]))
             return nullptr;
-        line->setEnds(starts[i], end);
+        result->append(std::move(edge));
     }
     return result;
 }
 
+// Rooms of a group are alike in all its places, and only follow its own walls.
 void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>& walls) {
-    std::vector<std::optional<GLine>> moved;
-    for (const GCurve* curve : room->getOutline()) {
-        moved.emplace_back();
-        for (const MovedWall* wall : walls)
-            if (const auto* edge = asKindOf<GLine>(curve); edge && !moved.back())
-                moved.back() = wall->takeAlong(*edge);
+    OwnerArr<GCurve> moved;
+    bool isAnyMoved = false;
+    for (const GCurve* edge : room->getOutline()) {
+        Owner<GCurve> along;
+        for (size_t i = 0; i < walls.size() && !along; ++i)
+            along = walls[i]->takeAlong(*edge);
+        isAnyMoved |= bool(along);
+        moved.append(std::move(along));
     }
-    if (std::ranges::none_of(moved, [](const auto& edge) { return edge.has_value(); }))
-        return;
-    if (room->setOutline(makeOutline(room->getOutline(), moved)))
-        return;
-    Owner<FailureMessage> warning(new FailureMessage(kKeepsOutline));
-    warning->setRefsToShow(room->getId());
-    doc->postFailure(std::move(warning));
+    if (isAnyMoved && (isHeldByGroup(*room) || !room->setOutline(makeOutline(room->getOutline(), moved))))
+        tell(doc, kKeepsOutline, *room);
 }
 
 // Rooms that were drawn or moved in the same change lie where they shall.
@@ -166,26 +252,97 @@ bool isLaidAnew(const RoomElem& room, const FormerElements& former) {
            (!changed->second || !room.hasOutlineOf(static_cast<const RoomElem&>(*changed->second)));
 }
 
+bool mayBound(const RoomElem& room, const double (&heights)[2], ElementId optionId) {
+    return room.getBase() < heights[1] - kNear && room.getBase() + room.getHeight() > heights[0] + kNear &&
+           (optionId.getInt() < 0 || optionId == room.getDesignOptionId());
+}
+
+Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double width) {
+    Outline box;
+    wall.addToBBox(&box);
+    box.addMargin_(width);
+    return RoomIndex::findRoomsNear(doc, box);
+}
+
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const std::vector<MovedWall> walls = findMovedWalls(*doc, former);
     kvo::Map<ElementId, std::vector<const MovedWall*>> rooms;
-    for (const MovedWall& wall : walls) {
-        Outline box;
-        for (const int end : {0, 1})
-            box.addPoint(wall.from.getEnd(end));
-        box.addMargin_(wall.width);
-        for (const RoomElem* room : RoomIndex::findRoomsNear(doc, box))
-            if (!isLaidAnew(*room, former) && room->getBase() < wall.heights[1] - kNear &&
-                room->getBase() + room->getHeight() > wall.heights[0] + kNear &&
-                (wall.optionId.getInt() < 0 || wall.optionId == room->getDesignOptionId()) && !isHeldByGroup(*room))
+    for (const MovedWall& wall : walls)
+        for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
+            if (!isLaidAnew(*room, former) && mayBound(*room, wall.heights, wall.optionId))
                 rooms[room->getId()].push_back(&wall);
-    }
     for (const auto& [id, around] : rooms)
         follow(doc, doc->getElementAs<RoomElem>(id), around);
 }
 
 // Walls move others: those of a row follow its first one.
 const RegisterSettledCheck kFollowWalls(followWalls, RegisterSettledCheck::Changes::AlsoMembers);
+
+// ---- Walls that come and go ---------------------------------------------------------------------------------------
+
+// Also of one that is gone. False when its level is, too.
+bool getHeights(const ADocument& doc, const VWall& wall, double (&heights)[2]) {
+    const auto* level = doc.getElementAs<Level>(wall.getBaseLevelId());
+    if (!level)
+        return false;
+    heights[0] = 0.0;
+    wall.getHeightAboveLevel(&heights[0]);  // says nothing of one that stands on it
+    heights[0] += level->getElevation();
+    heights[1] = heights[0] + wall.getHeight();
+    return true;
+}
+
+bool isAtAnyWall(const RoomElem& room, const GCurve& edge) {
+    const ADocument& doc = *room.getDocument();
+    for (ElemIter it(doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* wall = static_cast<const VWall*>(it.getElement());
+        double heights[2];
+        if (wall->getCurve() && liesAlong(edge, *wall->getCurve(), wall->getWidth()) &&
+            getHeights(doc, *wall, heights) && mayBound(room, heights, wall->getDesignOptionId()))
+            return true;
+    }
+    return false;
+}
+
+// From one side to another: what ends within a room divides nothing.
+bool isDividedBy(const RoomElem& room, const GCurve& wall) {
+    constexpr int kSteps = 50;
+    const auto isInside = [&](int step) {
+        XYZ point;
+        wall.evaluate(double(step) / kSteps, true, &point);
+        return room.contains({point.x, point.y, room.getBase()});
+    };
+    int inside = 0;
+    for (int step = 1; step < kSteps; ++step)
+        inside += isInside(step);
+    return inside > 1 && !isInside(0) && !isInside(kSteps);
+}
+
+// The rooms stay as they are: only who draws them knows which of them become one, or two.
+void tellOfOtherWalls(ADocument* doc) {
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    kvo::Set<ElementId> told;
+    for (const auto& [id, before] : former) {
+        const auto *gone = doc->getElement(id) ? nullptr : asKindOf<VWall>(before),
+                   *drawn = before ? nullptr : doc->getElementAs<VWall>(id), *wall = gone ? gone : drawn;
+        double heights[2];
+        if (!wall || !wall->getCurve() || wall->isInAFamily() || !getHeights(*doc, *wall, heights))
+            continue;
+        const double width = gone ? getFormerWidth(*doc, former, gone->getTypeId()) : drawn->getWidth();
+        for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width)) {
+            const auto hasLost = [&](const GCurve* edge) {
+                return liesAlong(*edge, *wall->getCurve(), width) && !isAtAnyWall(*room, *edge);
+            };
+            if (told.count(room->getId()) || isLaidAnew(*room, former) ||
+                !mayBound(*room, heights, wall->getDesignOptionId()) ||
+                !(gone ? std::ranges::any_of(room->getOutline(), hasLost) : isDividedBy(*room, *wall->getCurve())))
+                continue;
+            told.insert(room->getId());
+            tell(doc, kOtherWalls, *room);
+        }
+    }
+}
+const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -125,4 +126,64 @@ TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
         << doc.getFailures()->getShown()[0].text;
     EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{right->getId()});
     expectWidths(13.5, 6.5);
+}
+
+TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
+    const auto expectTold = [&](const kvo::Set<ElementId>& rooms, auto work) {
+        doc.getFailures()->clearShown();
+        change(work);
+        kvo::Set<ElementId> told;
+        for (const ShownFailure& shown : doc.getFailures()->getShown())
+            told.insert(shown.elements.begin(), shown.elements.end());
+        EXPECT_EQ(told, rooms);
+    };
+    const ElementId layers = between->getTypeId();
+    VWall* screen = nullptr;
+    expectTold({left->getId()}, [&] { addWall({0, 4, 0}, {5, 4, 0}, layers); });
+    expectTold({}, [&] { screen = addWall({5, 4, 0}, {8, 4, 0}, layers); });  // ends within the room
+    expectTold({}, [&] { doc.deleteElementAndChildren(screen->getId()); });
+    expectTold({left->getId(), right->getId()}, [&] { doc.deleteElementAndChildren(between->getId()); });
+    expectTold({}, [&] {
+        doc.deleteElementAndChildren(walls[0]->getId());
+        addWall({0, 0, 0}, {12, 0, 0}, layers);
+    });
+}
+
+TEST_F(RoomsAtWallsTest, ARoomOfAFlatKeepsItsOutlineWhenOtherWallsMove) {
+    change([&] { ElementGroup::create(&doc, {left->getId(), right->getId()}, "Flat"); });
+    doc.getFailures()->clearShown();
+    change([&] { move(between, {2, 0, 0}); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+    expectWidths(4.5, 6.5);
+}
+
+// Half a tower, 10 wide within its round wall.
+TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
+    VWall *round = nullptr, *straight = nullptr;
+    RoomElem* room = nullptr;
+    const XYZ centre(30, 20, 0);
+    const auto makeArc = [](const XYZ& at, double radius) { return GArc(at, {1, 0, 0}, {0, 1, 0}, radius, 0, M_PI); };
+    change([&] {
+        const ElementId layers = between->getTypeId();
+        round = makeNewWall(WallClass::Basic, &doc, makeArc(centre, 5.25), layers, floor->getId(), 3);
+        straight = addWall(centre - XYZ(5.25, 0.25, 0), centre + XYZ(5.25, -0.25, 0), layers);
+        Owner<CurveLoop> outline(new CurveLoop);
+        outline->append(Owner<GCurve>(makeArc(centre, 5).copy().release()));
+        outline->append(Owner<GCurve>(new GLine(centre - XYZ(5, 0, 0), centre + XYZ(5, 0, 0))));
+        room = RoomElem::create(&doc, std::move(outline), 3);
+    });
+    ASSERT_TRUE(room);
+    const auto expectArea = [&](double area, const char* what) { EXPECT_NEAR(areaOf(room), area, 1e-3) << what; };
+    expectArea(12.5 * M_PI, "drawn");
+    change([&] {
+        round->getCurveDriverForWrite()->setCurve(round, Owner<GCurve>(makeArc(centre, 6.25).copy().release()), true,
+                                                  true);
+    });
+    expectArea(18 * M_PI, "larger");
+    change([&] { move(straight, {0, -1, 0}); });
+    const double below = std::asin(1 / 6.0);
+    expectArea(18 * M_PI + 36 * below + std::sqrt(35.0), "reaches below its centre");
+    change([&] { transformElements(&doc, {round->getId(), straight->getId()}, Trf::translation({3, 4, 0})); });
+    expectArea(18 * M_PI + 36 * below + std::sqrt(35.0), "moved");
+    EXPECT_TRUE(room->contains({33, 29.9, 1}));
 }
