@@ -11,6 +11,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/Presence.h"
@@ -261,6 +262,20 @@ TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
     EXPECT_EQ(list->getListedIds().size(), 3);
     change([&] { showOption(doc.getElementAs<DBView>(list->getId()), few->getId()); });
     EXPECT_EQ(list->getListedIds().size(), 1);
+}
+
+TEST_F(ScheduleTest, ListsWhatWasPastedInTheSamePlace) {
+    const ElementId id = place(chair, {12, 4, 0})->getId();
+    ScheduleSchema furniture("Furniture");
+    furniture.setCategoryId(OST_Furniture);
+    furniture.addField(&doc, FURNITURE_WIDTH);
+    const DBViewSchedule* list = schedule(furniture);
+    changeAndBack(
+        [&] {
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, {id}), Err_Success);
+            EXPECT_EQ(pasteFromClipboard(&doc, nullptr), Err_Success);
+        },
+        [&](const ADocument& in, bool isThere) { EXPECT_EQ(rowsOf(in, list).size(), 1 + isThere); });
 }
 
 TEST_F(ScheduleTest, ShowsWhatAValueRefersToByItsName) {

@@ -10,6 +10,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
@@ -364,7 +365,9 @@ Err Paste::tellCopies() const {
         args.m_isComputed = m_computed.count(id);
         if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(m_destination, m_copies, m_copies, &args))
             return err;
-        if (!args.m_isComputed)
+        if (args.m_isComputed)
+            copy->markAtomTouched(AtomType::Finish);  // schedules list it
+        else
             addDetermStepsToRegen(copy, m_destination, nullptr);
     }
     return Err_Success;
