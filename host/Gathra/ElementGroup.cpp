@@ -30,6 +30,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
@@ -38,6 +39,8 @@
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -106,11 +109,13 @@ protected:
     }
 };
 
-// A group belongs to a design option as a whole.
 class ElementGroupPartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
-    void OnChangeOldElementOption() override { static_cast<ElementGroup*>(getElement())->takeMembersToOption(); }
+    void insertMembers(kvo::Set<ElementId>* ids) const override {
+        for (const auto& [index, id] : static_cast<const ElementGroup*>(getElement())->getMembers())
+            ids->insert(id);
+    }
 };
 
 // The group changes its members itself.
@@ -156,14 +161,8 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
         group->addMember(id);
     // A sketch moves with its form.
     group->m_drawn.clear();
-    for (ElementId id : ids) {
+    for (ElementId id : ids)
         group->m_drawn.insert(group->getGroupHelper()->getMemberIndex(id));
-        OwnerArr<Pick> alsoMoved;  // the members of an array
-        doc->getElement(id)->getMoveHelper()->expandMovePick(Pick(id), &alsoMoved);
-        for (const Pick* pick : alsoMoved)
-            if (const int index = group->getGroupHelper()->getMemberIndex(pick->getElemId()); index >= 0)
-                group->m_drawn.insert(index);
-    }
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
@@ -171,11 +170,31 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     return group;
 }
 
-void ElementGroup::takeMembersToOption(const kvo::Set<int>& butNot) {
-    for (const auto& [index, id] : m_members)
-        if (Element* member = butNot.count(index) ? nullptr : getDocument()->getElement(id);
-            member && (isPartOfBuilding(*member) || asKindOf<ElementGroup>(member)))
-            member->setDesignOptionId(getDesignOptionId());
+// With the members of rows and assemblies.
+kvo::Set<ElementId> ElementGroup::getMoved() const {
+    kvo::Set<ElementId> drawn, members;
+    for (const auto& [index, id] : m_members) {
+        members.insert(id);
+        if (m_drawn.count(index))
+            drawn.insert(id);
+    }
+    kvo::Set<ElementId> moved = withPlacingElements(getDocument(), drawn);
+    std::erase_if(moved, [&](ElementId id) { return members.count(id) == 0; });
+    return moved;
+}
+
+// New twins of members of another group are in this one's design option, and are demolished with it if the originals
+// are with theirs.
+void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former) {
+    for (Element* member : getMembersInBuilding(*this)) {
+        if (former.count(member->getId()))
+            continue;
+        member->setDesignOptionId(getDesignOptionId());
+        if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() == source.getCreatedPhaseId())
+            member->setPhaseCreated_(getCreatedPhaseId());
+        if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId())
+            member->setPhaseDemolished_(getDemolishedPhaseId());
+    }
 }
 
 bool ElementGroup::addMember(ElementId id) {
@@ -215,6 +234,7 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     ADocument* doc = getDocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
+    takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
     if (group->follow(*this, {}) == Err_Success && group->findNewFaces(*this) == Err_Success)
@@ -314,6 +334,7 @@ Err ElementGroup::finishModification() {
 // too: then there are none.
 kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
     kvo::Set<int> unchanged;
+    const kvo::Set<ElementId> moved = getMoved();
     for (const auto& [index, text] : describeMembers()) {
         const auto found = before.find(index);
         if (found != before.end() && found->second == text) {
@@ -323,7 +344,7 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
         const Element* element = getDocument()->getElement(m_members.at(index));
         kvo::Set<ElementId> parents;
         element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
-        if (!m_drawn.count(index) || !asKindOf<const Instance>(element) ||
+        if (!moved.count(element->getId()) || !asKindOf<const Instance>(element) ||
             std::any_of(parents.begin(), parents.end(),
                         [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
             return {};
@@ -452,16 +473,20 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     const LevelPartners levels = findLevelPartners(*doc, twins, former);
     const Trf toHere = m_trf * source.m_trf.invert();
+    kvo::Set<ElementId> before;
+    getGroupHelper()->insertMemberIds(&before);
     if (const Err err = followInnerGroups(source, toHere))
         return err;
     const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
     if (const Err err = copyMembers(source, unchanged))
         return err;
+    settleTwins(source, before);
     m_drawn = source.m_drawn;
     kvo::Set<ElementId> moved;
-    for (int index : m_drawn)
-        if (!doc->getElementAs<ElementGroup>(m_members[index]) && !unchanged.count(index))
-            moved.insert(m_members[index]);
+    const kvo::Set<ElementId> wanted = getMoved();
+    for (const auto& [index, id] : m_members)
+        if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
+            moved.insert(id);
     const double above = m_aboveLevels - source.m_aboveLevels;
     if (const Err err = transformToStorey(doc, moved, toHere, levels, above))
         return err;
@@ -595,12 +620,8 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& u
     if (const Err err = updateTwins(doc, originals, &twins))
         return err;
     preTouch();
-    kvo::Set<int> former;
-    for (const auto& [index, id] : m_members)
-        former.insert(index);
     for (const auto& [index, id] : source.m_members)
         m_members[index] = twins[id];
-    takeMembersToOption(former);
     return Err_Success;
 }
 
@@ -609,9 +630,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return tran
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;
-    kvo::Set<ElementId> ids;
-    for (int index : m_drawn)
-        ids.insert(m_members[index]);
+    kvo::Set<ElementId> ids = getMoved();
     if (!atoms) {
         preTouch();
         m_trf = trf * m_trf;

@@ -59,7 +59,6 @@ public:
     // nothing holds follow this one, if its members are not what they were the last time.
     Err passOnMoves(bool* hasMoved = nullptr);
 
-    void takeMembersToOption(const kvo::Set<int>& butNot = {});  // of the group
     // A reference plane came into the group with what was drawn on it. Others may have drawn on it as well.
     bool isLeftBehind(ElementId memberId) const;
 
@@ -91,6 +90,8 @@ protected:
     void fieldsReplaced_() override;
 
 private:
+    kvo::Set<ElementId> getMoved() const;
+    void settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former);
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;

@@ -8,6 +8,7 @@
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
 #include "TovelDB/Assemblies/AssemblyMatching.h"
 #include "TovelDB/Document/ADocument.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/AssemblyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -223,16 +225,42 @@ class AssemblyMoveHelper : public WholeMoveHelper {
 public:
     using WholeMoveHelper::WholeMoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override { return transformWithIds(trf, {}, atoms); }
-    // Members of a selection move by themselves.
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
-        kvo::Set<ElementId> members = static_cast<const Assembly*>(getElement())->getMemberIds();
-        std::erase_if(members, [&](ElementId id) { return ids.count(id) != 0; });
+        return genericTrfImpl(trf, PickIsMemberOfElementIdSet(ids), atoms);
+    }
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
+        for (const ElementId id : getMembers())
+            if (picks && pick.isElement())
+                picks->append(new Pick(id));
+    }
+
+protected:
+    // Members of a selection move by themselves.
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        kvo::Set<ElementId> members = getMembers();
+        std::erase_if(members, [&](ElementId id) { return moved.isMoved(id); });
         return members.empty() ? Err_Success : transformElements(getElement()->getDocument(), members, trf, atoms);
+    }
+
+private:
+    const kvo::Set<ElementId>& getMembers() const { return static_cast<const Assembly*>(getElement())->getMemberIds(); }
+};
+
+class AssemblyPartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    void insertMembers(kvo::Set<ElementId>* ids) const override {
+        const kvo::Set<ElementId>& members = static_cast<const Assembly*>(getElement())->getMemberIds();
+        ids->insert(members.begin(), members.end());
     }
 };
 
 }  // namespace
 
+PartitionHelper* Assembly::getPartitionHelper() { return makeOnce<AssemblyPartitionHelper>(m_oPartitionHelper, this); }
+const PartitionHelper* Assembly::getPartitionHelper() const {
+    return const_cast<Assembly*>(this)->getPartitionHelper();
+}
 MoveHelper* Assembly::getMoveHelper() { return makeOnce<AssemblyMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* Assembly::getMoveHelper() const { return const_cast<Assembly*>(this)->getMoveHelper(); }
 

@@ -32,6 +32,7 @@
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -311,8 +312,12 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     Trf way;
     for (int i = 0; i < m_copies[index - 1].m_place; ++i)
         way = m_step * way;
-    const kvo::Set<ElementId> members(m_members[index].begin(), m_members[index].end());
-    if (const Err err = transformToStorey(doc, members, way, levels))
+    kvo::Set<ElementId> moving;
+    const kvo::Set<ElementId> wanted = withPlacingElements(doc, {m_members[index].begin(), m_members[index].end()});
+    for (const auto& [original, twin] : twins)
+        if (wanted.count(twin))
+            moving.insert(twin);
+    if (const Err err = transformToStorey(doc, moving, way, levels))
         return err;
     own.giveBack();
     return Err_Success;
@@ -489,16 +494,12 @@ void BaseArray::setCountParam(ElementId param) {
 
 namespace {
 
-// A row belongs to a design option as a whole.
 class BaseArrayPartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
-    void OnChangeOldElementOption() override {
-        const auto* array = static_cast<const BaseArray*>(getElement());
-        for (int i = 0; i < array->getCount(); ++i)
-            for (const ElementId id : array->getMember(i))
-                if (Element* member = array->getDocument()->getElement(id))
-                    member->setDesignOptionId(array->getDesignOptionId());
+    void insertMembers(kvo::Set<ElementId>* ids) const override {
+        const kvo::Set<ElementId> members = listMembers(*static_cast<const BaseArray*>(getElement()));
+        ids->insert(members.begin(), members.end());
     }
 };
 

@@ -1,6 +1,7 @@
 // Storeys, rows and groups that are repeated, and changed afterwards.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kitwise/Assembly.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -12,8 +13,10 @@
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/Phases.h"
 
 #include <cmath>
+#include <functional>
 #include <map>
 
 namespace {
@@ -250,6 +253,52 @@ TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
     }
     must([&] { doc.deleteElementsAndChildren(Arr<ElementId>{options[0], options[1]}); });
     EXPECT_EQ(count(bench), 2);
+}
+
+// Whatever was set on its members before.
+TEST_F(RepeatedStoreysTest, MembersGoIntoOptionsAndPhasesWithTheirGroupRowOrAssembly) {
+    const Arr<ElementId> seats{place(bench, {2, 3, 0})->getId(), place(bench, {2, 6, 0})->getId()};
+    ElementId option, now, later;
+    must([&] {
+        now = addPhase(&doc), later = addPhase(&doc);
+        option = draw(new DesignOptionSet(&doc, "Seats"))->addOption("Benches")->getId();
+    });
+    const std::function<Element*()> kinds[] = {
+        [&] { return ElementGroup::create(&doc, seats, "Seats"); },
+        [&] {
+            return BaseArray::create(&doc, seats, Trf::translation({5, 0, 0}), 2);
+        },
+        [&] { return Assembly::create(&doc, seats); },
+    };
+    for (const auto& make : kinds) {
+        Element* whole = nullptr;
+        must([&] { whole = make(); });
+        SCOPED_TRACE(whole->getClassName());
+        const auto expectAll = [&](ElementId inOption, ElementId built, ElementId demolished) {
+            for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+                EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), inOption);
+                EXPECT_EQ(doc.getElement(id)->getCreatedPhaseId(), built);
+                EXPECT_EQ(doc.getElement(id)->getDemolishedPhaseId(), demolished);
+            }
+        };
+        must([&] {
+            whole->setDesignOptionId(option);
+            whole->setPhaseCreated_(now);
+            whole->setPhaseDemolished_(later);
+        });
+        expectAll(option, now, later);
+        must([&] {
+            whole->setDesignOptionId(ElementId());
+            whole->setPhaseDemolished_(ElementId());
+            whole->setPhaseCreated_(later);
+        });
+        expectAll(ElementId(), later, ElementId());
+        must([&] { doc.getElement(seats[0])->setPhaseDemolished_(later); });
+        must([&] { whole->setPhaseDemolished_(ElementId()); });
+        expectAll(ElementId(), later, ElementId());
+        for (int i = 0; i < 5; ++i)
+            doc.getTransactions().undo();
+    }
 }
 
 struct WatchingStoreysTest : LinkedProject {};

@@ -1,13 +1,19 @@
 // Components that are built together, wherever and however often they stand.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kitwise/Assembly.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
 #include "TovelDB/Assemblies/AssemblyMemberDifference.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/RandomEdits.h"
+
+#include <functional>
 
 namespace {
 
@@ -74,6 +80,45 @@ TEST_F(AssembliesTest, MembersThatAreChosenWithTheirAssemblyGoOnce) {
     expectAt(member, {-5, 10, 0});
     change([&] { EXPECT_EQ(mirrorElements(&doc, both, Plane({1, 0, 0}, {0, 0, 0})), Err_Success); });
     expectAt(member, {5, 10, 0});
+}
+
+// Each way takes the members once: 30 to the right, or up to the next storey.
+TEST_F(AssembliesTest, TakeTheirMembersAlongInGroupsAndRowsAndWhenPasted) {
+    const Level* upper = nullptr;
+    change([&] { upper = addLevel(10); });
+    const XYZ aside(30, 0, 0), up(0, 0, 10);
+    const auto paste = [&](const XYZ& way) {
+        PasteOptions options;
+        options.trf = Trf::translation(way);
+        options.levelId = way.z > 0 ? upper->getId() : ElementId();
+        return copyToClipboard(&doc, nullptr, {dining->getId()}) == Err_Success &&
+               pasteFromClipboard(&doc, nullptr, options) == Err_Success;
+    };
+    const auto repeat = [&](const XYZ& way) {
+        return BaseArray::create(&doc, {dining->getId()}, Trf::translation(way), 2) != nullptr;
+    };
+    const auto placeGroup = [&](const XYZ& way) {
+        return ElementGroup::create(&doc, {dining->getId()}, "Dining")->place(Trf::translation(way)) != nullptr;
+    };
+    const auto moveGroup = [&](const XYZ& way) {
+        const ElementGroup* group = ElementGroup::create(&doc, {dining->getId()}, "Dining");
+        return transformElements(&doc, {group->getId()}, Trf::translation(way)) == Err_Success;
+    };
+    using Work = std::function<bool(const XYZ&)>;
+    for (const auto& [what, work] : {std::pair<const char*, Work>("pasted", paste),
+                                     {"in a row", repeat},
+                                     {"in a group", placeGroup},
+                                     {"moved with a group", moveGroup}})
+        for (const XYZ& way : {aside, up}) {
+            SCOPED_TRACE(what);
+            EXPECT_EQ(change([&] { EXPECT_TRUE(work(way)); }), Err_Success);
+            int numThere = 0;
+            for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+                for (const XYZ& from : {XYZ(10, 5, 0), XYZ(12, 4, 0), XYZ(12, 6, 0)})
+                    numThere += vecDist(doc.getElementAs<FamilyInstance>(id)->getTrf().getOrigin(), from + way) < 1e-6;
+            EXPECT_EQ(numThere, 3) << way.x << ' ' << way.z;
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
 }
 
 TEST_F(AssembliesTest, TellWhyTheyDiffer) {

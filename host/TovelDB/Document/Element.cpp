@@ -17,6 +17,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -83,6 +84,8 @@ void Element::setDesignOptionId(ElementId optionId) {
     private:
         ElementId m_insert;
     };
+    for (Element* member : getMembersInBuilding(*this))  // also those that were put elsewhere by themselves
+        member->setDesignOptionId(optionId);
     const ElementId former = m_designOptionId;
     if (optionId == former || (optionId.isValid() && getPartitionHelper()->elementNeverInDesignOption(nullptr)))
         return;
@@ -112,6 +115,8 @@ void Element::setDesignOptionId(ElementId optionId) {
 }
 
 void Element::setPhaseCreated_(ElementId phaseId) {
+    for (Element* member : getMembersInBuilding(*this))
+        member->setPhaseCreated_(phaseId);
     if (phaseId == m_createdPhaseId)
         return;
     setStoredId(&Element::m_createdPhaseId, phaseId);
@@ -119,6 +124,8 @@ void Element::setPhaseCreated_(ElementId phaseId) {
 }
 
 void Element::setPhaseDemolished_(ElementId phaseId) {
+    for (Element* member : getMembersInBuilding(*this))
+        member->setPhaseDemolished_(phaseId);
     if (phaseId == m_demolishedPhaseId)
         return;
     setStoredId(&Element::m_demolishedPhaseId, phaseId);

@@ -3,6 +3,8 @@
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
@@ -152,10 +154,14 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
         if ((this->*member).isValid() && isDeleted(this->*member))
             setStoredId(member, ElementId());
     }
-    if (m_createdPhaseId.isValid() && isDeleted(m_createdPhaseId))
-        setPhaseCreated_(AllProjectPhases::getHeir(doc, m_createdPhaseId, isDeleted));
-    if (m_demolishedPhaseId.isValid() && isDeleted(m_demolishedPhaseId))
-        setPhaseDemolished_(AllProjectPhases::getHeir(doc, m_demolishedPhaseId, isDeleted));
+    const auto inheritPhase = [&](ElementId Element::*member, ElementId paramId) {  // each member of a group by itself
+        if (!(this->*member).isValid() || !isDeleted(this->*member))
+            return;
+        setStoredId(member, AllProjectPhases::getHeir(doc, this->*member, isDeleted));
+        markAtomTouched(AtomType::Param, paramId);
+    };
+    inheritPhase(&Element::m_createdPhaseId, PHASE_CREATED);
+    inheritPhase(&Element::m_demolishedPhaseId, PHASE_DEMOLISHED);
     forgetOwnValues(this, isDeleted);
     while (m_categoryId.getInt() >= 0 && isDeleted(m_categoryId)) {  // of a subcategory its category stays
         const auto* subcategory = doc ? doc->getElementAs<CategoryElem>(m_categoryId) : nullptr;

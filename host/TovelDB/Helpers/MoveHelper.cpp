@@ -13,6 +13,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -95,23 +96,6 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
     for (const auto& [familyId, members] : byFamily)
         if (auto* family = doc->getElementAs<FamilyBase>(familyId))
             family->markMovedSketchesForAutodim(doc, members);
-}
-
-// What places an element of the selection goes along, and what was drawn to open it; then also what belongs to those.
-kvo::Set<ElementId> withPlacingElements(ADocument* doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> all = ids;
-    std::vector<ElementId> toAsk(ids.begin(), ids.end());
-    while (!toAsk.empty()) {
-        const Element* element = doc->getElement(toAsk.back());
-        toAsk.pop_back();
-        OwnerArr<Pick> picks;
-        if (element)
-            element->getMoveHelper()->expandMovePick(element->getWholeElementPick(), &picks);
-        for (const Pick* pick : picks)
-            if (all.insert(pick->getElemId()).second)
-                toAsk.push_back(pick->getElemId());
-    }
-    return all;
 }
 
 // Groups take their members along.
@@ -320,7 +304,9 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     kvo::Set<ElementId> ids;
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
-    ids = withPlacingElements(doc, ids);
+    for (const ElementId id : withPlacingElements(doc, ids))
+        if (!args.predicate || !args.predicate->isMoved(id))  // by somebody else
+            ids.insert(id);
     const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     const PickIsMemberOfElementIdSet areAll(all);
     const MovePickPredicate& moved = args.predicate ? *args.predicate : areAll;

@@ -97,6 +97,7 @@ public:
     virtual bool elementHidesDesignOptionParameter() const { return false; }
     virtual void OnChangeOldElementOption() {}
     virtual ElementId getOwnerForOption() const { return ElementId(); }  // with which it goes into an option
+    virtual void insertMembers(kvo::Set<ElementId>*) const {}            // of a group, a row or an assembly (Wholes.h)
 
 private:
     Element* m_element;

@@ -114,10 +114,10 @@ void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<Ele
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     for (const ElementId id : copies) {
         Element* copy = doc->getElement(id);
-        if (copy && phase.isValid() && copy->getCreatedPhaseId().isValid()) {
+        if (copy && phase.isValid() && copy->getCreatedPhaseId().isValid())
             copy->setPhaseCreated_(phase);
-            copy->setPhaseDemolished_(ElementId());
-        }
+        if (copy && phase.isValid())
+            copy->setPhaseDemolished_(ElementId());  // also of a group that was only demolished
         if (copy && options && (isPartOfBuilding(*copy) || copy->getGroupHelper()))
             options->takeIn(copy);
     }

@@ -1,0 +1,10 @@
+// What goes along when elements are moved: the members of a row or an assembly, the points on which a component stands,
+// the openings that were drawn for a floor; then also what belongs to those.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+
+class ADocument;
+
+kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids);
