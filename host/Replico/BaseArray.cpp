@@ -390,6 +390,12 @@ Err BaseArray::updateCopies() {
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
+    kvo::Set<ElementId> options;
+    for (const ElementId id : m_members[0])
+        if (const Element* element = getDocument()->getElement(id))
+            options.insert(element->getDesignOptionId());
+    if (options.size() == 1 && !options.count(getDesignOptionId()))
+        setDesignOptionId(*options.begin());  // or it would be deleted with the one that they have left
     if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);  // labels may have gone from the copies too
     return Err_Success;

@@ -60,6 +60,8 @@ TEST_F(DesignOptionsTest, ARowGoesAsAWhole) {
     expectIn(large->getId());
     change([&] { doc.getElement(desk->getId())->setDesignOptionId(small->getId()); });
     expectIn(small->getId());
+    change([&] { doc.deleteElementAndChildren(large->getId()); });
+    EXPECT_TRUE(doc.getElement(row->getId()));
 }
 
 TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
