@@ -3,6 +3,7 @@
 #define A_SOURCE "Zonara\\RoomsAtWalls"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -22,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -293,20 +295,44 @@ bool getHeights(const ADocument& doc, const VWall& wall, double (&heights)[2]) {
     return true;
 }
 
-bool isAtAnyWall(const RoomElem& room, const GCurve& edge) {
-    const ADocument& doc = *room.getDocument();
-    for (ElemIter it(doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* wall = static_cast<const VWall*>(it.getElement());
-        double heights[2];
-        if (wall->getCurve() && liesAlong(edge, *wall->getCurve(), wall->getWidth()) &&
-            getHeights(doc, *wall, heights) && mayBound(room, heights, wall->getDesignOptionId()))
-            return true;
+// All walls by their place, as soon as somebody asks.
+class PresentWalls {
+public:
+    explicit PresentWalls(const ADocument& doc) : m_doc(doc) {}
+    bool isAnyAlong(const GCurve& edge, const RoomElem& room) {
+        if (!std::exchange(m_isComplete, true))
+            enterAll();
+        Outline place;
+        edge.addToBBox(&place);
+        kvo::Set<const VWall*> near;
+        m_index.findNear(place, &near);
+        return std::ranges::any_of(near, [&](const VWall* wall) {
+            double heights[2];
+            return liesAlong(edge, *wall->getCurve(), wall->getWidth()) && getHeights(m_doc, *wall, heights) &&
+                   mayBound(room, heights, wall->getDesignOptionId());
+        });
     }
-    return false;
-}
 
-// From one side to another: what ends within a room divides nothing.
-bool isDividedBy(const RoomElem& room, const GCurve& wall) {
+private:
+    void enterAll() {
+        for (ElemIter it(m_doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* wall = static_cast<const VWall*>(it.getElement());
+            Outline place;
+            if (!wall->getCurve())
+                continue;
+            wall->getCurve()->addToBBox(&place);
+            place.addMargin_(wall->getWidth());
+            m_index.enter(wall, place);
+        }
+    }
+
+    const ADocument& m_doc;
+    PlanIndex<const VWall*> m_index;
+    bool m_isComplete = false;
+};
+
+// From one side to another: what ends within a room or lies along its edge divides nothing.
+bool isDividedBy(const RoomElem& room, const GCurve& wall, double width) {
     constexpr int kSteps = 50;
     const auto isInside = [&](int step) {
         XYZ point;
@@ -316,12 +342,14 @@ bool isDividedBy(const RoomElem& room, const GCurve& wall) {
     int inside = 0;
     for (int step = 1; step < kSteps; ++step)
         inside += isInside(step);
-    return inside > 1 && !isInside(0) && !isInside(kSteps);
+    const auto isAlong = [&](const GCurve* edge) { return liesAlong(*edge, wall, width); };
+    return inside > 1 && !isInside(0) && !isInside(kSteps) && std::ranges::none_of(room.getOutline(), isAlong);
 }
 
 // The rooms stay as they are: only who draws them knows which of them become one, or two.
 void tellOfOtherWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
+    PresentWalls present(*doc);
     kvo::Set<ElementId> told;
     for (const auto& [id, before] : former) {
         const auto *gone = doc->getElement(id) ? nullptr : asKindOf<VWall>(before),
@@ -332,11 +360,12 @@ void tellOfOtherWalls(ADocument* doc) {
         const double width = gone ? getFormerWidth(*doc, former, gone->getTypeId()) : drawn->getWidth();
         for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width)) {
             const auto hasLost = [&](const GCurve* edge) {
-                return liesAlong(*edge, *wall->getCurve(), width) && !isAtAnyWall(*room, *edge);
+                return liesAlong(*edge, *wall->getCurve(), width) && !present.isAnyAlong(*edge, *room);
             };
             if (told.count(room->getId()) || isLaidAnew(*room, former) ||
                 !mayBound(*room, heights, wall->getDesignOptionId()) ||
-                !(gone ? std::ranges::any_of(room->getOutline(), hasLost) : isDividedBy(*room, *wall->getCurve())))
+                !(gone ? std::ranges::any_of(room->getOutline(), hasLost)
+                       : isDividedBy(*room, *wall->getCurve(), width)))
                 continue;
             told.insert(room->getId());
             tell(doc, kOtherWalls, *room);
