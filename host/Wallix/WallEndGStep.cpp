@@ -172,17 +172,16 @@ double getRoomTakenBy(const WallAt& member, const WallAt& self) {
 }
 
 // Those in the cells of a front follow that, and it can't follow them.
-Arr<WallAt> findSolidsAtEnd(const VWall& wall, int end) {
+Arr<WallAt> findOthersAtEnd(const VWall& wall, int end) {
     Arr<EndInfo> members;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
-    Arr<WallAt> solids;
+    Arr<WallAt> others;
     for (const EndInfo& info : members) {
         const auto* member = wall.getDocument()->getElementAs<VWall>(info.getElementId());
-        if (member && member != &wall && member->getCurve() && !member->hasCurtainWallType_() &&
-            !member->isHostPanel_())
-            solids.push_back({member, info.getEnd()});
+        if (member && member != &wall && member->getCurve() && !member->isHostPanel_())
+            others.push_back({member, info.getEnd()});
     }
-    return solids;
+    return others;
 }
 
 }  // namespace
@@ -191,15 +190,16 @@ double getRoomTakenAtEnd(const VWall& wall, int end) {
     double taken = 0.0, own[2], span[2];
     if (!wall.getCurve() || wall.getZSpan(own))
         return taken;
-    for (const WallAt& member : findSolidsAtEnd(wall, end))
-        if (!member.wall->getZSpan(span) && span[0] < own[0] + kVecTolerance && span[1] > own[1] - kVecTolerance)
+    for (const WallAt& member : findOthersAtEnd(wall, end))
+        if (!member.wall->hasCurtainWallType_() && !member.wall->getZSpan(span) && span[0] < own[0] + kVecTolerance &&
+            span[1] > own[1] - kVecTolerance)
             taken = std::max(taken, getRoomTakenBy(member, {&wall, end}));
     return taken;
 }
 
 void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents) {
     for (const int end : {0, 1})
-        for (const WallAt& member : findSolidsAtEnd(wall, end)) {
+        for (const WallAt& member : findOthersAtEnd(wall, end)) {
             member.wall->addBodyParents(parents);
             parents->push_back(Atom(AtomType::TypeInUse, member.wall->getId()));
             parents->push_back(HostObjAttr::getTotalLayersWidthAtom(member.wall->getTypeId()));

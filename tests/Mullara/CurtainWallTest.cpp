@@ -460,6 +460,8 @@ TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
     changeTo("a blunt corner", {6.687868}, [&] {
         corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {29, 12, 0});
     });
+    changeTo("a corner of glass", {6.9}, [&] { corner->changeTypeIdInternal(curtain->getId(), nullptr, false); });
+    ASSERT_TRUE(doc.getTransactions().undo());
     changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });
 }
 
