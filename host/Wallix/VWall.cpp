@@ -13,6 +13,7 @@
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/KernovaFailures.h"
 #include "Mullara/CGDriver.h"
 #include "Mullara/GridMemberPasteHelper.h"
 #include "Ostrel/ADDTable.h"
@@ -36,6 +37,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
@@ -279,19 +281,33 @@ Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& i
     return Err_Success;
 }
 
+// Ends that have left their corner join what they stand at in the end. Where that is nothing, the user is told.
 class JoinLater : public AfterExecutionCallback {
 public:
-    explicit JoinLater(const Arr<ElementId>& walls) : m_walls(walls) {}
-    Err operator()(ADocument* doc) const override { return autoJoin(doc, false, m_walls); }
+    explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
+    Err operator()(ADocument* doc) const override {
+        kvo::Set<ElementId> walls, free;
+        for (const EndInfo& end : m_ends)
+            if (doc->getElement(end.getElementId()))
+                walls.insert(end.getElementId());
+        const Err err = autoJoin(doc, false, Arr<ElementId>(walls.begin(), walls.end()));
+        for (const EndInfo& end : m_ends)
+            if (walls.count(end.getElementId()) &&
+                !doc->getElement(end.getElementId())->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
+                free.insert(end.getElementId());
+        if (!free.empty())
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
+        return err;
+    }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    Arr<ElementId> m_walls;
+    Arr<EndInfo> m_ends;
 };
 
-// Before a wall is turned or mirrored without its neighbours. Lines that went straight on would cross somewhere along
-// the walls then, and those of a mirrored wall far from it: who would follow there leaves the corner, and joins what he
-// stands at afterwards.
+// Before a wall is turned or mirrored without its neighbours. Lines that went straight on, or almost so, would cross
+// somewhere along the walls then or far behind them, and those of a mirrored wall far from it: who would follow there
+// leaves the corner, and joins what he stands at afterwards.
 template <class Ids>
 void leaveCorners(const VWall& wall, const Ids& moved, const Trf& trf) {
     const CurveDriver& driver = *wall.getCurveDriver();
@@ -299,11 +315,18 @@ void leaveCorners(const VWall& wall, const Ids& moved, const Trf& trf) {
     if (!curve || trf.isTranslation())
         return;
     const bool isMirrored = trf.det() < 0.0;
+    const Owner<GCurve> turned = curve->copy();
+    turned->transform(trf);
     const auto goesStraightOn = [&](const EndInfo& member, int end) {
         const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        const XYZ corner = curve->getEnd(end), now = turned->getEnd(end);
         XYZ crossing;
-        return other && other->getCurve() && !member.isSide() &&
-               !intersectCurvesNearPnt(*curve, *other->getCurve(), curve->getEnd(end), false, false, &crossing);
+        if (!other || !other->getCurve() || member.isSide())
+            return false;
+        const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
+        return !intersectCurvesNearPnt(*curve, *theirs, corner, false, false, &crossing) ||
+               (intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) &&
+                vecDist(corner, crossing) > 3.0 * vecDist(corner, now));
     };
     Arr<EndInfo> leaving;
     for (const int end : {0, 1}) {
@@ -330,14 +353,10 @@ void leaveCorners(const VWall& wall, const Ids& moved, const Trf& trf) {
             for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
                 if (!member.isSide() && !moved.contains(member.getElementId()))
                     leaving.push_back(member);
-    Arr<ElementId> free;
-    for (const EndInfo& member : leaving) {
+    for (const EndInfo& member : leaving)
         unjoinEnd(wall.getDocument(), member);
-        if (!free.contains(member.getElementId()))
-            free.push_back(member.getElementId());
-    }
-    if (!free.empty())
-        wall.getDocument()->postAfterExecutionCallback(new JoinLater(free), nullptr);
+    if (!leaving.empty())
+        wall.getDocument()->postAfterExecutionCallback(new JoinLater(leaving), nullptr);
 }
 
 class WallMoveHelper : public MoveHelper {

@@ -5,6 +5,7 @@
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/KernovaFailures.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
@@ -90,6 +92,23 @@ bool isPassed(const VWall& wall, int end) {
     });
 }
 
+// Whether none of those with which it made a corner has come along with it.
+bool isLeftAlone(const VWall& wall, int end) {
+    Arr<EndInfo> corner;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
+    bool hasOthers = false;
+    for (const EndInfo& member : corner) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        if (!other || !other->getCurve() || other == &wall)
+            continue;
+        hasOthers = true;
+        if (member.isSide() || vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
+                                   wall.getWidth() + other->getWidth())
+            return false;
+    }
+    return hasOthers;
+}
+
 // A wall that was moved to where its neighbour ends makes a corner with that, and one that was moved further is free.
 // Where another one goes on, it ends on the side of that.
 class JoinAnew : public AfterExecutionCallback {
@@ -99,14 +118,20 @@ public:
         ElementId carrierId;
         const bool isAtSide = wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
         const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
-        return isAtSide ? carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end) : isPassed(wall, end);
+        return isAtSide ? carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end)
+                        : isPassed(wall, end) || isLeftAlone(wall, end);
     }
     Err operator()(ADocument* doc) const override {
         const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
         if (!wall || !isNeeded(*wall, m_end.getEnd()))
             return Err_Success;
+        const bool wasLeftAlone = isLeftAlone(*wall, m_end.getEnd());
         unjoinEnd(doc, m_end);
-        return autoJoin(doc, false, {wall->getId()});
+        const Err err = autoJoin(doc, false, {wall->getId()});
+        if (wasLeftAlone && !wall->getCurveDriver()->isJoinedAtEnd(m_end.getEnd()))
+            doc->postFailure(
+                Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, {wall->getId()})));
+        return err;
     }
 
 private:

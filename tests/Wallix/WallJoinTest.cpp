@@ -4,6 +4,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CompoundStructure.h"
 #include "Wallix/VWall.h"
@@ -356,6 +357,34 @@ TEST_F(WallJoinTest, AWallReachesBothOfTheTwoBetweenWhichItEnds) {
                 doc.deleteElementsAndChildren(Arr<ElementId>{line[0]->getId(), line[1]->getId(), stem->getId()});
             });
         }
+}
+
+TEST_F(WallJoinTest, AWallThatLeavesACrossingAloneIsFree) {
+    VWall* arms[4] = {};
+    change([&] {
+        const XYZ ends[] = {{10, 0, 0}, {-8, 0, 0}, {0, 9, 0}, {0, -7, 0}};
+        for (int i = 0; i < 4; ++i)
+            arms[i] = addWall({0, 0, 0}, ends[i]);
+        autoJoin(&doc, true, {});
+    });
+    change([&] { move(arms[1], {0, 20, 0}); });
+    EXPECT_TRUE(membersAt(arms[1], 0).empty());
+    EXPECT_NEAR(volumeOf(arms[1]), 40, 1e-9);
+    EXPECT_EQ(membersAt(arms[3], 0).size(), 3);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer meet"));
+}
+
+// They are 9 and 10.2 long and meet at a blunt angle. Their lines cross 45 away when the first has been turned.
+TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarAway) {
+    VWall *turned = nullptr, *next = nullptr;
+    change([&] {
+        turned = addWall({0, 0, 0}, {0, 9, 0}), next = addWall({0, 9, 0}, {10, 11, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { rotateElements(&doc, {turned->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2); });
+    EXPECT_NEAR(turned->getCurve()->exactLengthSlowlyComputed(), 9, 1e-9);
+    EXPECT_TRUE(vecAlmostEqual(next->getCurve()->getEnd(0), {0, 9, 0}));
 }
 
 // The corner of two walls, 10 and 8 long. The first is turned about its far end.
