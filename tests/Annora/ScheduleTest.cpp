@@ -264,7 +264,7 @@ TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
     EXPECT_EQ(list->getListedIds().size(), 1);
 }
 
-TEST_F(ScheduleTest, ListsWhatWasPastedInTheSamePlace) {
+TEST_F(ScheduleTest, ListsWhatWasCopiedInTheSamePlace) {
     const ElementId id = place(chair, {12, 4, 0})->getId();
     ScheduleSchema furniture("Furniture");
     furniture.setCategoryId(OST_Furniture);
@@ -276,6 +276,9 @@ TEST_F(ScheduleTest, ListsWhatWasPastedInTheSamePlace) {
             EXPECT_EQ(pasteFromClipboard(&doc, nullptr), Err_Success);
         },
         [&](const ADocument& in, bool isThere) { EXPECT_EQ(rowsOf(in, list).size(), 1 + isThere); });
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {id}, &copies), Err_Success); });
+    EXPECT_EQ(rowsOf(doc, list).size(), 3);
 }
 
 TEST_F(ScheduleTest, ShowsWhatAValueRefersToByItsName) {

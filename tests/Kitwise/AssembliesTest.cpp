@@ -164,6 +164,21 @@ TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
                   });
 }
 
+TEST_F(AssembliesTest, LeaveFreeWhatIsCopiedWithoutThem) {
+    const ElementId tableId = *dining->getMemberIds().begin();
+    Arr<ElementId> pasted;
+    BaseArray* row = nullptr;
+    change([&] {
+        copyToClipboard(&doc, nullptr, {tableId});
+        pasteFromClipboard(&doc, nullptr, {}, &pasted);
+        row = BaseArray::create(&doc, {pasted[0]}, Trf::translation({5, 0, 0}), 2);
+        EXPECT_TRUE(Assembly::create(&doc, {pasted[0]})) << "pasted alone";
+    });
+    change([&] { Drawing::move(doc.getElement(row->getMember(0)[0]), {0, 30, 0}); });
+    EXPECT_FALSE(doc.getElement(row->getMember(1)[0])->getAssemblyInstanceId().isValid())
+        << "only the first in its row";
+}
+
 // As the upgrade of older documents does.
 TEST_F(AssembliesTest, AreComparedAnewWhenTheDataOfAMemberAreTouched) {
     change([&] {

@@ -7,6 +7,7 @@
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Pasting/PasteArguments.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -87,6 +89,8 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         copy->setGroupId(ElementId());
     if (copy->getAssemblyInstanceId().isValid() && !copies.count(copy->getAssemblyInstanceId()))
         copy->setAssemblyInstanceId(ElementId());
+    if (isPartOfBuilding(*copy))
+        copy->markAtomTouched(AtomType::Finish);  // schedules list it
     if (!options.keepNames)
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }

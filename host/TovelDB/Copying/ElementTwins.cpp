@@ -107,6 +107,9 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
         RegisterCopyRepair::handOver(former, twin.get(), all);
+        if (!all.count(twin->getAssemblyInstanceId()))
+            twin->setAssemblyInstanceId(all.count(former.getAssemblyInstanceId()) ? ElementId()
+                                                                                  : former.getAssemblyInstanceId());
         if (former.getGroupId().isValid()) {  // each group has phases and an option of its own, a row is of the same
             takePhasesOf(twin.get(), former);
             twin->setDesignOptionId(former.getDesignOptionId());

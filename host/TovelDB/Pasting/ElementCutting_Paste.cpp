@@ -349,6 +349,8 @@ void Paste::settle(Element* copy, const Element& held) const {
         settleCopiedFamily(m_destination, copiedFamily, m_source);
     if (copy->getGroupId().isValid() && !m_copies.count(copy->getGroupId()))
         copy->setGroupId(ElementId());
+    if (copy->getAssemblyInstanceId().isValid() && !m_copies.count(copy->getAssemblyInstanceId()))
+        copy->setAssemblyInstanceId(ElementId());
     if (held.getCreatedPhaseId().isValid() && !copy->getCreatedPhaseId().isValid())
         copy->setPhaseCreated_(AllProjectPhases::getLastPhaseId(m_destination));
     if (!copy->isPlaceholder())
