@@ -7,16 +7,22 @@
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/Joins.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/CutPairGStep.h"
 
 #include <algorithm>
@@ -99,6 +105,20 @@ const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOrigina
 
 namespace {
 
+// Rows bring their copies along only after the regeneration.
+class JoinOnceRowsHaveFollowed : public AfterExecutionCallback {
+public:
+    explicit JoinOnceRowsHaveFollowed(ElementId id) : m_id(id) {}
+    Err operator()(ADocument* doc) const override {
+        autoJoinLater(doc, {m_id});
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    ElementId m_id;
+};
+
 class MovedMember {
 public:
     MovedMember(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved)
@@ -112,6 +132,9 @@ public:
         m_length = vecLength(m_along);
         vecUnit(&m_along);
         const bool isGone = hasLeftAlongItself(0) || hasLeftAlongItself(1);
+        for (const int end : {0, 1})
+            if (!isGone)
+                takeLastOneAlong(end);
         bool hasLeft = false;
         for (const int end : {0, 1}) {
             const auto isLeft = [&](ElementId id) { return stays(id) && (isGone || !isStillCarriedBy(id, end)); };
@@ -203,6 +226,37 @@ private:
                        distance > kVecTolerance;
             const std::optional<XYZ> meeting = findMeeting(end, info);
             return info.isSide() ? !meeting : joined.size() > 2 && meeting && !vecAlmostEqual(*meeting, m_ends[end]);
+        });
+    }
+    // The only one that stays at a corner, such as the ridge between two rafters, goes with the others.
+    void takeLastOneAlong(int end) {
+        const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
+        Arr<EndInfo> joined;
+        getDriver().getElemsAtControlJoin(end, &joined);
+        if (joined.size() <= 2 || staying.size() != 1 || staying[0].isSide())
+            return;
+        const EndInfo& last = staying[0];
+        Element* other = m_doc->getElement(last.getElementId());
+        if (isHeldInPlace(*other))
+            return;
+        if (!isJoinedToCopyOfMember(*other->getCurveDriver(), 1 - last.getEnd())) {
+            CDUtil::setLineEnd(other, last.getEnd(), m_ends[end]);
+            return;
+        }
+        unjoinEnd(m_doc, EndInfo(other->getId(), 1 - last.getEnd()));
+        CDUtil::moveCurve(other, m_ends[end] - other->getCurveDriver()->getCurve()->getEnd(last.getEnd()));
+        m_doc->postAfterExecutionCallback(new JoinOnceRowsHaveFollowed(other->getId()), nullptr);
+    }
+    // In a row, which follows.
+    bool isJoinedToCopyOfMember(const CurveDriver& driver, int end) const {
+        const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
+        Arr<EndInfo> joined;
+        driver.getElemsAtControlJoin(end, &joined);
+        return std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) {
+            const ElementId row =
+                DLLAccess_Replico::getInstance().getArrayOfCopy(m_doc->getElement(info.getElementId()));
+            return row.isValid() && (std::ranges::count(dependencies.getPartialChildren(m_member->getId()), row) > 0 ||
+                                     std::ranges::count(dependencies.getTotalChildren(m_member->getId()), row) > 0);
         });
     }
     // What goes along stays joined.

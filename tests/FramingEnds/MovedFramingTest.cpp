@@ -3,9 +3,11 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -243,6 +245,41 @@ TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
     move(beam, {4, 0, 0});
     expectEnd(beam, 0, {14, 0, 8}, "moved");
     EXPECT_NEAR(volumeOf(beam), volume, 1e-6) << "it ends between the others again";
+}
+
+// The ridge stays joined to both pairs. In a row the second one follows the first.
+TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
+    for (const bool isRow : {false, true}) {
+        const double y = isRow ? 40 : 0;
+        const XYZ top(0, y + 5, 12), on(10, 0, 0);
+        const FamilyInstance *left = drawLine({0, y, 8}, top), *right = drawLine({0, y + 10, 8}, top);
+        if (isRow) {
+            change([&] { BaseArray::create(&project, {left->getId(), right->getId()}, Trf::translation(on), 2); });
+        } else {
+            drawLine(XYZ(0, y, 8) + on, top + on);
+            drawLine(XYZ(0, y + 10, 8) + on, top + on);
+        }
+        const FamilyInstance* ridge = drawLine(top, top + on);
+        join();
+        const double volume = volumeOf(ridge);
+        const XYZ way(-1, 2, 0);
+        change([&] {
+            EXPECT_EQ(transformElements(&project, {left->getId(), right->getId()}, Trf::translation(way)), Err_Success);
+        });
+        expectEnd(ridge, 0, top + way, isRow ? "in a row" : "a pair");
+        expectEnd(ridge, 1, isRow ? top + on + way : top + on, isRow ? "in a row" : "a pair");
+        if (isRow)
+            EXPECT_NEAR(volumeOf(ridge), volume, 1e-6);
+    }
+}
+
+TEST_F(MovedFramingTest, AGroupOfBeamsFindsOtherPosts) {
+    const FamilyInstance* beam = drawGate();
+    ElementGroup* group = nullptr;
+    change([&] { group = ElementGroup::create(&project, {beam->getId()}, "Beam"); });
+    move(group, {10, 0, 0});
+    expectEnd(beam, 0, {10, 0, 8}, "moved");
+    EXPECT_NEAR(volumeOf(beam), 4.875, 1e-6) << "one post is there";
 }
 
 TEST_F(MovedFramingTest, AnEndThatIsDraggedOffItsPostLeavesItOnlyWhenTheUserAgrees) {

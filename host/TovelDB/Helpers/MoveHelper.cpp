@@ -195,6 +195,9 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
         if (own.moveVector)
             ownTrf.setOrigin(XYZ(own.moveVector));
         helper->leaveWhatStays(ownTrf, moved);
+        for (ElementId member : withMembersOfGroups(doc, {id}))
+            if (Element* inGroup = member == id ? nullptr : doc->getElement(member))
+                inGroup->getMoveHelper()->leaveWhatStays(ownTrf, moved);
         helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
     }
     if (!atoms)
