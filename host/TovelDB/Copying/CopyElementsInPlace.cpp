@@ -14,6 +14,7 @@
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
+#include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -29,8 +30,11 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
     if (extraIds)
         for (ElementId id : *extraIds)
             ids.append(id);
-    if (cutting.withCopyChildren)
-        return withCopyChildren(doc, ids);
+    if (cutting.withCopyChildren) {
+        kvo::Set<ElementId> withChildren = withCopyChildren(doc, ids);
+        addWhatStandsInHosts(doc, &withChildren);
+        return withChildren;
+    }
     kvo::Set<ElementId> toCopy;
     for (ElementId id : ids)
         if (doc.getElement(id))
@@ -143,6 +147,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     };
     const Err result = doc->getTransactions().tryOrTakeBack(addCopies);
     if (result == Err_Success && map)
-        map->insert(copyOf.begin(), copyOf.end());
+        for (const auto& [id, copyId] : copyOf)
+            (*map)[id] = copyId;  // also when it was copied before
     return result;
 }

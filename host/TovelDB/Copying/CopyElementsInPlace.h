@@ -13,7 +13,7 @@ class ADocument;
 class DBView;
 
 struct ElementCuttingOptions {
-    bool withCopyChildren = true;  // what belongs to a copied element comes along
+    bool withCopyChildren = true;  // what belongs to a copied element, or stands in it, comes along
     bool withRequiredElements = true;
 };
 

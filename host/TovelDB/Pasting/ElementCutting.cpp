@@ -48,8 +48,8 @@ IdSet findReplaceable(Element* element) {
     return ids;
 }
 
-// What stands in hosts that are copied, such as openings and inserts, comes along when nothing else keeps it back. Who
-// measures, describes or watches them does not.
+}  // namespace
+
 void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
     Arr<ElementId> toAsk(copied->begin(), copied->end());
     while (!toAsk.empty()) {
@@ -79,8 +79,6 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
     // One that lacks members would take those of the original.
     DLLAccess_Replico::getInstance().addArraysOf(&doc, copied);
 }
-
-}  // namespace
 
 // ---- Cutting -----------------------------------------------------------------------------------------------------
 

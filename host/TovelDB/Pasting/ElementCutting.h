@@ -80,3 +80,7 @@ private:
     IdMap m_pastedToOriginal;
     IdSet m_pastedParents;  // which came as placeholders
 };
+
+// What stands in hosts that are copied, such as openings and inserts, comes along when nothing else keeps it back. Who
+// measures, describes or watches them does not.
+void addWhatStandsInHosts(const ADocument& doc, kvo::Set<ElementId>* copied);
