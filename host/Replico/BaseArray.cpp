@@ -7,6 +7,8 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
@@ -298,8 +300,11 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     if (!gone.empty())
         doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
     const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
-    for (const auto& [original, twin] : twins)
+    for (const auto& [original, twin] : twins) {
         PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
+        if (auto* form = doc->getElementAs<GenSweep>(twin))
+            joinLikeOriginal(*doc->getElementAs<GenSweep>(original), form);
+    }
     Element* group = doc->getElement(getGroupId());
     for (const auto& [original, twin] : twins)
         if (group && !doc->getElement(twin)->getGroupId().isValid())

@@ -1,6 +1,7 @@
 // What authors of families do every day: forms that follow parameters in all that they have, outlines with arcs, rows
 // at even distances, blends, and parts that are dragged where a label holds them.
 #include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/StdMessage.h"
@@ -11,6 +12,7 @@
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
@@ -387,4 +389,27 @@ TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     ASSERT_GE(graphics->numSubNodes(), 2);
     const auto isStyled = [&](int group) { return graphics->getSubNode(group)->getGStyleId().isValid(); };
     EXPECT_NE(isStyled(0), isStyled(1));
+}
+
+TEST_F(AuthorsFormsTest, EachHoleOfARowCutsItsBoardUnlessItIsSwitchedOff) {
+    ElementId number, areOpen;
+    draft.change([&] {
+        number = add("Holes", new ParamDefInt, 3);
+        areOpen = add("Open", new ParamDefYesNo, 1);
+        const auto addBlock = [&](double x, double y, double dx, double dy, bool isVoid) {
+            const std::vector<XYZ> corners{{x, y, 0}, {x + dx, y, 0}, {x + dx, y + dy, 0}, {x, y + dy, 0}};
+            return ExtrusionElem::create(&doc, author.addSketch(draft.floor, corners), 0, 0.1, isVoid);
+        };
+        const ExtrusionElem* board = addBlock(0, 0, 6, 1, false);
+        ExtrusionElem* hole = addBlock(0.2, 0.3, 0.5, 0.4, true);
+        ASSERT_TRUE(GeomCombination::create(&doc, {board->getId(), hole->getId()}));
+        BaseArray::create(&doc, {hole->getId()}, Trf::translation({1, 0, 0}), 3)->setCountParam(number);
+        EXPECT_EQ(PEP::bindProp(hole, IS_VISIBLE_PARAM, areOpen), Err_Success);
+    });
+    draft.addType("Three");
+    draft.addType("Five", {{number, 5}});
+    draft.addType("None", {{areOpen, 0}});
+    ASSERT_EQ(load(draft, "Board"), Err_Success);
+    for (const auto& [type, holes] : {std::pair("Board:Three", 3), {"Board:Five", 5}, {"Board:None", 0}})
+        EXPECT_NEAR(Drawing::volumeOfAll(place(type)), (6 - holes * 0.5 * 0.4) * 0.1, 1e-6) << type;
 }

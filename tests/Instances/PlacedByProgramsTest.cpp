@@ -449,6 +449,29 @@ TEST_F(PlacedByProgramsTest, ACupboardStandsOnTheSideOfTheWallWhereItIsPut) {
         }
 }
 
+TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsHoleAndAPlaceOfItsOwn) {
+    change(doc, [&] {
+        const std::vector<XYZ> stairs{at(3000, 3000), at(5000, 3000), at(5000, 6000), at(3000, 6000)};
+        Opening::create(&doc, floor->getId(), d.addSketch(d.addSketchPlane(ground), stairs));
+    });
+    const double volume = Drawing::volumeOf(floor);
+    kvo::Map<ElementId, ElementId> copies;
+    for (int i = 1; i < 4; ++i) {
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {floor->getId()}, &copies), Err_Success);
+                             EXPECT_EQ(transformElements(&doc, {copies.at(floor->getId())},
+                                                         Trf::translation(at(0, 20000 * i))),
+                                       Err_Success);
+                         }),
+                  0)
+            << told();
+        const Element* copy = doc.getElement(copies.at(floor->getId()));
+        EXPECT_NEAR(Drawing::volumeOf(copy), volume, 1e-6);
+        EXPECT_EQ(boxOf(copy, at(0, 20000 * i)), boxOf(floor));
+    }
+}
+
 TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
     KindFamily furniture;
     ASSERT_EQ(furniture.make(OST_Furniture, Template::Plain), "");

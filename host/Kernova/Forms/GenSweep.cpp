@@ -138,11 +138,13 @@ void GenSweep::setMaterialId(ElementId material) {
 
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
 
-// A copy without the combination or opening that its original belongs to shows and cuts by itself.
+// A copy without the combination or opening that its original belongs to shows and cuts by itself, unless it was taken
+// in as well.
 static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
-        if (auto* form = doc->getElementAs<GenSweep>(id);
-            form && form->getCombinationId().isValid() && !copies.count(form->getCombinationId()))
+        if (auto* form = doc->getElementAs<GenSweep>(id); form && form->getCombinationId().isValid() &&
+                                                          !copies.count(form->getCombinationId()) &&
+                                                          !isInItsCombination(*form))
             form->setCombinationId(ElementId());
 }
 static const RegisterCopyRepair kLeaveOtherCombinations(leaveOtherCombinations);

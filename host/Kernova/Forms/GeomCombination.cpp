@@ -25,6 +25,8 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(GeomCombination, Element, A_CREATE)
 A_FIELDS(GeomCombination, 1, A_F(m_members), A_F(m_nextNumber))
 A_CLASS_DEF(FamilyGeomCombination, GeomCombination, A_CREATE)
@@ -40,8 +42,10 @@ public:
 
     void getParents(Arr<Atom>* parents) const override {
         for (const auto& [number, id] : static_cast<const GeomCombination*>(getElement())->getMembers())
-            if (const Element* form = getOtherElement(id))
+            if (const Element* form = getOtherElement(id)) {
                 parents->push_back(Atom(AtomType::GeomStep, id, form->getGeomSteps().lastBRepGStep()));
+                parents->push_back(Atom(AtomType::Param, id, IS_VISIBLE_PARAM));
+            }
     }
 
     Err regen(Element* element) override {
@@ -59,7 +63,7 @@ private:
             for (const auto& [number, id] : combination.getMembers()) {
                 const auto* form = asKindOf<GenSweep>(getOtherElement(id));
                 const Geometry* solid = form && form->isVoid() == isVoid ? form->getGeometry() : nullptr;
-                if (!solid)
+                if (!solid || (form != combination.getFirstSolid() && !form->isVisible()))
                     continue;
                 if (!*result) {
                     if (isVoid)
@@ -209,6 +213,25 @@ const GenSweep* GeomCombination::getFirstSolid() const {
             if (!form->isVoid())
                 return form;
     return nullptr;
+}
+
+bool isInItsCombination(const GenSweep& form) {
+    const Element* owner = form.getDocument()->getElement(form.getCombinationId());
+    const auto* combination = asKindOf<GeomCombination>(owner);
+    const auto* opening = asKindOf<ComplexOpening>(owner);
+    const auto isForm = [&](const auto& member) { return member.second == form.getId(); };
+    return (combination && std::any_of(combination->getMembers().begin(), combination->getMembers().end(), isForm)) ||
+           (opening && std::any_of(opening->getVoids().begin(), opening->getVoids().end(), isForm));
+}
+
+void joinLikeOriginal(const GenSweep& original, GenSweep* copy) {
+    Element* owner = original.getDocument()->getElement(original.getCombinationId());
+    if (copy->getCombinationId().isValid())
+        return;
+    if (auto* combination = asKindOf<GeomCombination>(owner))
+        combination->addMember(copy->getId());
+    else if (auto* opening = asKindOf<ComplexOpening>(owner))
+        opening->addVoid(copy->getId());
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------

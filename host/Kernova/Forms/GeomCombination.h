@@ -63,6 +63,11 @@ protected:
     FamilyGeomCombination() = default;
 };
 
+// Whether the combination, or the opening of a host, that the form names counts it among its own.
+bool isInItsCombination(const GenSweep& form);
+// In a row each copy is united with, or cuts, what its original does.
+void joinLikeOriginal(const GenSweep& original, GenSweep* copy);
+
 struct GeomCombinationMembership {
     static bool isAMember(const Element* element) { return GeomCombination::getContainingGeomCombination(element); }
 };
