@@ -108,7 +108,7 @@ TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
     EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
 }
 
-TEST_F(OpeningTest, CopiesOfOpeningsCutAndCopiesOfWallsAreWhole) {
+TEST_F(OpeningTest, CopiesCutLikeTheirOriginalsAndCopiesOfWallsHaveTheirOpenings) {
     Opening* drawn = nullptr;
     ComplexOpening* carved = nullptr;
     change([&] {
@@ -131,8 +131,6 @@ TEST_F(OpeningTest, CopiesOfOpeningsCutAndCopiesOfWallsAreWhole) {
     EXPECT_NEAR(volumeOf(wall), 58, 1e-9);
 
     copy({wall->getId()});
-    EXPECT_NEAR(volumeOf(doc.getElement(copies[wall->getId()])), 100, 1e-9);
-    copy({wall->getId(), drawn->getId()});
-    EXPECT_NEAR(volumeOf(doc.getElement(copies[wall->getId()])), 89.5, 1e-9);
+    EXPECT_NEAR(volumeOf(doc.getElement(copies[wall->getId()])), 58, 1e-9);
     EXPECT_NEAR(volumeOf(wall), 58, 1e-9);
 }
