@@ -1,5 +1,6 @@
 #include "Trussel/Truss.h"
 
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/LevelTie.h"
@@ -22,6 +23,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 
 #include <algorithm>
 #include <cmath>
@@ -195,7 +197,34 @@ Err Truss::setBeamTypeId(ElementId typeId) {
     return Err_Success;
 }
 
-// It leaves columns that stay behind.
+namespace {
+
+// Its members leave their columns when they have been laid, and can join others only after that.
+class JoinTrussAnew : public AfterExecutionCallback {
+public:
+    explicit JoinTrussAnew(ElementId id) : m_id(id) {}
+    Err operator()(ADocument* doc) const override {
+        if (const auto* truss = doc->getElementAs<Truss>(m_id))
+            truss->joinAnew();
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    ElementId m_id;
+};
+
+}  // namespace
+
+void Truss::joinAnew() const {
+    Arr<ElementId> ids{getId()};
+    for (const auto& [tag, id] : getMembers())
+        if (id.isValid())
+            ids.push_back(id);
+    autoJoinLater(getDocument(), ids);
+}
+
+// It leaves columns that stay behind, and joins those that it finds.
 Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->push_back(Atom(AtomType::Curve, getId()));
@@ -206,8 +235,10 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
     preTouch();
     if (!vecIsNull2d(trf.getOrigin()) || !trf.isTranslation())
         for (ElementId& column : m_columnIds)
-            if (!moved.isMoved(column))
+            if (column.isValid() && !moved.isMoved(column)) {
                 column = ElementId();
+                getDocument()->postAfterExecutionCallback(new JoinTrussAnew(getId()), nullptr);
+            }
     return CDUtil::transformCurve(this, trf);
 }
 

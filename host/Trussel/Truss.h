@@ -25,6 +25,8 @@ public:
     // True when an end of the truss newly rests on the column.
     bool joinToColumn(const Instance& column, int* end);
 
+    void joinAnew() const;  // with its members, once the regeneration is over
+
     Err transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
 
     // MemberOwner

@@ -130,6 +130,10 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     EXPECT_FALSE(truss->restsOn(last));
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(last));
+    const Element* next = nullptr;
+    change([&] { next = ColumnFamily::place(&building, post, {14, 20, 0}, ground, roof, 5); });
+    change([&] { EXPECT_EQ(transformElements(&project, {id}, Trf::translation({0, 20, 0})), Err_Success); });
+    EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(next->getId())) << "it has found another one";
 }
 
 // Moved together, they go as far as one of them. Moved by itself, the truss comes to another level.
