@@ -11,6 +11,7 @@
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"
 #include "JoinCleanup/JoinControlFaces.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -35,8 +36,16 @@
 
 namespace {
 
+// What stands between levels rises within its type, from where its lower level is. How far its foot is from that does
+// not count: what hangs on a column stays when this gets longer.
+XYZ getFootInType(const FamilyInstance& instance) {
+    const auto* level =
+        hasLevelRefs(&instance, false) ? instance.getDocument()->getElementAs<Level>(instance.getRefId(0)) : nullptr;
+    return {0.0, 0.0, level ? level->getElevation() : 0.0};
+}
+
 // Of a face of the type, in the type's own coordinates. The parents count before a new type has its solids, too.
-Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents) {
+Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents, const XYZ& foot = XYZ()) {
     if (parents)
         parents->push_back(Atom(AtomType::Finish, type.getId()));
     const auto* face = asKindOf<Face>(type.getGeometryFromId(tag));
@@ -48,7 +57,7 @@ Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* p
         Trf mirror;
         if (type.isMirrored())
             FamilySymbol::getMirrorTrf(&mirror);
-        *plane = layIntoFace(mirror, point, normal);
+        *plane = layIntoFace(Trf::translation(foot) * mirror, point, normal);
     }
     return Err_Success;
 }
@@ -139,7 +148,7 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
     }
     const Face* own = hasOwnSolids ? OwnFace(*this, ref).find() : nullptr;
     if (ref.isInSymbol()) {
-        if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents))
+        if (const Err err = getPlaneOfFace(*type, ref.getGeomTag(), plane, parents, getFootInType(*this)))
             return err;
         if (plane)
             plane->transform(getTrf());
@@ -150,7 +159,7 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         XYZ point, normal;
         own->evaluate({0.0, 0.0}, &point, &normal);
         const Trf trf = getTrf(), inward = trf.invert();  // the sides of a beam rise with it
-        *plane = layIntoFace(Trf(), inward.mapPoint(point), inward.mapVector(normal));
+        *plane = layIntoFace(Trf::translation(getFootInType(*this)), inward.mapPoint(point), inward.mapVector(normal));
         plane->transform(trf);
     }
     return own && !own->isPlanar() ? Err_Failure : Err_Success;

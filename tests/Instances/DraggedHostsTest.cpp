@@ -610,7 +610,7 @@ TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":4', "
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":5', "
                "'\"SketchPlane\",\"@v\":1'), '" +
                frame + "', '" + other + "')")
                   .c_str());

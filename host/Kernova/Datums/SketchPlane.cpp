@@ -39,10 +39,10 @@
 #include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
-A_FIELDS(SketchPlane, 4, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
+A_FIELDS(SketchPlane, 5, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
          A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }),
          A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }),
-         A_UPGRADER(4, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
+         A_UPGRADER(5, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
 
 namespace {
 

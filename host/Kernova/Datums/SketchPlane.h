@@ -99,7 +99,7 @@ private:
     Trf m_adjustingTrf;               // the last motion
     bool m_isRefFrameOld = false;     // read from a file in which faces counted from their first corner
     bool m_mayRefBeInwards = false;   // or in which sides of mirrored forms faced inwards
-    bool m_mayRefBeInMiddle = false;  // or in which those of beams counted from their middle, or did not rise with them
+    bool m_mayRefBeInMiddle = false;  // or in which those of members counted elsewhere, or did not rise with them
     ElementId m_sketchId;
     bool m_moved = false;  // by hand, since it was last regenerated
 };

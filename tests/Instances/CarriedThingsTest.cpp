@@ -1,0 +1,53 @@
+// What hangs on something else goes where that is moved, with its tags and in its row.
+#include "Annora/IndependentTag.h"
+#include "Replico/BaseArray.h"
+#include "tests/Instances/Kinds.h"
+
+namespace {
+
+struct CarriedThingsTest : KindProject, testing::Test {
+    void loadKind(ElementId category, Template kind, const char* name) {
+        KindFamily family;
+        ASSERT_EQ(family.make(category, kind), "");
+        ASSERT_EQ(load(family.doc, name), "");
+    }
+    const Instance* placeOn(const Element* host, const char* kind, const XYZ& where) {
+        const Instance* placed = nullptr;
+        EXPECT_EQ(change(doc, [&] { placed = d.place(type("Small", kind), where, host); }), 0) << told();
+        EXPECT_TRUE(placed) << d.reason.c_str();
+        return placed;
+    }
+    std::string boxesOf(const BaseArray* row) const {
+        std::string all;
+        for (int i = 0; i < row->getCount(); ++i)
+            all += (i ? " | " : "") + boxOf(doc.getElement(row->getMember(i)[0]));
+        return all;
+    }
+    void undo() { ASSERT_TRUE(doc.getTransactions().undo()); }
+};
+
+TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
+    loadKind(OST_Columns, Template::Plain, "Column");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const Instance *column = placeOn(nullptr, "Column", at(4000, 4000)),
+                   *sign = placeOn(column, "Sign", at(4200, 3900, 150));
+    const std::string before = boxOf(sign);
+    EXPECT_EQ(change(doc, [&] { ground->setElevation_(400 * kMm); }), 0);
+    EXPECT_EQ(boxOf(sign, at(0, 0, 400)), before);
+    undo();
+    Arr<ElementId> pasted;
+    EXPECT_EQ(change(doc,
+                     [&] {
+                         PasteOptions options;
+                         options.levelId = upper->getId();
+                         options.trf = Trf::translation(at(0, 0, 3000));
+                         copyToClipboard(&doc, nullptr, {column->getId(), sign->getId()});
+                         EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                     }),
+              0);
+    for (const ElementId id : pasted)
+        if (const Element* copy = doc.getElement(id); copy->getCategoryId() == OST_GenericModel)
+            EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
+}
+
+}  // namespace
