@@ -99,7 +99,7 @@ public:
             return false;
         }
         const bool isOnLevel = !plane->isPlaceholder() && asKindOf<const Level>(plane->getRefElem_());
-        if (!isOnLevel && !hasLineInPlane)
+        if (!isOnLevel && m_args)
             return plane->getMotion(m_moved, *m_args) != SketchPlane::Motion::Stays;
         if (!isMoved(plane->getId()) && !isMoved(plane->getRefElemId_()))
             return false;

@@ -50,4 +50,21 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
 }
 
+TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
+    loadKind(OST_LightingFixtures, Template::Face, "Lamp");
+    const Instance* ledge = nullptr;
+    change(doc, [&] { ledge = d.placeAlong(type("Small", "Ledge"), at(2000, 350, 900), at(4500, 350, 900), wall); });
+    const Instance* lamp = placeOn(ledge, "Lamp", at(3000, 100, 1950));
+    const GLine axis(at(1000, 500), at(1000, 500, 1000));
+    for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{wall->getId()},
+                                           {wall->getId(), ledge->getId(), lamp->getId()},
+                                           {wall->getId(), lamp->getId()}}) {
+        EXPECT_EQ(change(doc, [&] { EXPECT_EQ(rotateElements(&doc, ids, axis, M_PI / 2), 0); }), 0);
+        EXPECT_EQ(boxOf(ledge), "1100 1500 900 .. 1600 4000 1900");
+        EXPECT_EQ(boxOf(lamp), "1100 2500 1900 .. 1400 3500 2400") << ids.size() << " selected";
+        undo();
+    }
+}
+
 }  // namespace

@@ -247,7 +247,17 @@ ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
     const Element* element = doc ? doc->getElement(ref.getRefElemId()) : nullptr;
     const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
     const Sketch* sketch = helper ? helper->getSketch() : nullptr;
-    return sketch ? sketch->getSketchPlaneId() : helper ? helper->getWorkPlaneElementId() : ElementId();
+    ElementId plane = sketch ? sketch->getSketchPlaneId() : ElementId();
+    if (!sketch && helper)
+        helper->hasWorkPlaneParam(&plane);
+    return plane;
+}
+
+// Something else that is moved takes the component along, as a wall does its doors.
+bool goesAlong(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs args) {
+    XYZ own = args.moveVector ? XYZ(args.moveVector) : XYZ();
+    args.moveVector = args.moveVector ? own.data() : nullptr;
+    return asKindOf<const Instance>(element) && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &args);
 }
 
 // Whether a plane reference hangs, through what is drawn on planes, on the given one.
@@ -371,13 +381,15 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     const auto isMoved = [&](const Element* element) {
         return element && moved.isMoved(element->getId()) && !element->isLockedByElement();
     };
-    const auto* behind = getDocument()->getElementAs<SketchPlane>(getPlaneBehind(getDocument(), *m_oPlaneRef));
     const bool isFree = planeRefCanMoveAlongNorm_();
+    const auto* behind = asKindOf<const Instance>(getRefElem_())
+                             ? nullptr
+                             : getDocument()->getElementAs<SketchPlane>(getPlaneBehind(getDocument(), *m_oPlaneRef));
     // A level takes what is drawn on it up and down, not aside.
     const bool staysBehind = behind && !moved.isMoved(behind->getId()) &&
                              asKindOf<const Level>(behind->getRefElem_()) && args.moveVector &&
                              std::abs(args.moveVector[2]) < kVecTolerance;
-    if ((!isFree && isMoved(getRefElem_())) ||
+    if ((!isFree && (isMoved(getRefElem_()) || goesAlong(getRefElem_(), moved, args))) ||
         (behind && !staysBehind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
     return isMoved(this) && (isFree || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn : Motion::Stays;
