@@ -355,23 +355,26 @@ void BaseArray::followCarrier(const FormerElements& former) {
     const Element* const* self = kvo::find(former, getId());
     if (self && *self && !static_cast<const BaseArray*>(*self)->m_step.isEqual(m_step))
         return;
-    const auto findWay = [&](ElementId id, Trf* way) {
+    const auto findWay = [&](ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
         const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
         if (!before || !*before)
             return false;  // it is no component, or stands where it stood
-        *way = now->getTrf() * static_cast<const Instance*>(*before)->getTrf().invert();
+        *way = now->getTrf() * hand * static_cast<const Instance*>(*before)->getTrf().invert();
         return true;
     };
-    Trf way;
-    const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
-    const bool isRehung = rehung.isValid() && findWay(rehung, &way);
-    const auto hasGoneAlong = [&](const Arr<ElementId>& member) {
-        Trf own;
-        return !member.empty() && findWay(member[0], &own) && own.isEqual(way, 1e-6);
+    const auto haveAllGone = [&](const Trf& hand, Trf* way) {
+        return !m_members[0].empty() && findWay(m_members[0][0], hand, way) &&
+               std::ranges::all_of(m_members, [&](const Arr<ElementId>& member) {
+                   Trf own;
+                   return !member.empty() && findWay(member[0], hand, &own) && own.isEqual(*way, 1e-6);
+               });
     };
-    if (isRehung || (!m_members[0].empty() && findWay(m_members[0][0], &way) &&
-                     std::all_of(m_members.begin(), m_members.end(), hasGoneAlong)))
+    Trf way, mirror;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->getSymbolMirrorTrf(&mirror);  // mirrored components show another type, and keep their right hand
+    const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
+    if ((rehung.isValid() && findWay(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) || haveAllGone(mirror, &way))
         moveStep(way);
 }
 

@@ -67,4 +67,28 @@ TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
     }
 }
 
+TEST_F(CarriedThingsTest, ARowIsMirroredWithItsCeiling) {
+    loadKind(OST_LightingFixtures, Template::Face, "Lamp");
+    const ElementId first = placeOn(ceiling, "Lamp", at(2000, 4000, 2400))->getId();
+    const struct {
+        Trf step;
+        const char* mirrored;
+    } rows[] = {
+        {Trf::translation(at(0, 1200)), "2000 20000 2000 .. 3000 20300 2500 | 2000 18800 2000 .. 3000 19100 2500"},
+        {Trf::translation(at(1500, 500)), "2000 20000 2000 .. 3000 20300 2500 | 3500 19500 2000 .. 4500 19800 2500"}};
+    for (const auto& [step, mirrored] : rows) {
+        const BaseArray* row = nullptr;
+        change(doc, [&] { row = BaseArray::create(&doc, {first}, step, 2); });
+        ASSERT_TRUE(row);
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             EXPECT_EQ(mirrorElements(&doc, {ceiling->getId()}, Plane({0, 1, 0}, at(0, 12000))), 0);
+                         }),
+                  0);
+        EXPECT_EQ(boxesOf(row), mirrored);
+        undo();
+        undo();
+    }
+}
+
 }  // namespace
