@@ -23,7 +23,8 @@
 #include <algorithm>
 
 A_CLASS_DEF(Railing, LevelMemberOwner, A_CREATE)
-A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId), A_F(m_isCarried), A_F(m_carrierFrame), A_F(m_aboveLevel))
+A_FIELDS(Railing, 1, A_F(m_start), A_F(m_end), A_F(m_hostId), A_F(m_isCarried), A_F(m_carrierFrame), A_F(m_aboveLevel),
+         A_F(m_isMirrored))
 
 static const ElementDrawer kRailings(Railing::s_GetARunTimeClass(), drawLinesInReach);
 
@@ -42,6 +43,7 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
     railing->setAssocLevelId_Internal(levelId);
     if (railing->setEnds(start, end))
         return nullptr;
+    railing->m_isMirrored = false;  // whatever its floor is
     doc->addElement(railing.get());
     return railing.release();
 }
@@ -55,6 +57,7 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
         (type && countPlaces(vecDist(from, to), type->getSpacing()) > kMaxMembers))
         return Err_InvalidInput;
     preTouch();
+    m_isMirrored = isMirrored();
     m_start = from;
     m_end = to;
     if (const HostObj* carrier = getCarrier())
@@ -63,7 +66,14 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
     return Err_Success;
 }
 
-Err Railing::transformPlan(const Trf& trf) { return setEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd())); }
+Err Railing::transformPlan(const Trf& trf) {
+    const Err err = setEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd()));
+    if (!err && trf.det() < 0.0)
+        m_isMirrored = !m_isMirrored;
+    return err;
+}
+
+bool Railing::isMirrored() const { return m_isMirrored != (getWayOfCarrier().det() < 0.0); }
 
 Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const BaseRailingSym *former = getType(), *type = getDocument()->getElementAs<BaseRailingSym>(newTypeId);
@@ -146,6 +156,7 @@ void Railing::noteCarrier() {
         return;
     const XYZ start = getStart(), end = getEnd();
     preTouch();
+    m_isMirrored = isMirrored();
     m_start = start;
     m_end = end;
     m_carrierFrame = frame;
@@ -167,6 +178,7 @@ bool Railing::getPlace(int number, MemberPlace* place) const {
         return false;
     place->start = start + number * type->getSpacing() * way + XYZ(0.0, 0.0, getBase());
     place->end = place->start + way;
+    place->isMirrored = isMirrored();
     return true;
 }
 

@@ -51,6 +51,7 @@ private:
     XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
     XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
     void noteCarrier();
+    bool isMirrored() const;
     double getHeight() const;  // that of its supports: the rail lies on them
 
     XYZ m_start, m_end;  // in plan
@@ -58,4 +59,5 @@ private:
     bool m_isCarried = false;   // not in old files: there it stands on the level of what is below it
     Trf m_carrierFrame;         // when the ends were noted
     double m_aboveLevel = 0.0;  // the ground, as last seen
+    bool m_isMirrored = false;  // when the ends were noted: then supports beside the line are on its other side
 };

@@ -95,6 +95,34 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
     expectChange(along(2, 4, 4.5), along(2, 4, 4.5), [&] { deletePicks(&doc, {Pick(slab)}); });
 }
 
+// They stand to the left of the line, over the floor.
+TEST_F(RailingTest, SupportsStayOnTheirSideInAMirror) {
+    ElementId slab;
+    change([&] {
+        slab = addSlab({0, 2, 0}, {9, 5, 0}, addLayers(0.5), floor)->getId();
+        railing = addRailing(type, doc.getElement(slab), {1, 2, 0}, {8, 2, 0});
+    });
+    const ElementId rail = railing->getId();
+    const auto mirror = [&](const kvo::Set<ElementId>& ids, const XYZ& normal) {
+        return [this, ids, normal] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(normal, {0, 0, 0})), Err_Success); };
+    };
+    const auto expectFirst = [&](const ADocument& in, const XYZ& center) {
+        Outline box;
+        ASSERT_TRUE(in.getElement(in.getElementAs<Railing>(rail)->getMembers().at(0))->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getCenter(), center)) << box.getCenter().x << " " << box.getCenter().y;
+    };
+    for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{slab}, {rail}, {slab, rail}}) {
+        changeAndBack(mirror(ids, {1, 0, 0}), [&](const ADocument& in, bool isMirrored) {
+            expectFirst(in, {isMirrored ? -1.05 : 1.05, 2.05, 1.5});
+        });
+        changeAndBack(mirror(ids, {0, 1, 0}), [&](const ADocument& in, bool isMirrored) {
+            expectFirst(in, {-1.05, isMirrored ? -2.05 : 2.05, 1.5});
+        });
+        change(mirror(ids, {1, 0, 0}));
+        change(mirror(ids, {0, 1, 0}));
+    }
+}
+
 // Also on a pitched one, which belongs to the nearest level, and on a parapet.
 TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
     Roof* flat = nullptr;

@@ -1,5 +1,6 @@
 #include "Kernova/Instances/MemberOwner.h"
 
+#include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
@@ -42,6 +43,8 @@ public:
         m_end = place.end;
     }
     void setAside() { m_isLaid = false; }
+    bool isMirrored() const { return m_isMirrored; }
+    void setMirrored(bool mirrored) { m_isMirrored = mirrored; }
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
     void getDetermRegenSteps(const Element* member, Arr<RegenStep*>* steps) const override;
@@ -67,9 +70,10 @@ private:
     int m_place = kNoPlace;
     bool m_isLaid = false;
     XYZ m_start, m_end;
+    bool m_isMirrored = false;
 };
 A_CLASS_DEF(MemberCell, Cell, A_CREATE)
-A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end))
+A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored))
 
 void MemberCell::findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const {
     const XYZ before[] = {m_start, m_end}, now[] = {place.start, place.end};
@@ -97,8 +101,14 @@ bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
     const bool isElsewhere = levelId.isValid() && member->getAssocLevelId() != levelId;
     if (isElsewhere)
         member->setAssocLevelIdIfSupported(levelId);
-    return DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, place.end - place.start) ||
-           isElsewhere;
+    const XYZ way = place.end - place.start;
+    const bool hasGone = DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, way);
+    if (findCell(member)->isMirrored() == place.isMirrored)
+        return hasGone || isElsewhere;
+    const Plane alongWay(vecCross(way, {0.0, 0.0, 1.0}).unit(), place.start);
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setMirrored(place.isMirrored);
+    member->getMoveHelper()->mirror(&alongWay, {}, nullptr);
+    return true;
 }
 
 // False: it lies there already.

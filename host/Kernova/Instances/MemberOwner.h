@@ -17,8 +17,9 @@ class MovePickPredicate;
 class Trf;
 
 struct MemberPlace {
-    XYZ start, end;        // of its line; what stands at a point stands at the start, and looks to the end
-    bool isBrace = false;  // and no beam
+    XYZ start, end;           // of its line; what stands at a point stands at the start, and looks to the end
+    bool isBrace = false;     // and no beam
+    bool isMirrored = false;  // what stands at a point has its sides exchanged
 };
 
 class MemberOwner : public Element {
