@@ -91,4 +91,17 @@ TEST_F(CarriedThingsTest, ARowIsMirroredWithItsCeiling) {
     }
 }
 
+TEST_F(CarriedThingsTest, ATagWithALeaderGoesWithTheWallOfItsSign) {
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const Instance* sign = placeOn(wall, "Sign", at(4000, 350, 1500));
+    IndependentTag* tag = nullptr;
+    change(doc, [&] {
+        tag = d.draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(sign->getId()), at(4500, -800), true));
+    });
+    EXPECT_EQ(change(doc, [&] { transformElements(&doc, {wall->getId()}, Trf::translation(at(700, 300))); }), 0);
+    EXPECT_TRUE(vecAlmostEqual(tag->getHead(), at(5200, -500)));
+    EXPECT_EQ(change(doc, [&] { transformElements(&doc, {floor->getId()}, Trf::translation(at(700, 300))); }), 0);
+    EXPECT_TRUE(vecAlmostEqual(tag->getHead(), at(5200, -500))) << "its wall stays";
+}
+
 }  // namespace

@@ -1,10 +1,13 @@
 #include "TovelDB/Helpers/NotedElements.h"
 
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/Instance.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
@@ -18,7 +21,8 @@ LeaveNotes::~LeaveNotes() { s_areNotesLeft = m_before; }
 
 namespace {
 
-// Goes from what is moved to what moves with it, as a member of a group or in a host, and finds the notes on its way.
+// Goes from what is moved to what moves with it, as a member of a group, in a host or on a face, and finds the notes on
+// its way.
 class NoteSearch {
 public:
     NoteSearch(const ADocument* doc, const kvo::Set<ElementId>& moved) : m_doc(doc) {
@@ -56,9 +60,17 @@ private:
             return false;
         if (findKind(*element))
             m_notes.insert(id);
-        else if (m_module && m_module->getHostId2Cut(element) == parent)
+        else if ((m_module && m_module->getHostId2Cut(element) == parent) || goesAlong(*element))
             take(id);
         return false;
+    }
+    // On a face of what is moved, or in a plane on that.
+    bool goesAlong(const Element& element) const {
+        const PickIsMemberOfElementIdSet moved(m_going);
+        SuppressGenTrfArgs args;
+        if (const auto* plane = asKindOf<SketchPlane>(&element))
+            return plane->getMotion(moved, args) == SketchPlane::Motion::WithReference;
+        return asKindOf<Instance>(&element) && element.getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &args);
     }
     static const RegisterNotedElements* findKind(const Element& element) {
         const auto& kinds = RegisterNotedElements::getAll();
