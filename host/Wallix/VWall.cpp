@@ -112,6 +112,18 @@ bool VWall::getHeightAboveLevel(double* height) const {
     return true;
 }
 
+// Drawn holes, and what slides in the wall like a door. What only stands against it stays on its floor.
+static bool risesWithWall(Element* element, ElementId wallId) {
+    if (asKindOf<Opening>(element))
+        return element->getCells().getUniqueCell<LevelTie>();
+    auto* insert = asKindOf<InsertableInst>(element);
+    Arr<Atom> moved;
+    if (!insert || insert->getHostId2Cut() != wallId || insert->getSuperComponentId().isValid() ||
+        insert->move(XYZ().data(), &moved))
+        return false;
+    return moved.contains(Atom(AtomType::HostParam, insert->getId()));
+}
+
 void VWall::setHeightAboveLevel(double height) {
     if (height == m_heightAboveLevel)
         return;
@@ -119,10 +131,10 @@ void VWall::setHeightAboveLevel(double height) {
     const XYZ way(0.0, 0.0, height - m_heightAboveLevel);
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::Curve);
-    for (const ElementId id : getDocument() ? ElemDepFunctions::getChildren(getDocument(), getId()) : Arr<ElementId>())
-        if (auto* opening = getDocument()->getElementAs<Opening>(id);
-            opening && opening->getCells().getUniqueCell<LevelTie>())
-            opening->move(way.data(), nullptr);  // it keeps its height in the wall
+    ADocument* doc = getDocument();
+    for (const ElementId id : doc ? ElemDepFunctions::getChildren(doc, getId()) : Arr<ElementId>())
+        if (Element* element = doc->getElement(id); risesWithWall(element, getId()))
+            element->move(way.data(), nullptr);
 }
 
 bool VWall::getGridFace(Trf* frame, double (*spans)[2]) const {

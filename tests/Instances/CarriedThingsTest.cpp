@@ -104,4 +104,24 @@ TEST_F(CarriedThingsTest, ATagWithALeaderGoesWithTheWallOfItsSign) {
     EXPECT_TRUE(vecAlmostEqual(tag->getHead(), at(5200, -500))) << "its wall stays";
 }
 
+TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
+    loadKind(OST_Doors, Template::Plain, "Door");
+    loadKind(OST_ElectricalFixtures, Template::Wall, "Socket");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    const struct {
+        const Instance* thing;
+        double rise;
+    } rows[] = {{placeOn(wall, "Door", at(3000, 500)), 240},
+                {placeOn(wall, "Socket", at(5000, 500, 300)), 240},
+                {placeOn(wall, "Sign", at(7000, 350, 1500)), 240},
+                {placeOn(nullptr, "Desk", at(9000, 0)), 0}};
+    std::vector<std::string> before;
+    for (const auto& row : rows)
+        before.push_back(boxOf(row.thing));
+    EXPECT_EQ(change(doc, [&] { wall->setHeightAboveLevel(240 * kMm); }), 0) << told();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_EQ(boxOf(rows[i].thing, at(0, 0, rows[i].rise)), before[i]) << i;
+}
+
 }  // namespace
