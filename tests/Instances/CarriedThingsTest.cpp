@@ -124,4 +124,20 @@ TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
         EXPECT_EQ(boxOf(rows[i].thing, at(0, 0, rows[i].rise)), before[i]) << i;
 }
 
+TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
+    loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
+    const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
+    const BaseArray* row = nullptr;
+    change(doc, [&] { row = BaseArray::create(&doc, {lamp->getId()}, Trf::translation(at(0, 1200)), 2); });
+    ASSERT_TRUE(row);
+    const std::string before = boxesOf(row);
+    EXPECT_EQ(change(doc, [&] { transformElements(&doc, {ceiling->getId()}, Trf::translation(at(20000, 300))); }), 0);
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(change(doc, [&] { transformElements(&doc, {ceiling->getId()}, Trf::translation(at(-20000, -300))); }), 0);
+    EXPECT_EQ(boxesOf(row), before);
+    const GLine axis(at(4000, 4000), at(4000, 4000, 1000));
+    EXPECT_EQ(change(doc, [&] { rotateElements(&doc, {ceiling->getId()}, axis, M_PI / 2); }), 0);
+    EXPECT_EQ(boxesOf(row), "3700 4000 2500 .. 4000 5000 3000 | 2500 4000 2500 .. 2800 5000 3000");
+}
+
 }  // namespace

@@ -2,9 +2,13 @@
 
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/Opening.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 
 Sketch* SketchUserMoveHelper::getSketch() const {
     const SketchHelper* helper = getElement()->getSketchHelper();
@@ -23,9 +27,33 @@ Err SketchUserMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate
     return transform(trf, atoms);
 }
 
+namespace {
+
+// Lamps that need a ceiling, and windows of a roof. A row goes along as a whole, or is left to its first member.
+void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks) {
+    const ADocument* doc = host.getDocument();
+    kvo::Set<ElementId> inserts;
+    for (const ElementId id : host.isInAFamily() ? Arr<ElementId>() : ElemDepFunctions::getChildren(doc, host.getId()))
+        if (const auto* insert = doc->getElementAs<InsertableInst>(id);
+            insert && insert->getHostId2Cut() == host.getId() && !insert->getSuperComponentId().isValid())
+            inserts.insert(id);
+    const DLLAccess_Replico& rows = DLLAccess_Replico::getInstance();
+    if (!inserts.empty())
+        rows.addArraysOf(doc, &inserts);
+    for (const ElementId id : inserts) {
+        const ElementId row = rows.getArrayOfCopy(doc->getElement(id));
+        if (!row.isValid() || inserts.count(row))
+            picks->append(new Pick(id));
+    }
+}
+
+}  // namespace
+
 void SketchUserMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const {
-    if (pick.isElement())
-        addOpeningsOfHost(*getElement(), picks);
+    if (!pick.isElement())
+        return;
+    addOpeningsOfHost(*getElement(), picks);
+    addInsertsOfHost(*getElement(), picks);
 }
 
 Err SketchUserMoveHelper::transformSketches(const Trf& trf, Arr<Atom>* atoms) {
