@@ -42,6 +42,7 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
@@ -157,12 +158,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addSymbol(type, ElementId());
     auto* group = new ElementGroup(doc, type->getId(), Trf());
     doc->addElement(group);
-    for (ElementId id : withCopyChildren(*doc, ids))
-        group->addMember(id);
-    // A sketch moves with its form.
-    group->m_drawn.clear();
-    for (ElementId id : ids)
-        group->m_drawn.insert(group->getGroupHelper()->getMemberIndex(id));
+    group->takeInWithBelongings(ids, {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
@@ -211,6 +207,30 @@ bool ElementGroup::addMember(ElementId id) {
     m_drawn.insert(index);
     element->setGroupId(getId());
     return true;
+}
+
+// The elements, and what belongs to them and to the members: the sketch of a floor, the supports that a longer handrail
+// has got, the panes beside a new grid line. These move with their owners, and are returned. Known members that have
+// gone over to a new face leave its plane out, as their twins find their own.
+Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
+    const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
+    Arr<ElementId> owners = ids;
+    for (const auto& [index, id] : m_members)
+        owners.push_back(id);
+    const auto isPlaneOfKnown = [&](ElementId id) {
+        const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id) && !known.empty()
+                                         ? ElemDepFunctions::getChildren(getDocument(), id)
+                                         : Arr<ElementId>();
+        return !users.empty() &&
+               std::all_of(users.begin(), users.end(), [&](ElementId user) { return known.count(user) != 0; });
+    };
+    Arr<int> belongings;
+    for (const ElementId id : withCopyChildren(*getDocument(), owners))
+        if (!isPlaneOfKnown(id) && addMember(id) && !drawn.count(id)) {
+            belongings.push_back(m_members.rbegin()->first);
+            m_drawn.erase(belongings.back());
+        }
+    return belongings;
 }
 
 // Taken out of one group only, it would be missing there, and come back with the next change of another.
@@ -352,22 +372,6 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
-// What a member has placed since, such as the supports of a longer handrail.
-Arr<int> ElementGroup::takeInPlaced() {
-    Arr<int> added;
-    const kvo::Map<int, ElementId> members = m_members;
-    for (const auto& [index, id] : members) {
-        const auto* owner = getDocument()->getElementAs<MemberOwner>(id);
-        const kvo::Map<int, ElementId> placed = owner ? owner->getMembers() : kvo::Map<int, ElementId>();
-        for (const auto& [number, memberId] : placed)
-            if (addMember(memberId)) {
-                added.push_back(getGroupHelper()->getMemberIndex(memberId));
-                m_drawn.erase(added.back());  // it moves with its owner
-            }
-    }
-    return added;
-}
-
 Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
     ADocument* doc = getDocument();
     const auto former = CommitRounds::getFormerElements(*doc);
@@ -377,16 +381,22 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         doc->getAfterExecutionQueue().run();  // a longer handrail gets its supports, a sign goes over to a new face
         doc->regenerate(options);
     }
-    const Arr<int> placed = takeInPlaced();
-    const kvo::Set<int> unchanged = before && placed.empty() ? findUnchanged(*before) : kvo::Set<int>();
+    kvo::Set<ElementId> known;
+    for (const auto& [index, id] : m_members)
+        if (!before || before->count(index))
+            known.insert(id);
+    const Arr<int> belongings = takeInWithBelongings({}, known);
+    const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
             continue;
-        other->takeInPlaced();  // by itself: it gets twins of those that are here
+        kvo::Set<ElementId> theirs;
+        other->getGroupHelper()->insertMemberIds(&theirs);
+        other->takeInWithBelongings({}, theirs);  // what it made by itself: it gets twins of those that are here
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
-        for (const int index : placed)
+        for (const int index : belongings)
             if (Element* twin = doc->getElement(other->m_members[index]))
                 if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
                     owner->takeBack(twin);
@@ -614,7 +624,7 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& u
     for (const auto& [index, id] : source.m_members) {
         if (const auto found = m_members.find(index); found != m_members.end())
             twins[id] = found->second;
-        if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
+        if (!doc->getElementAs<ElementGroup>(id) && (!unchanged.count(index) || !m_members.count(index)))
             originals.insert(id);
     }
     if (const Err err = updateTwins(doc, originals, &twins))

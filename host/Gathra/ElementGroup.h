@@ -110,7 +110,7 @@ private:
                                kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged);
-    Arr<int> takeInPlaced();
+    Arr<int> takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved

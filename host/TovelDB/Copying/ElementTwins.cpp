@@ -106,6 +106,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             forgetMembersWithoutTwin(family, all);
         const Element& former = *doc->getElement(twins->at(id));
+        twin->setGroupId(former.getGroupId());  // a row may repeat a single member of a group
         RegisterCopyRepair::handOver(former, twin.get(), all);
         if (!all.count(twin->getAssemblyInstanceId()))
             twin->setAssemblyInstanceId(all.count(former.getAssemblyInstanceId()) ? ElementId()

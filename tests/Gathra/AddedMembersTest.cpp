@@ -1,0 +1,113 @@
+// What is drawn while a group is modified, and taken into it, stands in all its places with what belongs to it: its
+// outline, the members of a row, the panes of a glass front. Each hangs on what carries it in its own place.
+#include "Gathra/ElementGroup.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/Mullara/CurtainFamilies.h"
+
+#include <functional>
+
+namespace {
+
+// A slab of 9 by 6 and 0.2 thick with a bench of 2 by 1 by 1 on it, once more 20 away.
+struct AddedMembersTest : FurnishedProject {
+    const FamilySymbol *benches = addFamily("Bench", OST_Furniture,
+                                            [&](Family*) {
+                                                addBlock({0, 0, 0}, {2, 1, 1});
+                                            }),
+                       *sockets = addSocketFamily();
+    ElementId layers, slab, bench, group, second;
+
+    AddedMembersTest() {
+        const FamilySymbol* glass = CurtainFamilies::loadPanel(&doc, "Glass", OST_CurtainWallPanels, 0.1);
+        bench = place(benches, {1, 4, 0})->getId();
+        change([&] {
+            auto* front = draw(new CurtainHostAttr(&doc, OST_Walls));
+            front->setMemberTypeId(AUTO_PANEL_WALL, glass->getId());
+            glassFront = front->getId();
+            layers = addLayers(0.2);
+            slab = addSlab({0, 0, 0}, {9, 6, 0}, layers, floor)->getId();
+            group = ElementGroup::create(&doc, {slab, bench}, "Flat")->getId();
+            second = getGroup()->place(Trf::translation({0, 20, 0}))->getId();
+        });
+    }
+    ElementGroup* getGroup() const { return doc.getElementAs<ElementGroup>(group); }
+    void modify(const std::function<Arr<ElementId>()>& drawMore) {
+        EXPECT_EQ(change([&] {
+                      EXPECT_EQ(getGroup()->beginModification(), Err_Success);
+                      for (const ElementId id : drawMore())
+                          EXPECT_TRUE(getGroup()->addMember(id));
+                      EXPECT_EQ(getGroup()->finishModification(), Err_Success);
+                  }),
+                  Err_Success)
+            << doc.getFailures()->getRefusal().c_str();
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    }
+    // Of all that stands there, whoever owns it.
+    double getVolume(double fromY) const {
+        double volume = 0;
+        for (const ElementId id : doc.getAllElementIds()) {
+            const Element* element = doc.getElement(id);
+            Outline box;
+            if ((asKindOf<const FamilyInstance>(element) || asKindOf<const HostObj>(element)) &&
+                !element->isInAFamily() && element->getBBox(&box) && box.getMin().y > fromY - 5 &&
+                box.getMin().y < fromY + 15)
+                volume += volumeOfAll(element);
+        }
+        return volume;
+    }
+    ElementId glassFront;
+};
+
+TEST_F(AddedMembersTest, StandInAllPlacesWithWhatBelongsToThem) {
+    VWall* front = nullptr;
+    const struct {
+        const char* what;
+        double volume;
+        std::function<Arr<ElementId>()> draw;
+    } cases[] = {
+        {"a podium", 0.8,
+         [&] {
+             return Arr<ElementId>{addSlab({1, 1, 0}, {3, 3, 0}, layers, floor)->getId()};
+         }},
+        {"a hole", -0.2,
+         [&] {
+             VarSketch* outline = addSketch(addSketchPlane(floor), {{7, 4, 0}, {8, 4, 0}, {8, 5, 0}, {7, 5, 0}});
+             return Arr<ElementId>{Opening::create(&doc, slab, outline)->getId()};
+         }},
+        {"a socket on the slab", 0.008,
+         [&] {
+             return Arr<ElementId>{Drawing::place(sockets, {5, 1, 0}, doc.getElement(slab))->getId()};
+         }},
+        {"a row of benches", 4,
+         [&] {
+             return Arr<ElementId>{BaseArray::create(&doc, {bench}, Trf::translation({2.5, 0, 0}), 3)->getId()};
+         }},
+        {"a glass front", 2.4,
+         [&] {
+             front = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {8, 0, 0}), glassFront, floor->getId(), 3);
+             return Arr<ElementId>{front->getId()};
+         }},
+        {"a line that divides it", 0,
+         [&] { return Arr<ElementId>{CurtainGridLine::create(front, GridDirection::Upright, 3)->getId()}; }},
+    };
+    double due = 9 * 6 * 0.2 + 2;
+    for (const auto& [what, volume, drawIt] : cases) {
+        SCOPED_TRACE(what);
+        modify(drawIt);
+        due += volume;
+        EXPECT_NEAR(getVolume(0), due, 1e-6);
+        EXPECT_NEAR(getVolume(20), due, 1e-6);
+    }
+    EXPECT_EQ(change([&] { transformElements(&doc, {group}, Trf::translation({0, -40, 0})); }), Err_Success);
+    EXPECT_NEAR(getVolume(-40), due, 1e-6) << "all of the first went along";
+    EXPECT_NEAR(getVolume(0), 0, 1e-6);
+    EXPECT_NEAR(getVolume(20), due, 1e-6) << "nothing of the second did";
+}
+
+}  // namespace
