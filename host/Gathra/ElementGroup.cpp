@@ -88,6 +88,9 @@ public:
     bool addMember(ElementId id) override { return group()->addMember(id); }
     bool removeMember(ElementId id) override { return group()->removeMember(id); }
     bool isBeingModified() const override { return group()->isBeingModified(); }
+    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override {
+        return group()->followCarriers(moved, trf);
+    }
 
 private:
     ElementGroup* group() const { return static_cast<ElementGroup*>(getElement()); }
@@ -689,6 +692,43 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
             onLevels.insert(id);
         }
     return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &allMoved);
+}
+
+// Otherwise members would come back from where they were carried when another group of the type is changed.
+bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
+    kvo::Set<ElementId> all = moved, left;
+    const kvo::Set<ElementId> drawn = getMoved();
+    bool isAnyByItself = drawn.empty();
+    for (const ElementId id : drawn) {
+        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
+            isAnyByItself |= !inner->followCarriers(moved, trf);
+        else
+            left.insert(id);
+        isAnyByItself |= moved.count(id) != 0;
+    }
+    const auto follows = [&](ElementId id) {
+        const Element* element = getDocument()->getElement(id);
+        SuppressGenTrfArgs args;
+        OwnerArr<Pick> members;  // of an array, which goes with these
+        if (element)
+            element->getMoveHelper()->expandMovePick(Pick(id), &members);
+        const bool isCarried =
+            !element ||
+            element->getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(all), &args) ||
+            (!members.empty() && std::all_of(members.begin(), members.end(),
+                                             [&](const Pick* pick) { return all.count(pick->getElemId()); }));
+        if (isCarried)
+            all.insert(id);
+        return isCarried;
+    };
+    while (!isAnyByItself && std::erase_if(left, follows) > 0)
+        ;  // what hangs on a window goes with that
+    if (isAnyByItself || !left.empty())
+        return false;
+    preTouch();
+    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are those of faces and levels
+    m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
+    return true;
 }
 
 const Element* ElementGroup::findMemberOnLevel() const {

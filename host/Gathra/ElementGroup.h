@@ -65,6 +65,7 @@ public:
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
     // Levels that moved too took along what stands on them.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
+    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
     // Element
     FamilyHelper* getFamilyHelper() override;

@@ -273,9 +273,10 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 namespace {
 
 // Doors and windows go along in any case, and so does a counter that stands against the wall. In a mirror they must
-// also be turned over: by themselves when they were selected, else here.
+// also be turned over: by themselves or by their group when that was selected, else here.
 Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
     ADocument* doc = wall.getDocument();
+    const kvo::Set<ElementId> selected(ids.begin(), ids.end());
     Arr<ElementId> inserts = wall.findInserts();
     for (const ElementId id : ElemDepFunctions::getChildren(doc, wall.getId()))
         if (!inserts.contains(id) && !doc->getElement(id)->getSuperComponentId().isValid())
@@ -285,7 +286,7 @@ Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& i
         const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
         const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
         if (!family || family->isWorkPlaneBased() || insert->getHostId2Cut() != wall.getId() ||
-            (ids.contains(id) && !isHeldInPlace(*insert)))
+            (selected.count(id) && !isHeldInPlace(*insert)) || isMovedByGroup(*insert, selected))
             continue;
         if (const Err err = insert->getMoveHelper()->mirror(plane, ids, atoms))
             return err;

@@ -16,8 +16,8 @@ namespace {
 
 class CarriedSearch {
 public:
-    CarriedSearch(ADocument* doc, const kvo::Set<ElementId>& carriers)
-        : m_doc(doc), m_moved(carriers), m_carriers(carriers.begin(), carriers.end()) {}
+    CarriedSearch(ADocument* doc, const kvo::Set<ElementId>& carriers, MembersOfGroups members)
+        : m_doc(doc), m_members(members), m_moved(carriers), m_carriers(carriers.begin(), carriers.end()) {}
 
     std::vector<Element*> execute() {
         while (!m_carriers.empty()) {
@@ -41,12 +41,15 @@ private:
     }
     void ask(ElementId id) {
         Element* element = m_doc->getElement(id);
-        if (!element || m_moved.count(id) || !isForFaces(*element) || isHeldByGroup(*element) ||
+        if (!element || m_moved.count(id) || !isForFaces(*element) || isHeld(*element) ||
             DLLAccess_Replico::getInstance().getArrayOfCopy(element).isValid() || !followsFace(*element))
             return;
         m_found.push_back(element);
         m_carriers.push_back(id);
         m_moved.insert(id);
+    }
+    bool isHeld(const Element& element) const {
+        return isHeldByGroup(element) && (m_members == MembersOfGroups::Stay || isMovedByGroup(element, m_moved));
     }
     bool isForFaces(const Element& element) const {
         const auto* type = m_doc->getElementAs<ElementType>(element.getTypeId());
@@ -64,6 +67,7 @@ private:
     }
 
     ADocument* m_doc;
+    const MembersOfGroups m_members;
     const ElementDependencies& m_dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
     kvo::Set<ElementId> m_moved;
     std::vector<ElementId> m_carriers;
@@ -72,8 +76,31 @@ private:
 
 }  // namespace
 
-std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers) {
-    return CarriedSearch(doc, carriers).execute();
+std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers, MembersOfGroups members) {
+    return CarriedSearch(doc, carriers, members).execute();
+}
+
+void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    kvo::Set<ElementId> groups;  // the outermost ones
+    const auto ask = [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        const Element* group = element ? doc->getElement(element->getGroupId()) : nullptr;
+        if (!group || moved.count(id) || isMovedByGroup(*element, moved))
+            return false;
+        while (const Element* outer = doc->getElement(group->getGroupId()))
+            group = outer;
+        groups.insert(group->getId());
+        return false;  // go on
+    };
+    for (const ElementId carrier : moved)
+        dependencies.isAnyChild(carrier, [&](ElementId child) {
+            ask(child);
+            return doc->getElementAs<SketchPlane>(child) && dependencies.isAnyChild(child, ask);
+        });
+    for (const ElementId id : groups)
+        if (GroupHelper* group = doc->getElement(id)->getGroupHelperForWrite())
+            group->followCarriers(moved, trf);
 }
 
 kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc) {

@@ -13,3 +13,12 @@ bool isHeldByGroup(const Element& element) {
 }
 
 bool isHeldInPlace(const Element& element) { return element.isLockedByElement() || isHeldByGroup(element); }
+
+bool isMovedByGroup(const Element& element, const kvo::Set<ElementId>& moved) {
+    const ADocument* doc = element.getDocument();
+    for (const Element* group = doc->getElement(element.getGroupId()); group;
+         group = doc->getElement(group->getGroupId()))
+        if (moved.count(group->getId()) && !isHeldInPlace(*group))
+            return true;
+    return false;
+}

@@ -7,6 +7,7 @@
 
 class ADocument;
 class Element;
+class Trf;
 
 class GroupHelper {
 public:
@@ -24,6 +25,9 @@ public:
     virtual bool removeMember(ElementId) { return false; }
     virtual Err makeConsistent(ADocument*) { return Err_Success; }
     virtual bool isBeingModified() const { return false; }  // only then do its members change by themselves
+    // The elements were moved, and not the group. True when all its members hang on them, such as windows in a wall,
+    // and it has gone along.
+    virtual bool followCarriers(const kvo::Set<ElementId>& /*moved*/, const Trf&) { return false; }
 
 private:
     Element* m_group;
@@ -33,3 +37,5 @@ private:
 // its twins.
 bool isHeldByGroup(const Element& element);
 bool isHeldInPlace(const Element& element);  // also what the user has pinned
+// Its group, or one around that, is among the elements.
+bool isMovedByGroup(const Element& element, const kvo::Set<ElementId>& moved);

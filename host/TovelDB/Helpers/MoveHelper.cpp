@@ -211,6 +211,8 @@ Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfAr
                  const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
     if (const Err err = transformEach(doc, &ids, args, trf, atoms, transform, alsoMoved))
         return err;
+    if (!atoms)
+        letGroupsFollowCarriers(doc, withMembersOfGroups(doc, ids), trf);
     kvo::Set<ElementId> notes = findNotesThatGoAlong(doc, ids);
     ids.insert(notes.begin(), notes.end());
     const PickIsMemberOfElementIdSet moved(ids);
@@ -229,7 +231,8 @@ Err mirrorAll(ADocument* doc, const kvo::Set<ElementId>& ids, const SuppressGenT
     };
     if (const Err err = transformAll(doc, ids, args, trf, atoms, mirrorAndNote))
         return err;
-    const std::vector<Element*> carried = findWhatStandsOn(doc, mirrored);
+    const std::vector<Element*> carried =
+        findWhatStandsOn(doc, withMembersOfGroups(doc, mirrored), MembersOfGroups::GoAlong);
     for (const Element* element : carried)
         announceAsMoved(element->getId());
     for (Element* element : carried)

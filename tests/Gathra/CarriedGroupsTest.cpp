@@ -1,0 +1,113 @@
+// Groups whose members hang on something else, such as windows in a wall, go along with that, whoever else is moved.
+#include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/Instances/FurnishedProject.h"
+
+#include <functional>
+#include <numbers>
+
+namespace {
+
+// A wall from (0, 0) to (20, 0) with a window that is a group, the same 4 further, and one without a group. All have
+// their sill on the left of the wall; before this hang a sign that is a group, and one that is none.
+struct CarriedGroupsTest : FurnishedProject {
+    VWall* wall = nullptr;
+    Arr<ElementId> ids;  // the three windows and the two signs
+    ElementId group, second, groupOfSign;
+
+    CarriedGroupsTest() {
+        change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3)); });
+        const FamilySymbol* type = addFamily("Window", OST_Windows, [&](Family* family) {
+            const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+            family->updateDummyRefIds({place->getId()});
+            family->addDummyRefTypeId(FamHost::Wall);
+            family->setHasAnyCuts(true, false);
+            Opening::create(&doc, place->getId(),
+                            addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 1}, {1, 0, 1}, {1, 0, 2}, {0, 0, 2}}));
+            addBlock({0, 0.15, 0.9}, {1, 0.4, 1});
+        });
+        const FamilySymbol* sign = addSocketFamily();
+        const ElementId first = placeIn(type, {2, 0, 0}, wall)->getId(),
+                        single = placeIn(type, {10, 0, 0}, wall)->getId();
+        const Element* signs[2] = {};
+        change([&] {
+            for (const int i : {0, 1})
+                signs[i] = Drawing::place(sign, {13.0 + 3 * i, 0.15, 1}, wall);
+        });
+        change([&] {
+            ElementGroup* one = ElementGroup::create(&doc, {first}, "Window");
+            ElementGroup* two = one->place(Trf::translation({4, 0, 0}));
+            group = one->getId(), second = two->getId();
+            groupOfSign = ElementGroup::create(&doc, {signs[0]->getId()}, "Sign")->getId();
+            ids = {first, two->getMembers().begin()->second, single, signs[0]->getId(), signs[1]->getId()};
+        });
+    }
+    Outline boxOf(ElementId id) const {
+        Outline box;
+        EXPECT_TRUE(doc.getElement(id)->getBBox(&box));
+        return box;
+    }
+};
+
+TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
+    Trf turn, mirror;
+    turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
+    mirror.setMirrorTrf({25, 0, 0}, {1, 0, 0});
+    const GLine axis({0, 0, 0}, {0, 0, 1});
+    const Plane plane({1, 0, 0}, {25, 0, 0});
+    const ElementId wallId = wall->getId();
+    const struct {
+        const char* how;
+        Trf way;
+        std::function<Err()> work;
+    } cases[] = {
+        {"moved with one group", Trf::translation({1.5, 3, 0}),
+         [&] {
+             return transformElements(&doc, {wallId, group}, Trf::translation({1.5, 3, 0}));
+         }},
+        {"turned", turn, [&] { return rotateElements(&doc, {wallId}, axis, std::numbers::pi / 2); }},
+        {"mirrored", mirror, [&] { return mirrorElements(&doc, {wallId}, plane); }},
+        {"mirrored with all", mirror,
+         [&] {
+             return mirrorElements(&doc, {wallId, group, second, ids[2], groupOfSign}, plane);
+         }},
+        {"mirrored with one group", mirror,
+         [&] {
+             return mirrorElements(&doc, {wallId, group}, plane);
+         }},
+    };
+    for (const auto& [how, way, work] : cases) {
+        SCOPED_TRACE(how);
+        std::vector<std::pair<ElementId, Outline>> due;
+        for (const ElementId id : ids) {
+            due.emplace_back(id, boxOf(id));
+            due.back().second.transform(way);
+        }
+        const auto expectAll = [&](const char* when) {
+            for (const auto& [id, box] : due) {
+                const Outline now = boxOf(id);
+                EXPECT_LT(vecDist(now.getMin(), box.getMin()) + vecDist(now.getMax(), box.getMax()), 1e-6)
+                    << when << ", " << id.getInt() << ": " << now.getMin().x << ' ' << now.getMin().y;
+            }
+        };
+        EXPECT_EQ(change([&] { EXPECT_EQ(work(), Err_Success); }), Err_Success)
+            << doc.getFailures()->getRefusal().c_str();
+        expectAll("moved");
+        EXPECT_EQ(change([&] {
+                      auto* first = doc.getElementAs<ElementGroup>(group);
+                      first->beginModification();
+                      EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({0, 0, 0.5})), Err_Success);
+                      EXPECT_EQ(first->finishModification(), Err_Success);
+                  }),
+                  Err_Success);
+        for (const int i : {0, 1})
+            due[i].second = Outline(due[i].second.getMin() + XYZ(0, 0, 0.5), due[i].second.getMax() + XYZ(0, 0, 0.5));
+        expectAll("raised");
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
+}  // namespace
