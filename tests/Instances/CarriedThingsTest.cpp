@@ -135,8 +135,10 @@ TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     EXPECT_EQ(told(), "");
     EXPECT_EQ(change(doc, [&] { transformElements(&doc, {ceiling->getId()}, Trf::translation(at(-20000, -300))); }), 0);
     EXPECT_EQ(boxesOf(row), before);
+    const ElementGroup* group = nullptr;
+    change(doc, [&] { group = ElementGroup::create(&doc, {ceiling->getId()}, "Room"); });
     const GLine axis(at(4000, 4000), at(4000, 4000, 1000));
-    EXPECT_EQ(change(doc, [&] { rotateElements(&doc, {ceiling->getId()}, axis, M_PI / 2); }), 0);
+    EXPECT_EQ(change(doc, [&] { rotateElements(&doc, {group->getId()}, axis, M_PI / 2); }), 0);
     EXPECT_EQ(boxesOf(row), "3700 4000 2500 .. 4000 5000 3000 | 2500 4000 2500 .. 2800 5000 3000");
 }
 

@@ -1,11 +1,37 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 
+#include "Kernova/Instances/InsertableInst.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
 #include <vector>
+
+namespace {
+
+void askWhatGoesAlong(const Element& element, OwnerArr<Pick>* picks) {
+    element.getMoveHelper()->expandMovePick(element.getWholeElementPick(), picks);
+}
+
+// The group moves its members, but not the lamps outside it that need one of its ceilings.
+void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
+    const ADocument* doc = group.getElement()->getDocument();
+    kvo::Set<ElementId> members;
+    group.insertMemberIds(&members);
+    for (const ElementId member : members) {
+        OwnerArr<Pick> ofMember;
+        if (const Element* element = group.isLeftBehind(member) ? nullptr : doc->getElement(member))
+            askWhatGoesAlong(*element, &ofMember);
+        for (const Pick* pick : ofMember)
+            if (const auto* insert = doc->getElementAs<InsertableInst>(pick->getElemId());
+                insert && insert->getHostId2Cut() == member && !insert->getGroupId().isValid())
+                picks->append(new Pick(*pick));
+    }
+}
+
+}  // namespace
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> all = ids;
@@ -15,7 +41,9 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
         toAsk.pop_back();
         OwnerArr<Pick> picks;
         if (element)
-            element->getMoveHelper()->expandMovePick(element->getWholeElementPick(), &picks);
+            askWhatGoesAlong(*element, &picks);
+        if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr)
+            askMembersForInserts(*group, &picks);
         for (const Pick* pick : picks)
             if (all.insert(pick->getElemId()).second)
                 toAsk.push_back(pick->getElemId());
