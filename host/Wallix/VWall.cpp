@@ -42,6 +42,7 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/HostPanelInfo.h"
+#include "Wallix/LeavingCorners.h"
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallEndGStep.h"
 #include "Wallix/WallNeighbors.h"
@@ -294,82 +295,9 @@ Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& i
     return Err_Success;
 }
 
-// Ends that have left their corner join what they stand at in the end. Where that is nothing, the user is told.
-class JoinLater : public AfterExecutionCallback {
-public:
-    explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
-    Err operator()(ADocument* doc) const override {
-        kvo::Set<ElementId> walls, free;
-        for (const EndInfo& end : m_ends)
-            if (doc->getElement(end.getElementId()))
-                walls.insert(end.getElementId());
-        const Err err = autoJoin(doc, false, Arr<ElementId>(walls.begin(), walls.end()));
-        for (const EndInfo& end : m_ends)
-            if (walls.count(end.getElementId()) &&
-                !doc->getElement(end.getElementId())->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
-                free.insert(end.getElementId());
-        if (!free.empty())
-            doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
-        return err;
-    }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }
-
-private:
-    Arr<EndInfo> m_ends;
-};
-
-// Before a wall is turned or mirrored without its neighbours. Lines that went straight on, or almost so, would cross
-// somewhere along the walls then or far behind them, and those of a mirrored wall far from it: who would follow there
-// leaves the corner, and joins what he stands at afterwards.
 template <class Ids>
-void leaveCorners(const VWall& wall, const Ids& moved, const Trf& trf) {
-    const CurveDriver& driver = *wall.getCurveDriver();
-    const GCurve* curve = wall.getCurve();
-    if (!curve || trf.isTranslation())
-        return;
-    const bool isMirrored = trf.det() < 0.0;
-    const Owner<GCurve> turned = curve->copy();
-    turned->transform(trf);
-    const auto goesStraightOn = [&](const EndInfo& member, int end) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        const XYZ corner = curve->getEnd(end), now = turned->getEnd(end);
-        XYZ crossing;
-        if (!other || !other->getCurve() || member.isSide())
-            return false;
-        const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
-        return !intersectCurvesNearPnt(*curve, *theirs, corner, false, false, &crossing) ||
-               (intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) &&
-                vecDist(corner, crossing) > 3.0 * vecDist(corner, now));
-    };
-    Arr<EndInfo> leaving;
-    for (const int end : {0, 1}) {
-        const EndInfo self(wall.getId(), end);
-        Arr<EndInfo> members;
-        driver.getElemsAtControlJoin(end, &members);
-        if (vecAlmostEqual(trf.mapPoint(curve->getEnd(end)), curve->getEnd(end)))
-            continue;
-        for (const EndInfo& member : members)
-            if (moved.contains(member.getElementId()) || member == self)
-                continue;
-            else if (isMirrored)
-                leaving.push_back(self);
-            else if (goesStraightOn(member, end))
-                leaving.push_back(member);
-    }
-    XYZ onLine;
-    const XYZ start = trf.mapPoint(curve->getEnd(0)), stop = trf.mapPoint(curve->getEnd(1));
-    const auto isOnLine = [&](const XYZ& point) {
-        return !curve->projectPoint(point, &onLine, nullptr) && vecAlmostEqual(point, onLine);
-    };
-    if (isMirrored && !(isOnLine(start) && isOnLine(stop)))
-        for (int i = 0; i < driver.getNumSideJoins(); ++i)
-            for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
-                if (!member.isSide() && !moved.contains(member.getElementId()))
-                    leaving.push_back(member);
-    for (const EndInfo& member : leaving)
-        unjoinEnd(wall.getDocument(), member);
-    if (!leaving.empty())
-        wall.getDocument()->postAfterExecutionCallback(new JoinLater(leaving), nullptr);
+auto isAmong(const Ids& ids) {
+    return [&ids](ElementId id) { return ids.contains(id); };
 }
 
 class WallMoveHelper : public MoveHelper {
@@ -402,7 +330,7 @@ public:
         if (!atoms) {
             Trf mirrored;
             mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-            leaveCorners(*wall, all, mirrored);
+            leaveCorners(*wall, isAmong(all), mirrored);
         }
         return MoveHelper::mirror(plane, ids, atoms);
     }
@@ -411,20 +339,24 @@ public:
         if (!atoms) {
             Trf turn;
             turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-            leaveCorners(*static_cast<const VWall*>(getElement()), ids, turn);
+            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), turn);
         }
         return MoveHelper::rotateWithIds(axis, angle, ids, atoms);
     }
 
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         if (!atoms)
-            leaveCorners(*static_cast<const VWall*>(getElement()), ids, trf);
+            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), trf);
         return MoveHelper::transformWithIds(trf, ids, atoms);
     }
 
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         auto* wall = static_cast<VWall*>(getElement());
         return atoms || trf.isTranslation() ? wall->move(trf.getOrigin().data(), atoms) : wall->transformWall(trf);
+    }
+
+    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override {
+        return leaveWallsAtEnds(*static_cast<const VWall*>(getElement()), trf, moved);
     }
 };
 }  // namespace

@@ -20,6 +20,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
+#include "Wallix/LeavingCorners.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 #include "Wallix/WallNeighbors.h"
@@ -43,33 +44,6 @@ bool isPulled(const GCurve& before, const GCurve& now, int end) {
     XYZ onCurve;
     return !vecAlmostEqual(point, before.getEnd(end)) && !before.projectPoint(point, &onCurve, nullptr) &&
            vecAlmostEqual(point, onCurve);
-}
-
-// Whether the side of a wall does not reach an end any more, or ends there, too.
-bool isBeyondSide(const VWall& carrier, const Element& other, int end) {
-    const GCurve &curve = *carrier.getCurve(), &theirs = *other.getCurveDriver()->getCurve();
-    double param = 0.0;
-    XYZ foot;
-    if (curve.projectPoint(theirs.getEnd(end), &foot, &param))
-        return false;
-    const double reach = 0.5 * (carrier.getWidth() + other.getCurveDriver()->getWidth(&other));
-    const int nearer = param < (curve.getEndParam(0) + curve.getEndParam(1)) / 2 ? 0 : 1;
-    const double away = vecDist(foot, curve.getEnd(nearer));
-    const bool isOutside = param < curve.getEndParam(0) || param > curve.getEndParam(1);
-    return away < kVecTolerance || (isOutside && away > reach);
-}
-
-// What ended on the side of a wall, where that does not go on any more.
-Arr<EndInfo> findEndsBeyond(const VWall& wall) {
-    const CurveDriver& driver = *wall.getCurveDriver();
-    Arr<EndInfo> found;
-    for (int i = 0; i < driver.getNumSideJoins(); ++i)
-        for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers()) {
-            const Element* other = member.isSide() ? nullptr : wall.getDocument()->getElement(member.getElementId());
-            if (other && other->getCurveDriver() && isBeyondSide(wall, *other, member.getEnd()))
-                found.push_back(member);
-        }
-    return found;
 }
 
 // Whether a wall that made a corner with others now goes on beyond it, as it followed one of them.

@@ -375,6 +375,35 @@ TEST_F(WallJoinTest, AWallThatLeavesACrossingAloneIsFree) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer meet"));
 }
 
+// Three rooms, 10 long each, with a wall across the first one. Something stands against that.
+TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
+    VWall *partition = nullptr, *stub = nullptr;
+    change([&] {
+        for (const double x : {0, 10, 20, 30})
+            addWall({x, 0, 0}, {x, 20, 0});
+        partition = addWall({0, 8, 0}, {10, 8, 0});
+        stub = addWall({5, 8, 0}, {5, 12, 0});
+        autoJoin(&doc, true, {});
+    });
+    const struct {
+        XYZ way, start;
+        bool isJoined;  // between two walls again
+        int numTold;
+    } rows[] = {{{3, 0, 0}, {0, 8, 0}, true, 0},
+                {{10, 0, 0}, {10, 8, 0}, true, 1},
+                {{10.1, 2, 0}, {20, 10, 0}, true, 0},
+                {{10, 0, 0}, {30, 10, 0}, false, 1},
+                {{-10, 0, 0}, {20, 10, 0}, true, 0}};
+    for (const auto& row : rows) {
+        doc.getFailures()->clearShown();
+        change([&] { transformElements(&doc, {partition->getId()}, Trf::translation(row.way)); });
+        EXPECT_TRUE(vecAlmostEqual(partition->getCurve()->getEnd(0), row.start)) << row.start.x;
+        EXPECT_NEAR(volumeOf(partition), row.isJoined ? 47.5 : 48.75, 1e-6) << row.start.x;
+        EXPECT_EQ(doc.getFailures()->getShown().size(), row.numTold) << row.start.x;
+    }
+    EXPECT_FALSE(stub->getCurveDriver()->isJoinedAtEnd(0));
+}
+
 // They are 9 and 10.2 long and meet at a blunt angle. Their lines cross 45 away when the first has been turned.
 TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarAway) {
     VWall *turned = nullptr, *next = nullptr;

@@ -1,0 +1,171 @@
+#include "Wallix/LeavingCorners.h"
+
+#include "Formex/CurveTools.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/KernovaFailures.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+// Ends that have left their corner join what they stand at in the end. Where that is nothing, the user is told.
+class JoinLater : public AfterExecutionCallback {
+public:
+    explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
+    Err operator()(ADocument* doc) const override {
+        kvo::Set<ElementId> walls, free;
+        for (const EndInfo& end : m_ends)
+            if (doc->getElement(end.getElementId()))
+                walls.insert(end.getElementId());
+        const Err err = autoJoin(doc, false, Arr<ElementId>(walls.begin(), walls.end()));
+        for (const EndInfo& end : m_ends)
+            if (walls.count(end.getElementId()) &&
+                !doc->getElement(end.getElementId())->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
+                free.insert(end.getElementId());
+        if (!free.empty())
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
+        return err;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<EndInfo> m_ends;
+};
+
+}  // namespace
+
+// ---- Ends on sides -------------------------------------------------------------------------------------------------
+
+bool isBeyondSide(const VWall& carrier, const Element& other, int end) {
+    const GCurve &curve = *carrier.getCurve(), &theirs = *other.getCurveDriver()->getCurve();
+    double param = 0.0;
+    XYZ foot;
+    if (curve.projectPoint(theirs.getEnd(end), &foot, &param))
+        return false;
+    const double reach = 0.5 * (carrier.getWidth() + other.getCurveDriver()->getWidth(&other));
+    const int nearer = param < (curve.getEndParam(0) + curve.getEndParam(1)) / 2 ? 0 : 1;
+    const double away = vecDist(foot, curve.getEnd(nearer));
+    const bool isOutside = param < curve.getEndParam(0) || param > curve.getEndParam(1);
+    return away < kVecTolerance || (isOutside && away > reach);
+}
+
+Arr<EndInfo> findEndsBeyond(const VWall& wall) {
+    const CurveDriver& driver = *wall.getCurveDriver();
+    Arr<EndInfo> found;
+    for (int i = 0; i < driver.getNumSideJoins(); ++i)
+        for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers()) {
+            const Element* other = member.isSide() ? nullptr : wall.getDocument()->getElement(member.getElementId());
+            if (other && other->getCurveDriver() && isBeyondSide(wall, *other, member.getEnd()))
+                found.push_back(member);
+        }
+    return found;
+}
+
+// ---- Turned and mirrored ------------------------------------------------------------------------------------------
+
+void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf) {
+    const CurveDriver& driver = *wall.getCurveDriver();
+    const GCurve* curve = wall.getCurve();
+    if (!curve || trf.isTranslation())
+        return;
+    const bool isMirrored = trf.det() < 0.0;
+    const Owner<GCurve> turned = curve->copy();
+    turned->transform(trf);
+    const auto goesStraightOn = [&](const EndInfo& member, int end) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        const XYZ corner = curve->getEnd(end), now = turned->getEnd(end);
+        XYZ crossing;
+        if (!other || !other->getCurve() || member.isSide())
+            return false;
+        const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
+        return !intersectCurvesNearPnt(*curve, *theirs, corner, false, false, &crossing) ||
+               (intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) &&
+                vecDist(corner, crossing) > 3.0 * vecDist(corner, now));
+    };
+    Arr<EndInfo> leaving;
+    for (const int end : {0, 1}) {
+        const EndInfo self(wall.getId(), end);
+        Arr<EndInfo> members;
+        driver.getElemsAtControlJoin(end, &members);
+        if (vecAlmostEqual(trf.mapPoint(curve->getEnd(end)), curve->getEnd(end)))
+            continue;
+        for (const EndInfo& member : members)
+            if (isMoved(member.getElementId()) || member == self)
+                continue;
+            else if (isMirrored)
+                leaving.push_back(self);
+            else if (goesStraightOn(member, end))
+                leaving.push_back(member);
+    }
+    XYZ onLine;
+    const XYZ start = trf.mapPoint(curve->getEnd(0)), stop = trf.mapPoint(curve->getEnd(1));
+    const auto isOnLine = [&](const XYZ& point) {
+        return !curve->projectPoint(point, &onLine, nullptr) && vecAlmostEqual(point, onLine);
+    };
+    if (isMirrored && !(isOnLine(start) && isOnLine(stop)))
+        for (int i = 0; i < driver.getNumSideJoins(); ++i)
+            for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
+                if (!member.isSide() && !isMoved(member.getElementId()))
+                    leaving.push_back(member);
+    for (const EndInfo& member : leaving)
+        unjoinEnd(wall.getDocument(), member);
+    if (!leaving.empty())
+        wall.getDocument()->postAfterExecutionCallback(new JoinLater(leaving), nullptr);
+}
+
+// ---- Moved along itself -------------------------------------------------------------------------------------------
+
+namespace {
+
+// How far along the line, from its start, those that stay hold the end: the first one that it crosses decides.
+bool findHold(const VWall& wall, const GLine& line, int end, const MovePickPredicate& moved, double* along) {
+    Arr<ElementId> neighbors;
+    wall.getCurveDriver()->isEndDetermByNbrs(&wall, end, &neighbors);
+    for (const ElementId id : neighbors) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(id);
+        XYZ crossing;
+        if (other && other->getCurve() &&
+            intersectCurvesNearPnt(line, *copyCurveAtHeightOf(wall, *other), line.getEnd(end), false, false, &crossing,
+                                   along))
+            return !moved.isMoved(id);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved) {
+    const auto* line = asKindOf<GLine>(wall.getCurve());
+    if (!line || wall.isHostPanel_() || !trf.isTranslation())
+        return false;
+    double holds[] = {line->getEndParam(0), line->getEndParam(1)};
+    const double middle = 0.5 * (holds[0] + holds[1]);
+    if (std::fabs(vecDot(trf.getOrigin(), line->getDirection())) <= middle - holds[0])
+        return false;
+    Arr<EndInfo> leaving;
+    for (const int end : {0, 1})
+        if (findHold(wall, *line, end, moved, &holds[end]))
+            leaving.push_back({wall.getId(), end});
+        else if (wall.getCurveDriver()->isJoinedAtEnd(end))
+            return false;  // it goes with the others
+    const bool isBetween = leaving.size() == 2 ? holds[0] < middle && middle < holds[1] : holds[0] < holds[1];
+    if (leaving.empty() || isBetween)
+        return false;
+    for (const EndInfo& end : findEndsBeyond(wall))
+        if (!moved.isMoved(end.getElementId()))
+            leaving.push_back(end);
+    for (const EndInfo& end : leaving)
+        unjoinEnd(wall.getDocument(), end);
+    wall.getDocument()->postAfterExecutionCallback(new JoinLater(leaving), nullptr);
+    return true;
+}
