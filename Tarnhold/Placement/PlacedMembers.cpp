@@ -1,4 +1,5 @@
 // Instances that other elements make and place: joists, the members of trusses, what holds a handrail.
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/VecOps.h"
@@ -14,8 +15,11 @@ Instance* DLLAccess_TarnholdImpl::createFraming(ADocument* doc, const XYZ& start
         return nullptr;
     FamilyInstance* member = FamilyInstance::create(doc, new GLine(start, end), typeId,
                                                     isBrace ? StructuralType::Brace : StructuralType::Beam);
-    if (member)
-        doc->addElement(member);
+    if (!member)
+        return nullptr;
+    doc->addElement(member);
+    if (isBrace)  // upright: its driver begins with a section that lies on its side
+        member->getFamInstCurveDriverForWrite()->setUserRotationValue(member, 0.0, false);
     return member;
 }
 

@@ -80,6 +80,16 @@ TEST_F(TrussTest, PostsReachFromChordToChord) {
     });
 }
 
+// Its beams are 0.5 wide and 1 high.
+TEST_F(TrussTest, ItsPostsStandInItsPlane) {
+    build();
+    for (const auto& [tag, id] : truss->getMembers()) {
+        Outline box;
+        ASSERT_TRUE(project.getElement(id)->getBBox(&box));
+        EXPECT_NEAR(box.getMax().y - box.getMin().y, 0.5, 1e-6) << tag;
+    }
+}
+
 // Also where it lies exactly on the one that it was copied from.
 TEST_F(TrussTest, APostThatIsPastedAloneIsAsLongAsItsLine) {
     build();
