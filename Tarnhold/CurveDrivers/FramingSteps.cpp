@@ -530,6 +530,7 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
         return report(doc);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
         member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= kVecTolerance) {
+        TellIfTilted::postIfNeeded(*member, m_end, point);
         setEnd(member, m_end, point);
         return Err_Success;
     }

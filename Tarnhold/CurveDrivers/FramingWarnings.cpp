@@ -8,6 +8,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
@@ -68,6 +69,33 @@ Err DetachFromSketchPlaneCB::operator()(ADocument* doc) const {
 bool DetachFromSketchPlaneCB::replaces(const AfterExecutionCallback& earlier) const {
     const auto& other = static_cast<const DetachFromSketchPlaneCB&>(earlier);
     return other.m_instId == m_instId && other.m_end == m_end;
+}
+
+// ---- A level beam follows another one up or down
+
+static constexpr FailureDefinitionId kBeamTilts{"444453BE-6FAA-4313-8EF3-698233435427"};
+static const RegisterFailureDefinition kBeamTiltsRegistered = FailureDefinition::createFailureDefinition(
+    kBeamTilts, FailureSeverity::Warning, {"String_Family_BeamTilts"}, A_SOURCE, __LINE__);
+
+void TellIfTilted::postIfNeeded(const Element& member, int end, const XYZ& point) {
+    const auto* beam = asKindOf<FamilyInstance>(&member);
+    XYZ ends[2];
+    if (beam && beam->getStructType() == StructuralType::Beam && !beam->getCurveDriver()->getEnds(&ends[0], &ends[1]) &&
+        almostEqual(ends[0].z, ends[1].z) && !almostEqual(point.z, ends[end].z))
+        beam->getDocument()->postAfterExecutionCallback(new TellIfTilted(beam->getId()), nullptr);
+}
+
+Err TellIfTilted::operator()(ADocument* doc) const {
+    const auto* beam = doc->getElementAs<FamilyInstance>(m_beamId);
+    XYZ ends[2];
+    if (beam && beam->getCurveDriver() && !beam->getCurveDriver()->getEnds(&ends[0], &ends[1]) &&
+        !almostEqual(ends[0].z, ends[1].z))
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kBeamTilts, kvo::Set<ElementId>{m_beamId})));
+    return Err_Success;
+}
+
+bool TellIfTilted::replaces(const AfterExecutionCallback& earlier) const {
+    return static_cast<const TellIfTilted&>(earlier).m_beamId == m_beamId;
 }
 
 // ---- A member on a wall that bears nothing

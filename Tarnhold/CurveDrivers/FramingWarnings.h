@@ -6,6 +6,8 @@
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 
+class Element;
+
 // An end of the member had to leave its sketch plane.
 class DetachFromSketchPlaneWarning : public PostedWarning {
     A_CLASS(DetachFromSketchPlaneWarning)
@@ -36,6 +38,19 @@ private:
     ElementId m_instId;
     int m_end;
     XYZ m_point;
+};
+
+// A level beam has followed another one up or down. Its other end may still do the same; if not, the user is told.
+class TellIfTilted : public AfterExecutionCallback {
+public:
+    // Before the end is moved to the point. Others than level beams are none of its business.
+    static void postIfNeeded(const Element& member, int end, const XYZ& point);
+    explicit TellIfTilted(ElementId beam) : m_beamId(beam) {}
+    Err operator()(ADocument* doc) const override;
+    bool replaces(const AfterExecutionCallback& earlier) const override;
+
+private:
+    ElementId m_beamId;
 };
 
 // The member rests on a wall that bears nothing.

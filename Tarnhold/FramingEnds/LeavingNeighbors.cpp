@@ -1,6 +1,7 @@
 // Whom beams and braces leave: what is never there with them, what was not copied with them, and what stays behind when
 // they are moved.
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingWarnings.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "FramingEnds/LogicalEndJoins.h"
@@ -240,6 +241,7 @@ private:
         if (isHeldInPlace(*other))
             return;
         if (!isJoinedToCopyOfMember(*other->getCurveDriver(), 1 - last.getEnd())) {
+            TellIfTilted::postIfNeeded(*other, last.getEnd(), m_ends[end]);
             CDUtil::setLineEnd(other, last.getEnd(), m_ends[end]);
             return;
         }

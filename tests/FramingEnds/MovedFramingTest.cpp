@@ -219,6 +219,18 @@ TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
     ASSERT_TRUE(project.getTransactions().undo());
 }
 
+TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
+    const FamilyInstance *along = drawLine({0, 0, 8}, {10, 0, 8}), *across = drawLine({10, 0, 8}, {10, 6, 8});
+    join();
+    project.getFailures()->clearShown();
+    move(along, {0, -1, 0});
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+    move(along, {0, 0, 1});
+    expectEnd(across, 0, {10, -1, 9}, "it follows");
+    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(project.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{across->getId()});
+}
+
 TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
     for (const double y : {0.0, 6.0, 12.0})
         drawLine({0, y, 8}, {20, y, 8});
