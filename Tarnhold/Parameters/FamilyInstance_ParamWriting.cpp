@@ -407,7 +407,9 @@ private:
         if (driver->isFree()) {
             XYZ normal;
             m_instance.getPlacementNormal(&normal);
-            return driver->setData(m_doc, Pick(), origin, &direction, true, &normal);
+            const Err err = driver->setData(m_doc, Pick(), origin, &direction, true, &normal);
+            m_instance.setRefDir(direction);
+            return err;
         }
         const Element* host = m_doc->getElement(driver->getGeomRef().getElementId());
         Pick pick;
@@ -415,7 +417,10 @@ private:
             return A_WARNED(Err_Failure, "No element");
         if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick))
             return A_WARNED(Err_Failure, "Can't convert GeomRef to Pick");
-        return driver->setData(m_doc, pick, origin, &direction, false, nullptr);
+        const Err err = driver->setData(m_doc, pick, origin, &direction, false, nullptr);
+        if (!err)
+            m_instance.setRefDir(direction);  // it is kept in the frame on the face, which may have turned
+        return err;
     }
 
     FamilyInstance& m_instance;

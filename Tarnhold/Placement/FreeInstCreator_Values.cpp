@@ -133,7 +133,7 @@ void FreeInstCreator::updateWorkPlaneData(ADocument* doc, FamilyInstance* instan
     XYZ direction;
     instance->getRefDir(&direction);
     if (!instance->getPointOnFaceDriverForWrite()->setData(doc, pick, m_insertionPoint, &direction, false, nullptr))
-        instance->markAtomTouched(AtomType::InstancePlacement);
+        instance->setRefDir(direction);  // it is kept in the frame on the face, which has turned
 }
 
 // The kept values are those of one view; there the place says what depends on it.

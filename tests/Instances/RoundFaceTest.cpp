@@ -5,7 +5,9 @@
 #include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Pictal/GArc.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -32,6 +34,27 @@ TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
     expectAt(lamp, at);
     EXPECT_EQ(change([&] { move(lamp, {1, 0, 0}); }), Err_Success);
     expectAt(lamp, at + XYZ(1, 0, 0));
+}
+
+// Also when it gets another height, and as a copy.
+TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
+    for (const double radius : {9.7, 10.3}) {
+        const ElementType* type = lamp->getMasterFamilySymbol();
+        FamilyInstance *hung = nullptr, *copy = nullptr;
+        change([&] { hung = asKindOf<FamilyInstance>(Drawing::place(type, {radius * 0.6, radius * 0.8, 1}, wall)); });
+        ASSERT_TRUE(hung) << reason;
+        EXPECT_NEAR(hung->getTrf().getY().z, 1, 1e-9) << radius;
+        const DoubleParameterValue two(2);
+        EXPECT_EQ(change([&] { hung->setParameterValue(INSTANCE_ELEVATION_PARAM, &two); }), Err_Success);
+        EXPECT_NEAR(hung->getTrf().getY().z, 1, 1e-9) << radius;
+        change([&] {
+            kvo::Map<ElementId, ElementId> copies;
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {hung->getId()}, &copies), Err_Success);
+            copy = doc.getElementAs<FamilyInstance>(copies[hung->getId()]);
+        });
+        ASSERT_TRUE(copy);
+        EXPECT_NEAR(copy->getTrf().getY().z, 1, 1e-9) << radius;
+    }
 }
 
 // Its group alone may turn the lamp over.
