@@ -81,7 +81,8 @@ Err FamilyInstance::moveToWorkPlane(ADocument* doc) {
 }
 
 Err FamilyInstance::moveToLevel() {
-    if (getFamInstCurveDriver()) {  // its curve says where it is
+    if (const Family* own = getFamInstFamily(); getFamInstCurveDriver() || (own && own->isCurveBased())) {
+        // Its curve says where it is.
         setWorkPlaneBasedInst(false);
         markAtomTouched(AtomType::InstanceTransform);
         return Err_Success;

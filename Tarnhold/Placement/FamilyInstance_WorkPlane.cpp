@@ -56,9 +56,11 @@ bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
 
 }  // namespace
 
+// What lies along a line has its plane from that.
 bool FamilyInstance::shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family) {
     const ADocument* doc = family->getDocument();
-    return family->isWorkPlaneBased() || liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
+    return (family->isWorkPlaneBased() && !family->isCurveBased()) ||
+           liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
 }
 
 bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
@@ -67,7 +69,7 @@ bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
     if (!family)
         A_WARN("No family");
     if (!family || family->isWorkPlaneBased())
-        return family;
+        return family && !family->isCurveBased();
     const ADocument* doc = getDocument();
     const bool isAdded = getId().isValid() && !isTransient();
     return liesOnPlaneWithin(*family,

@@ -548,3 +548,19 @@ TEST_F(KindsTest, DimensionsFindStrongReferences) {
     change(doc, [&] { type("Small")->setParameterValue(type("Small")->getParams().lookup_(&doc, "Width"), &wider); });
     EXPECT_NEAR(d.valueOf(distance) / kMm, 5500, 1e-3);
 }
+
+TEST_F(KindsTest, ALedgeForAnyFaceLiesAlongItsWall) {
+    KindFamily ledge;
+    ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
+    ASSERT_FALSE(change(ledge.doc, [&] { ledge.family->setWorkPlaneBased(true); })) << told();
+    ASSERT_EQ(load(ledge.doc), "");
+    ElementId id;
+    ASSERT_FALSE(change(doc, [&] {
+        const Instance* placed = d.placeAlong(type("Small"), at(4000, 400, 1000), at(7000, 400, 1000), wall);
+        ASSERT_TRUE(placed) << d.reason;
+        id = placed->getId();
+    })) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "4000 -100 1000 .. 7000 400 2000");
+    ASSERT_FALSE(change(doc, [&] { Drawing::move(wall, at(0, 1000)); })) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "4000 900 1000 .. 7000 1400 2000");
+}
