@@ -12,6 +12,7 @@
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Zonara/RoomElem.h"
+#include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
 
 namespace {
@@ -563,4 +564,36 @@ TEST_F(KindsTest, ALedgeForAnyFaceLiesAlongItsWall) {
     EXPECT_EQ(boxOf(doc.getElement(id)), "4000 -100 1000 .. 7000 400 2000");
     ASSERT_FALSE(change(doc, [&] { Drawing::move(wall, at(0, 1000)); })) << told();
     EXPECT_EQ(boxOf(doc.getElement(id)), "4000 900 1000 .. 7000 1400 2000");
+}
+
+// By another type, and by values of its own and of its type.
+TEST_F(KindsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
+    ADocument family;
+    ASSERT_FALSE(change(family, [&] {
+        InsertFamily window(&family, OST_Windows, 1000 * kMm, 800 * kMm, 500 * kMm, 50 * kMm);
+        window.addType("Small");
+        window.addType("Large", {{window.width, ParamStorage(2000 * kMm)}});
+    })) << told();
+    ASSERT_EQ(load(family), "");
+    Instance* first = nullptr;
+    ASSERT_FALSE(change(doc, [&] {
+        first = d.place(type("Small"), at(4000, 500), wall);
+        d.place(type("Small"), at(5300, 500), wall);
+        Drawing::move(d.place(type("Small"), at(4000, 500), wall), at(0, 0, 1000));
+    })) << told();
+    EXPECT_EQ(told(), "");
+    const auto set = [&](Element* element, const char* name, double mm) {
+        const DoubleParameterValue value(mm * kMm);
+        EXPECT_FALSE(element->setParameterValue(d.findParameter(type("Small"), name), &value)) << name;
+    };
+    const std::function<void()> ways[] = {[&] { first->changeTypeIdInternal(type("Large")->getId(), nullptr, false); },
+                                          [&] { set(first, "Height", 1100); },
+                                          [&] { set(type("Small"), "Width", 1400); }};
+    for (const auto& widen : ways) {
+        ASSERT_FALSE(change(doc, widen));
+        EXPECT_NE(told().find("overlaps"), std::string::npos) << &widen - ways;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    ASSERT_FALSE(change(doc, [&] { set(type("Small"), "Width", 1200); }));
+    EXPECT_EQ(told(), "");
 }
