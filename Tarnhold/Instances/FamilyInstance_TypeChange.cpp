@@ -123,6 +123,20 @@ void changePoints(FamilyInstance* instance, ElementId newTypeId) {
         instance->setZAxis(place.getZ());
 }
 
+bool isDoorForWindow(const FamilySymbol* oldType, const FamilySymbol& newType) {
+    return oldType && !oldType->isStandAlone() && !newType.isStandAlone() &&
+           ((oldType->getCategoryId() == OST_Windows && newType.getCategoryId() == OST_Doors) ||
+            (oldType->getCategoryId() == OST_Doors && newType.getCategoryId() == OST_Windows));
+}
+
+// A door stands on the floor, and a window on its sill, each as large as its own family draws it.
+void deleteLengths(const ADocument* doc, FamilyParams* values) {
+    values->deleteParamsIfPredicated([&](ElementId id) {
+        const auto* definition = asKindOf<const ParamDefValue>(getParamDef(doc, id));
+        return definition && definition->getUnitType() == UnitType::Length;
+    });
+}
+
 // What the instance has of its own, in terms of the type that it is about to get: material, levels and points.
 void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
     updateStructMaterialForTypeChange(instance, &oldType, &newType);
@@ -193,6 +207,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (isOtherFamily)
         keepOnFacesOfNewFamily(*this);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
+    const bool isOtherOpening = isDoorForWindow(oldType, *newType) && !isCurtainPanel(this);
     if (oldType)
         prepareForType(this, *oldType, *newType);
     preTouch();
@@ -209,6 +224,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         master->activateForAPI();
     if (m_cachedCategoryId != oldCategory)
         markAtomTouched(AtomType::InstanceCategory);
+    if (isOtherOpening) {
+        deleteLengths(doc, m_pInstParams.get());
+        setElevation(newType->getDefaultElevation());
+    }
     if (newFamily) {
         takeValuesAlong(*newFamily, this, m_pInstParams.get());
         deleteForeignValues(*newFamily, *this, m_pInstParams.get());

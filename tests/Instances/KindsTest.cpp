@@ -597,3 +597,30 @@ TEST_F(KindsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
     ASSERT_FALSE(change(doc, [&] { set(type("Small"), "Width", 1200); }));
     EXPECT_EQ(told(), "");
 }
+
+// And a door that becomes a window has a sill.
+TEST_F(KindsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
+    const struct {
+        const char* name;
+        ElementId category;
+        double height, sill;
+        const char* box;
+    } rows[] = {{"Window", OST_Windows, 800, 500, "-500 -75 500 .. 500 75 1300"},
+                {"Door", OST_Doors, 2100, 0, "-500 -75 0 .. 500 75 2100"}};
+    for (const auto& row : rows) {
+        ADocument family;
+        ASSERT_FALSE(change(family, [&] {
+            InsertFamily(&family, row.category, 1000 * kMm, row.height * kMm, row.sill * kMm, 50 * kMm);
+        })) << told();
+        ASSERT_EQ(load(family, row.name), "");
+    }
+    for (const int from : {0, 1}) {
+        Instance* insert = nullptr;
+        const auto& [before, now] = std::pair(rows[from], rows[1 - from]);
+        const XYZ point = at(3000 + 3000 * from, 500);
+        change(doc, [&] { insert = d.place(type(before.name, before.name), point, wall); });
+        EXPECT_EQ(boxOf(insert, point), before.box);
+        change(doc, [&] { insert->changeTypeIdInternal(type(now.name, now.name)->getId(), nullptr, false); });
+        EXPECT_EQ(boxOf(insert, point), now.box);
+    }
+}
