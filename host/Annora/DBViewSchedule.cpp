@@ -1,6 +1,7 @@
 #include "Annora/DBViewSchedule.h"
 
 #include "Annora/ShownValue.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/IsOneOf.h"
@@ -17,6 +18,8 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/Presence.h"
+#include "Wallix/HostInView.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <vector>
@@ -66,7 +69,10 @@ bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTA
 class RowValues : public FormulaEvaluateHelper {
 public:
     RowValues(const DBViewSchedule& schedule, const Element& element)
-        : m_schema(schedule.getSchema_()), m_element(element), m_phaseId(schedule.getViewPhaseId()) {}
+        : m_schedule(schedule),
+          m_schema(schedule.getSchema_()),
+          m_element(element),
+          m_phaseId(schedule.getViewPhaseId()) {}
 
     Arr<AString> getTexts() const {
         Arr<AString> texts;
@@ -98,6 +104,8 @@ private:
     bool read(ElementId paramId, ParamStorage* value) const {
         if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
             return true;
+        if (isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}) && readAsShown(paramId, value))
+            return true;
         const Element* const sources[] = {&m_element, m_element.getDocument()->getElement(m_element.getTypeId())};
         for (const Element* source : sources)
             if (source && readFrom(*source, paramId, value))
@@ -106,6 +114,12 @@ private:
             if (const ElementId namesake = source ? findNamesake(*source, paramId) : ElementId(); namesake.isValid())
                 return readFrom(*source, namesake, value);
         return false;
+    }
+    // Without the holes of what is not there in the schedule's phase and options.
+    bool readAsShown(ElementId paramId, ParamStorage* value) const {
+        const auto* host = asKindOf<HostObj>(&m_element);
+        const Owner<Element> shown = host ? makeHostInView(*host, m_schedule) : nullptr;
+        return shown && readFrom(*shown, paramId, value);
     }
     // By themselves elements tell their room in the last phase.
     bool readRoom(ElementId paramId, ParamStorage* value) const {
@@ -145,6 +159,7 @@ private:
                                      : one.getRuntimeClass() == other.getRuntimeClass();
     }
 
+    const DBViewSchedule& m_schedule;
     const ScheduleSchema& m_schema;
     const Element& m_element;
     const ElementId m_phaseId;
@@ -270,8 +285,11 @@ private:
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
         kvo::Set<ElementId> changed;
-        for (const Atom& atom : getRegeneratingAtoms())
+        for (const Atom& atom : getRegeneratingAtoms()) {
             changed.insert(atom.getElementId());
+            if (const auto* insert = doc->getElementAs<InsertableInst>(atom.getElementId()))
+                changed.insert(insert->getHostId2Cut());  // from the phase on in which the insert is there
+        }
         const bool withRooms = namesRooms(schedule->getSchema_());
         const bool mayAllHaveChanged = std::ranges::any_of(getRegeneratingAtoms(), [&](const Atom& atom) {
             const Element* element = doc->getElement(atom.getElementId());

@@ -152,13 +152,23 @@ TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
         schema.addField(&doc, HOST_VOLUME_COMPUTED);
         return schedule(schema);
     };
-    const DBViewSchedule *walls = list(OST_Walls), *floors = list(OST_Floors);
+    DBViewSchedule *walls = list(OST_Walls), *floors = list(OST_Floors);
     const double whole = 10 * wall->getHeight();
     EXPECT_EQ(rowsOf(doc, floors)[0][0], area(48));
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole));
-    placeIn(window, {3, 0, 1}, wall);
+    FamilyInstance* placed = placeIn(window, {3, 0, 1}, wall);
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
     EXPECT_EQ(rowsOf(doc, walls)[0][1], doc.getAUnits_()->format(UnitType::Volume, 0.5 * (whole - 1)));
+    ElementId later;
+    change([&] {
+        walls->setViewPhaseId(addPhase(&doc, "Now"));
+        later = addPhase(&doc, "Later");
+    });
+    EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
+    change([&] { placed->setPhaseCreated_(later); });
+    EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole));
+    change([&] { walls->setViewPhaseId(later); });
+    EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
 }
 
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
