@@ -110,6 +110,8 @@ struct GeomPosUtil {
     // again. The old origin, and how far the section reached left and right, and down and up from it.
     static bool checkInsertionLineCalculationNecessity(FamilyInstance* instance, const XYZ& origin, const double dy[],
                                                        const double dz[]);
+    // The type may have got another section, after its members had found their place. Then they find it once more.
+    static void keepInsertionLineToSection(FamilyInstance* instance);
     static bool hasInsertionCurve(const Element* element);
     static const GCurve* getInsertionCurve(const CurveDriver* driver);  // the driving curve where there is none
     static Err getOrCalcInsertionCurve(const CurveDriver* driver, Owner<GCurve>* curve);

@@ -248,3 +248,14 @@ bool GeomPosUtil::checkInsertionLineCalculationNecessity(FamilyInstance* instanc
             nullptr);
     return true;
 }
+
+void GeomPosUtil::keepInsertionLineToSection(FamilyInstance* instance) {
+    const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
+    const GCurve* line = driver ? driver->getInsertionCurve() : nullptr;
+    Owner<GCurve> justified;
+    if (!line || !isGeomJustificationEnabledForElement(instance) || computeJustifiedCurve(instance, justified, false) ||
+        vecDist(line->getEnd(0), justified->getEnd(0)) + vecDist(line->getEnd(1), justified->getEnd(1)) < kVecTolerance)
+        return;
+    instance->getDocument()->postAfterExecutionCallback(
+        new TouchAtomCallback(Atom(AtomType::InsertionCurve, instance->getId())), nullptr);
+}

@@ -227,9 +227,13 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
 // ---- Type and place are settled --------------------------------------------------------------------------------
 
 Err FamInstSymbolStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
-    const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
-    if (!parents || !instance)
+    auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
+    if (!instance)
         return Err_Success;
+    if (!parents) {
+        GeomPosUtil::keepInsertionLineToSection(instance);
+        return Err_Success;
+    }
     parents->append(Atom(AtomType::TypeInUse, getElementId()));
     parents->append(Atom(AtomType::TypeChoice, getElementId()));
     if (const FamilySymbol* type = instance->getComputedSymbol())

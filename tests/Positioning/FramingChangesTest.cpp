@@ -62,6 +62,15 @@ TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
     EXPECT_NEAR(volumeOf(rest), 3 * volumeOf(beam), 1e-6);
 }
 
+TEST_F(FramingChangesTest, BeamsHangBelowTheirLineInAHigherEditionOfTheirFamily) {
+    const FamilyInstance* beam = draw(new GLine({0, 0, 10}, {20, 0, 10}));
+    expectBox(beam, {0, -0.25, 9}, {20, 0.25, 10}, "as it was drawn");
+    BeamFamily higher;
+    higher.height = 2;
+    higher.load(&project);
+    expectBox(beam, {0, -0.25, 8}, {20, 0.25, 10}, "higher");
+}
+
 TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     set(beam, Y_JUSTIFICATION, YJustification::Left);
