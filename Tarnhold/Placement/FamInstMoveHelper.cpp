@@ -366,6 +366,8 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
     CDUtil::transformCurve(m_instance, trf);
+    if (isMirror)
+        exchangeSidesOfLine();
     GeomPosUtil::computeInsertionCurve(m_instance);
     if (normal)
         turnSectionOfColumn(trf.mapVector(*normal), isMirror);

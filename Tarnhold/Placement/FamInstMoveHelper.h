@@ -99,6 +99,7 @@ private:
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
     void mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored);
+    void exchangeSidesOfLine();
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);

@@ -514,7 +514,6 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     return Err_Success;
 }
 
-// What lay to the left of its line lies to the right of it then, and a turned section turns the other way.
 void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored) {
     StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
@@ -530,6 +529,14 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
         const XYZ normal = mirrored.mapVector(*oldNormal);
         placeFrameAcross(isBeam(m_instance) ? normal : -normal);  // that of a brace lies across its section
     }
+    exchangeSidesOfLine();
+}
+
+// What lay to the left of its line lies to the right of it in a mirror, and a turned section turns the other way.
+void FamilyInstanceMoveHelper::exchangeSidesOfLine() {
+    StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
+    if (!driver || m_instance->isCurveDrivenColumn())
+        return;
     if (GeomPosUtil::isGeomJustificationEnabledForElement(m_instance))
         GeomPosUtil::mirrorJustification(m_instance, true);
     else if (FamInstCurveDriver* beam = isBeam(m_instance) ? m_instance->getFamInstCurveDriverForWrite() : nullptr) {

@@ -253,7 +253,9 @@ void GeomPosUtil::keepInsertionLineToSection(FamilyInstance* instance) {
     const FamInstCurveDriver* driver = instance->getFamInstCurveDriver();
     const GCurve* line = driver ? driver->getInsertionCurve() : nullptr;
     Owner<GCurve> justified;
-    if (!line || !isGeomJustificationEnabledForElement(instance) || computeJustifiedCurve(instance, justified, false) ||
+    const ADocument* doc = instance->getDocument();
+    if (!line || doc->isLoading() || doc->isBeforeDocUpgrade() || !isGeomJustificationEnabledForElement(instance) ||
+        computeJustifiedCurve(instance, justified, false) ||
         vecDist(line->getEnd(0), justified->getEnd(0)) + vecDist(line->getEnd(1), justified->getEnd(1)) < kVecTolerance)
         return;
     instance->getDocument()->postAfterExecutionCallback(

@@ -81,6 +81,12 @@ TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
         EXPECT_EQ(beam->getMoveHelper()->mirror(&alongIt, {beam->getId()}, nullptr), Err_Success);
     });
     expectBox(beam, {0, -0.1, 9}, {8, 0.4, 10}, "mirrored");
+    change([&] {  // as in a group, and as its image is pasted
+        Trf back;
+        back.setMirrorTrf({0, 0, 0}, {0, 1, 0});
+        EXPECT_EQ(beam->getMoveHelper()->transformWithIds(back, {beam->getId()}, nullptr), Err_Success);
+    });
+    expectBox(beam, {0, -0.4, 9}, {8, 0.1, 10}, "mirrored again");
 }
 
 TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
