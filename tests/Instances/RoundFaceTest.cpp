@@ -38,14 +38,16 @@ TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
 
 // Also when it gets another height, and as a copy.
 TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
+    FamilySymbol* type = lamp->getMasterFamilySymbol();
+    change([&] { type->getSymbolFamily()->addDummyRefTypeId(FamHost::WorkPlane); });
     for (const double radius : {9.7, 10.3}) {
-        const ElementType* type = lamp->getMasterFamilySymbol();
         FamilyInstance *hung = nullptr, *copy = nullptr;
         change([&] { hung = asKindOf<FamilyInstance>(Drawing::place(type, {radius * 0.6, radius * 0.8, 1}, wall)); });
         ASSERT_TRUE(hung) << reason;
         EXPECT_NEAR(hung->getTrf().getY().z, 1, 1e-9) << radius;
         const DoubleParameterValue two(2);
         EXPECT_EQ(change([&] { hung->setParameterValue(INSTANCE_ELEVATION_PARAM, &two); }), Err_Success);
+        EXPECT_NEAR(hung->getTrf().getOrigin().z, 2, 1e-9) << radius;
         EXPECT_NEAR(hung->getTrf().getY().z, 1, 1e-9) << radius;
         change([&] {
             kvo::Map<ElementId, ElementId> copies;
