@@ -159,9 +159,11 @@ bool RoomElem::hasOutlineOf(const RoomElem& other) const {
     if (!own || !theirs || own->getNumCurves() != theirs->getNumCurves())
         return own == theirs;
     for (int i = 0; i < own->getNumCurves(); ++i) {
-        const XYZ away = own->getCurve(i)->getEnd(0) - theirs->getCurve(i)->getEnd(0);
-        if (std::hypot(away.x, away.y) > kVecTolerance)
-            return false;
+        for (const double place : {0.0, 0.5}) {  // round ones may only have another radius
+            const XYZ away = own->getCurve(i)->getPoint(place) - theirs->getCurve(i)->getPoint(place);
+            if (std::hypot(away.x, away.y) > kVecTolerance)
+                return false;
+        }
     }
     return true;
 }

@@ -48,41 +48,57 @@ XYZ getLeft(const GLine& line) { return vecCross({0.0, 0.0, 1.0}, line.getDirect
 // To the left of the line.
 double getDistance(const GLine& line, const XYZ& point) { return vecDot(point - line.getOrigin(), getLeft(line)); }
 
-// Whether a room ends there at a wall with this line and width.
-bool liesAlong(const GLine& edge, const GLine& wall, double width) {
+// How much of its edge a room ends at a wall with this line and width.
+double getLengthAlong(const GLine& edge, const GLine& wall, double width) {
     const double distance = getDistance(wall, edge.getEnd(0));
     if (std::abs(distance) > width / 2 + kNear || std::abs(getDistance(wall, edge.getEnd(1)) - distance) > kNear)
-        return false;
+        return 0.0;
     const auto getParam = [&](const XYZ& point) { return vecDot(point - wall.getEnd(0), wall.getDirection()); };
     const auto [start, end] = std::minmax({getParam(edge.getEnd(0)), getParam(edge.getEnd(1))});
-    return std::min(end, wall.approxLength()) - std::max(start, 0.0) >= edge.approxLength() / 2;
+    return std::max(std::min(end, wall.approxLength()) - std::max(start, 0.0), 0.0);
 }
-bool liesAlong(const GArc& edge, const GArc& wall, double width) {
+// All, or nothing.
+double getLengthAlong(const GArc& edge, const GArc& wall, double width) {
     const XYZ away = edge.getCenter() - wall.getCenter();
     XYZ middle, foot;
     edge.evaluate(0.5, true, &middle);
     middle.z = wall.getCenter().z;
     bool isOnWall = false;
     return std::hypot(away.x, away.y) < kNear && std::abs(edge.getRadius() - wall.getRadius()) <= width / 2 + kNear &&
-           !wall.projectPoint(middle, &foot, nullptr, false, &isOnWall) && isOnWall;
+                   !wall.projectPoint(middle, &foot, nullptr, false, &isOnWall) && isOnWall
+               ? edge.approxLength()
+               : 0.0;
 }
-bool liesAlong(const GCurve& edge, const GCurve& wall, double width) {
-    if (const auto* line = asKindOf<GLine>(&wall))
-        return asKindOf<GLine>(&edge) && liesAlong(static_cast<const GLine&>(edge), *line, width);
-    const auto* arc = asKindOf<GArc>(&wall);
-    return arc && asKindOf<GArc>(&edge) && liesAlong(static_cast<const GArc&>(edge), *arc, width);
+double getLengthAlong(const GCurve& edge, const GCurve& wall, double width) {
+    const auto *line = asKindOf<GLine>(&edge), *wallLine = asKindOf<GLine>(&wall);
+    const auto *arc = asKindOf<GArc>(&edge), *wallArc = asKindOf<GArc>(&wall);
+    return line && wallLine ? getLengthAlong(*line, *wallLine, width)
+           : arc && wallArc ? getLengthAlong(*arc, *wallArc, width)
+                            : 0.0;
+}
+// A room ends at what stands along half of its edge, were it in several parts.
+bool isEnough(double lengthAlong, const GCurve& edge) { return lengthAlong >= edge.approxLength() / 2 - kNear; }
+
+// Whether one goes on where the other ends.
+bool areOneCurve(const GCurve& a, const GCurve& b) {
+    const auto *line = asKindOf<GLine>(&a), *otherLine = asKindOf<GLine>(&b);
+    if (line && otherLine)
+        return vecsAreParallel(line->getDirection(), otherLine->getDirection()) &&
+               std::abs(getDistance(*line, otherLine->getOrigin())) <= kVecTolerance;
+    const auto *arc = asKindOf<GArc>(&a), *otherArc = asKindOf<GArc>(&b);
+    const XYZ away = arc && otherArc ? otherArc->getCenter() - arc->getCenter() : XYZ();
+    return arc && otherArc && std::hypot(away.x, away.y) <= kVecTolerance &&
+           std::abs(arc->getRadius() - otherArc->getRadius()) <= kVecTolerance;
 }
 
 struct MovedWall {
     Owner<GCurve> from, to;  // of the same kind, lines in the same sense
     double width = 0.0, newWidth = 0.0;
     double heights[2] = {0.0, 0.0};
-    ElementId optionId;
+    ElementId optionId, groupId;
 
-    // Where the edge of a room goes with the wall, without ends. Null for one that did not lie along it.
+    // Where the edge of a room that lay along it goes with the wall, without ends.
     Owner<GCurve> takeAlong(const GCurve& edge) const {
-        if (!liesAlong(edge, *from, width))
-            return nullptr;
         if (const auto* line = asKindOf<GLine>(to.get())) {
             const double distance = getDistance(static_cast<const GLine&>(*from), edge.getEnd(0));
             XYZ origin = line->getOrigin() + distance * newWidth / width * getLeft(*line);
@@ -110,22 +126,6 @@ double getFormerWidth(const ADocument& doc, const FormerElements& former, Elemen
     return getWidthOfType(changed != former.end() && changed->second ? changed->second : doc.getElement(typeId));
 }
 
-// Lines come into the same sense.
-bool isAside(const GCurve& from, GCurve* to) {
-    if (const auto* line = asKindOf<GLine>(&from)) {
-        auto* other = static_cast<GLine*>(to);
-        if (vecDot(line->getDirection(), other->getDirection()) < 0.0)
-            other->flip();
-        return std::abs(getDistance(*line, other->getEnd(0))) > kVecTolerance ||
-               std::abs(getDistance(*line, other->getEnd(1))) > kVecTolerance;
-    }
-    const auto *arc = asKindOf<GArc>(&from), *other = asKindOf<GArc>(to);
-    const XYZ away = arc && other ? other->getCenter() - arc->getCenter() : XYZ();
-    return arc && other &&
-           (std::hypot(away.x, away.y) > kVecTolerance ||
-            std::abs(arc->getRadius() - other->getRadius()) > kVecTolerance);
-}
-
 std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& former, const Element* formerWall,
                                     const Element* wall) {
     const auto *before = asKindOf<VWall>(formerWall), *now = asKindOf<VWall>(wall);
@@ -135,10 +135,14 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
         return std::nullopt;
     moved.from = from->copy();
     moved.to = to->copy();
+    if (auto* line = asKindOf<GLine>(moved.to.get());
+        line && vecDot(static_cast<const GLine*>(from)->getDirection(), line->getDirection()) < 0.0)
+        line->flip();
     moved.width = getFormerWidth(doc, former, before->getTypeId());
     moved.newWidth = getWidthOfType(doc.getElement(now->getTypeId()));
     moved.optionId = now->getDesignOptionId();
-    return moved.width > 0.0 && (isAside(*from, moved.to.get()) || moved.width != moved.newWidth)
+    moved.groupId = now->getGroupId();
+    return moved.width > 0.0 && (!areOneCurve(*from, *to) || moved.width != moved.newWidth)
                ? std::optional(std::move(moved))
                : std::nullopt;
 }
@@ -232,18 +236,43 @@ Owner<CurveLoop> makeOutline(const CurveLoop& outline, const OwnerArr<GCurve>& m
     return result;
 }
 
-// Rooms of a group are alike in all its places, and only follow its own walls.
-void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>& walls) {
-    OwnerArr<GCurve> moved;
-    bool isAnyMoved = false;
-    for (const GCurve* edge : room->getOutline()) {
-        Owner<GCurve> along;
-        for (size_t i = 0; i < walls.size() && !along; ++i)
-            along = walls[i]->takeAlong(*edge);
-        isAnyMoved |= bool(along);
-        moved.append(std::move(along));
+// Where the walls take an edge, without ends. Null when it stays.
+Owner<GCurve> takeAlong(const GCurve& edge, const std::vector<const MovedWall*>& walls) {
+    std::vector<std::pair<Owner<GCurve>, double>> ways;
+    for (const MovedWall* wall : walls) {
+        const double length = getLengthAlong(edge, *wall->from, wall->width);
+        Owner<GCurve> way = length > 0.0 ? wall->takeAlong(edge) : Owner<GCurve>();
+        if (!way || areOneCurve(edge, *way))
+            continue;
+        auto same = std::ranges::find_if(ways, [&](const auto& other) { return areOneCurve(*other.first, *way); });
+        if (same == ways.end())
+            same = ways.emplace(same, std::move(way), 0.0);
+        same->second += length;
+        if (isEnough(same->second, edge))
+            return std::move(same->first);
     }
-    if (isAnyMoved && (isHeldByGroup(*room) || !room->setOutline(makeOutline(room->getOutline(), moved))))
+    return nullptr;
+}
+
+// Rooms of a group are alike in all its places, and between two modifications they only follow what changes everywhere:
+// its own walls when their type gets thicker.
+void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>& walls) {
+    const bool isHeld = isHeldByGroup(*room);
+    std::vector<const MovedWall*> own, others;
+    for (const MovedWall* wall : walls) {
+        const bool isEverywhere = wall->groupId == room->getGroupId() && areOneCurve(*wall->from, *wall->to);
+        (isHeld && !isEverywhere ? others : own).push_back(wall);
+    }
+    OwnerArr<GCurve> moved;
+    bool isAnyMoved = false, staysBehind = false;
+    for (const GCurve* edge : room->getOutline()) {
+        moved.append(takeAlong(*edge, own));
+        isAnyMoved |= moved.back() != nullptr;
+        staysBehind |= bool(takeAlong(*edge, others));
+    }
+    if (isAnyMoved && !room->setOutline(makeOutline(room->getOutline(), moved)))
+        staysBehind = true;
+    if (staysBehind)
         tell(doc, kKeepsOutline, *room);
 }
 
@@ -299,18 +328,18 @@ bool getHeights(const ADocument& doc, const VWall& wall, double (&heights)[2]) {
 class PresentWalls {
 public:
     explicit PresentWalls(const ADocument& doc) : m_doc(doc) {}
-    bool isAnyAlong(const GCurve& edge, const RoomElem& room) {
+    double getLengthAlong(const GCurve& edge, const RoomElem& room) {
         if (!std::exchange(m_isComplete, true))
             enterAll();
         Outline place;
         edge.addToBBox(&place);
         kvo::Set<const VWall*> near;
         m_index.findNear(place, &near);
-        return std::ranges::any_of(near, [&](const VWall* wall) {
-            double heights[2];
-            return liesAlong(edge, *wall->getCurve(), wall->getWidth()) && getHeights(m_doc, *wall, heights) &&
-                   mayBound(room, heights, wall->getDesignOptionId());
-        });
+        double length = 0.0, heights[2];
+        for (const VWall* wall : near)
+            if (getHeights(m_doc, *wall, heights) && mayBound(room, heights, wall->getDesignOptionId()))
+                length += ::getLengthAlong(edge, *wall->getCurve(), wall->getWidth());
+        return length;
     }
 
 private:
@@ -331,26 +360,28 @@ private:
     bool m_isComplete = false;
 };
 
-// From one side to another: what ends within a room or lies along its edge divides nothing.
+// From one side to another, with some of the room on either hand: what ends within it or lies along its edge divides
+// nothing.
 bool isDividedBy(const RoomElem& room, const GCurve& wall, double width) {
     constexpr int kSteps = 50;
-    const auto isInside = [&](int step) {
-        XYZ point;
-        wall.evaluate(double(step) / kSteps, true, &point);
+    const double beyond = width / 2 + 2 * kNear;
+    const auto isInside = [&](double place, double along, double aside) {
+        const XYZ tangent = wall.getTangent(place),
+                  point = wall.getPoint(place) + along * tangent + aside * vecCross({0.0, 0.0, 1.0}, tangent);
         return room.contains({point.x, point.y, room.getBase()});
     };
     int inside = 0;
     for (int step = 1; step < kSteps; ++step)
-        inside += isInside(step);
-    const auto isAlong = [&](const GCurve* edge) { return liesAlong(*edge, wall, width); };
-    return inside > 1 && !isInside(0) && !isInside(kSteps) && std::ranges::none_of(room.getOutline(), isAlong);
+        inside += isInside(double(step) / kSteps, 0.0, beyond) && isInside(double(step) / kSteps, 0.0, -beyond);
+    return inside > 1 && !isInside(0.0, -beyond, 0.0) && !isInside(1.0, beyond, 0.0);
 }
 
 // The rooms stay as they are: only who draws them knows which of them become one, or two.
 void tellOfOtherWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     PresentWalls present(*doc);
-    kvo::Set<ElementId> told;
+    kvo::Set<ElementId> concerned;
+    kvo::Map<ElementId, std::vector<double>> lost;  // of each edge of a room, how much stood there
     for (const auto& [id, before] : former) {
         const auto *gone = doc->getElement(id) ? nullptr : asKindOf<VWall>(before),
                    *drawn = before ? nullptr : doc->getElementAs<VWall>(id), *wall = gone ? gone : drawn;
@@ -359,18 +390,27 @@ void tellOfOtherWalls(ADocument* doc) {
             continue;
         const double width = gone ? getFormerWidth(*doc, former, gone->getTypeId()) : drawn->getWidth();
         for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width)) {
-            const auto hasLost = [&](const GCurve* edge) {
-                return liesAlong(*edge, *wall->getCurve(), width) && !present.isAnyAlong(*edge, *room);
-            };
-            if (told.count(room->getId()) || isLaidAnew(*room, former) ||
-                !mayBound(*room, heights, wall->getDesignOptionId()) ||
-                !(gone ? std::ranges::any_of(room->getOutline(), hasLost)
-                       : isDividedBy(*room, *wall->getCurve(), width)))
+            if (isLaidAnew(*room, former) || !mayBound(*room, heights, wall->getDesignOptionId()))
                 continue;
-            told.insert(room->getId());
-            tell(doc, kOtherWalls, *room);
+            if (drawn && isDividedBy(*room, *wall->getCurve(), width))
+                concerned.insert(room->getId());
+            std::vector<double>& lengths = lost[room->getId()];
+            lengths.resize(room->getOutline().getNumCurves());
+            for (size_t i = 0; gone && i < lengths.size(); ++i)
+                lengths[i] += getLengthAlong(*room->getOutline().getCurve(int(i)), *gone->getCurve(), width);
         }
     }
+    for (const auto& [id, lengths] : lost) {
+        const auto* room = doc->getElementAs<RoomElem>(id);
+        for (size_t i = 0; i < lengths.size(); ++i) {
+            const GCurve& edge = *room->getOutline().getCurve(int(i));
+            const double left = lengths[i] > kNear ? present.getLengthAlong(edge, *room) : 0.0;
+            if (lengths[i] > kNear && !isEnough(left, edge) && isEnough(left + lengths[i], edge))
+                concerned.insert(id);
+        }
+    }
+    for (const ElementId id : concerned)
+        tell(doc, kOtherWalls, *doc->getElementAs<RoomElem>(id));
 }
 const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCheck::Changes::Nothing);
 

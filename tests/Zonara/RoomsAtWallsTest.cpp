@@ -109,6 +109,46 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatFollowItsWallsOnAllStoreys) {
                 1e-6);
 }
 
+// One of its walls is not its own, and of the same type.
+TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThicker) {
+    ElementGroup* other = nullptr;
+    change([&] {
+        auto* flat = ElementGroup::create(
+            &doc, {between->getId(), walls[0]->getId(), walls[2]->getId(), left->getId(), right->getId()}, "Flat");
+        other = flat->place(Trf::translation({0, 20, 0}));
+        walls[1]->changeTypeIdInternal(addLayers(0.5), nullptr, false);
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        auto* type = doc.getElementAs<BasicWallType>(between->getTypeId());
+        CompoundStructure thicker = type->getCompoundStructure();
+        thicker.getLayersForWrite()[0].m_width = 0.7;
+        type->setCompoundStructure(thicker);
+    });
+    EXPECT_NEAR(areaOf(left), 4.4 * 8.3, 1e-6);
+    EXPECT_NEAR(areaOf(right), 6.4 * 8.3, 1e-6);
+    for (const auto& [index, id] : other->getMembers())
+        if (const auto* room = doc.getElementAs<RoomElem>(id))
+            EXPECT_NEAR(areaOf(room), (room->contains({1, 21, 1}) ? 4.4 : 6.4) * 8.3, 1e-6);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u) << "the room at the wall that is not its own";
+    EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{left->getId()});
+}
+
+TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
+    kvo::Set<ElementId> parts;
+    doc.getFailures()->clearShown();
+    change([&] {
+        for (const double y : {0.0, 3.0, 6.0})
+            parts.insert(addWall({5, y, 0}, {5, y + 3, 0}, between->getTypeId())->getId());
+        doc.deleteElementAndChildren(between->getId());
+    });
+    change([&] { EXPECT_EQ(transformElements(&doc, parts, Trf::translation({1, 0, 0})), Err_Success); });
+    expectWidths(5.5, 5.5);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { doc.deleteElementsAndChildren(parts); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+}
+
 TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
     kvo::Set<ElementId> all{between->getId(), left->getId(), right->getId()};
     for (const VWall* wall : walls)
@@ -140,7 +180,8 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     const ElementId layers = between->getTypeId();
     VWall* screen = nullptr;
     expectTold({left->getId()}, [&] { addWall({0, 4, 0}, {5, 4, 0}, layers); });
-    expectTold({}, [&] { screen = addWall({5, 4, 0}, {8, 4, 0}, layers); });  // ends within the room
+    expectTold({left->getId()}, [&] { addWall({0.25, 6, 0}, {4.75, 6, 0}, layers); });  // from face to face
+    expectTold({}, [&] { screen = addWall({5, 4, 0}, {8, 4, 0}, layers); });            // ends within the room
     expectTold({}, [&] { doc.deleteElementAndChildren(screen->getId()); });
     expectTold({left->getId(), right->getId()}, [&] { doc.deleteElementAndChildren(between->getId()); });
     expectTold({}, [&] {
