@@ -23,6 +23,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 bool StructCurveDriverBase::isStructJoinedAtEnd(const FamilyInstance*, int end, bool structRefsOnly) const {
@@ -266,6 +267,28 @@ Err measureFromLevel(FamilyInstance* brace, int end, FamInstStructuralAttachment
 }
 
 }  // namespace
+
+void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved) {
+    if (!brace->getFamInstCurveDriver() || brace->getStructType() != StructuralType::Brace)
+        return;
+    const ADocument* doc = brace->getDocument();
+    const Trf back = trf.invert();
+    for (const int end : {0, 1}) {
+        const FamInstCurveDriver& driver = *brace->getFamInstCurveDriver();
+        const auto* level = doc->getElementAs<Level>(driver.attachmentData().getStoredLevelReference(end));
+        const XYZ now = driver.getCurve()->getEnd(end);
+        const double rise = now.z - back.mapPoint(now).z;
+        if (!level || std::abs(rise) <= kVecTolerance || moved.count(level->getId()) ||
+            driver.isStructJoinedAtEnd(brace, end, false))
+            continue;
+        const auto* other = doc->getElementAs<Level>(findRefLevel(*brace, level->getElevation() + rise));
+        if (!other || other == level)
+            continue;
+        FamInstStructuralAttachment* record = brace->getFamInstCurveDriverForWrite()->attachmentDataPtrFW();
+        record->setLevelReference(brace, end, other->getId(), true);
+        record->setAttachmentDistance(brace, end, now.z - other->getElevation(), true);
+    }
+}
 
 Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, int end) {
     using Type = FamInstStructuralAttachment::AttachmentType;

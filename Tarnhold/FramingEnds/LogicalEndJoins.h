@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class FamilyInstance;
@@ -21,6 +22,9 @@ void leaveWhatIsNeverThere(FamilyInstance* member);
 // along it, and by getting longer or shorter. What is out of reach, or half its length away along itself, it leaves
 // behind. Then it joins what it meets at its new place, and the answer is true.
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
+// For a brace that was moved or repeated: each free end goes over to the level that lies about as much higher. A brace
+// upstairs belongs there, whatever becomes of the storey of its original.
+void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved);
 
 // While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint
 // once. Nothing may change meanwhile. These scopes do not nest.

@@ -321,6 +321,8 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     const Err err = transform(trf, atoms);
     if (!err && !atoms && !isPlaneMoved)
         keepLineInPlane();
+    if (!err && !atoms)
+        changeLevelsOfBrace(m_instance, trf, ids);
     return err;
 }
 

@@ -2,6 +2,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "JoinCleanup/SkippedStructuralJoinsWarning.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -9,6 +10,7 @@
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
@@ -199,6 +201,30 @@ TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
         roof->setElevation_(10);
     });
     expectEnd(brace, 1, {15, 1, 12}, "moved aside while the roof was raised");
+}
+
+// Repeated by a group, or copied and then moved. The ground goes up, and then the floor on which the copies stand.
+TEST_F(FollowingEndsTest, ABraceUpstairsGoesWithTheLevelsThere) {
+    Level* upper = nullptr;
+    const FamilyInstance* copies[2] = {};
+    const ElementId braces[] = {drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace)->getId(),
+                                drawLine({0, 5, 0}, {15, 5, 8}, StructuralType::Brace)->getId()};
+    change([&] {
+        upper = building.addLevel(18);
+        const Trf up = Trf::translation({0, 0, 18});
+        const ElementGroup* group = ElementGroup::create(&project, {braces[0]}, "Bracing")->place(up);
+        copies[0] = project.getElementAs<FamilyInstance>(group->getMembers().begin()->second);
+        kvo::Map<ElementId, ElementId> twins;
+        EXPECT_EQ(copyElementsInPlace(&project, nullptr, {braces[1]}, &twins), Err_Success);
+        EXPECT_EQ(transformElements(&project, {twins[braces[1]]}, up), Err_Success);
+        copies[1] = project.getElementAs<FamilyInstance>(twins[braces[1]]);
+    });
+    change([&] { ground->setElevation_(1); });
+    for (const FamilyInstance* copy : copies)
+        expectEnd(copy, 0, {0, copy == copies[0] ? 0.0 : 5.0, 18}, "ground raised");
+    change([&] { upper->setElevation_(19); });
+    for (const FamilyInstance* copy : copies)
+        expectEnd(copy, 0, {0, copy == copies[0] ? 0.0 : 5.0, 19}, "their floor raised");
 }
 
 TEST_F(FollowingEndsTest, AnUprightBraceStandsStill) {
