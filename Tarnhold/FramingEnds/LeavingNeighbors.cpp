@@ -145,6 +145,21 @@ public:
         return hasLeft;
     }
 
+    // Others that ended on it follow it as long as they still meet it somewhere.
+    Arr<ElementId> letGoOfOthers() const {
+        Arr<EndInfo> leaving;
+        for (int i = 0; isBeam() && i < getDriver().getNumSideJoins(); ++i)
+            for (const EndInfo& info : getDriver().getSideJoinInfo(i).getMembers())
+                if (!info.isSide() && stays(info.getElementId()) && isBeyondReachOf(info))
+                    leaving.push_back(info);
+        Arr<ElementId> ids;
+        for (const EndInfo& info : leaving) {
+            unjoinEnd(m_doc, info);
+            ids.push_back(info.getElementId());
+        }
+        return ids;
+    }
+
 private:
     const FamInstCurveDriver& getDriver() const { return *m_member->getFamInstCurveDriver(); }
 
@@ -179,6 +194,20 @@ private:
             return true;
         return own.getMin().z + rise <= theirs.getMax().z + kJoinReach &&
                own.getMax().z + rise >= theirs.getMin().z - kJoinReach;
+    }
+
+    // The line of the other one, seen from above, goes past both ends of the member.
+    bool isBeyondReachOf(const EndInfo& info) const {
+        const Element* other = m_doc->getElement(info.getElementId());
+        const GCurve* theirs = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
+        const GCurve& own = *getDriver().getCurve();
+        XYZ along = own.getEnd(1) - own.getEnd(0);
+        if (!theirs || vecUnit(&along))
+            return false;
+        const XYZ away = theirs->getEnd(info.getEnd()) - own.getEnd(0), way = theirs->getTangent(info.getEnd());
+        const double across = vecCross(along, way).z;
+        const double place = std::abs(across) > kVecTolerance ? vecCross(away, way).z / across : vecDot(away, along);
+        return place < -kJoinReach || place > own.approxLength() + kJoinReach;
     }
 
     // ---- What it is joined to
@@ -287,8 +316,12 @@ private:
 }  // namespace
 
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
-    if (!member->getFamInstCurveDriver() || member->isTrussMember() ||
-        !MovedMember(member, trf, moved).leaveWhatStays())
+    if (!member->getFamInstCurveDriver() || member->isTrussMember())
+        return false;
+    MovedMember own(member, trf, moved);
+    if (const Arr<ElementId> others = own.letGoOfOthers(); !others.empty())
+        autoJoinLater(member->getDocument(), others);
+    if (!own.leaveWhatStays())
         return false;
     autoJoinLater(member->getDocument(), {member->getId()});
     return true;

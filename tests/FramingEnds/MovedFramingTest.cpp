@@ -294,6 +294,30 @@ TEST_F(MovedFramingTest, AGroupOfBeamsFindsOtherPosts) {
     EXPECT_NEAR(volumeOf(beam), 4.875, 1e-6) << "one post is there";
 }
 
+// A joist ends on the beam, and is left behind. Also when the beam belongs to a group.
+TEST_F(MovedFramingTest, ABeamIsMovedOnWithoutWhatEndsOnIt) {
+    const FamilyInstance* beam = drawGate();
+    const ElementId post = project.getElement(beam->getStructRef(0))->getTypeId();
+    drawColumn(project.getElementAs<FamilySymbol>(post), {20, 0, 0});
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    const auto expectFrame = [&](double start, double volumeOfJoist, const char* what) {
+        expectEnd(beam, 0, {start, 0, 8}, what);
+        EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6) << what;
+        expectEnd(joist, 0, {5, 0, 8}, what);
+        EXPECT_NEAR(volumeOf(joist), volumeOfJoist, 1e-6) << what;
+    };
+    expectFrame(0, 2.875, "joined");
+    move(beam, {10, 0, 0});
+    expectFrame(10, 3, "moved on");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectFrame(0, 2.875, "undone");
+    const Element* group = nullptr;
+    change([&] { group = ElementGroup::create(&project, {beam->getId()}, "Beam"); });
+    move(group, {10, 0, 0});
+    expectFrame(10, 3, "with its group");
+}
+
 TEST_F(MovedFramingTest, AnEndThatIsDraggedOffItsPostLeavesItOnlyWhenTheUserAgrees) {
     FamilyInstance* beam = drawGate();
     const auto shorten = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {7, 0, 8}); };
