@@ -114,8 +114,23 @@ static Outline seeOtherWall(const VWall& wall, const VWall& other) {
     return seeFromWall(wall, own, Trf(along, vecCross(up, along), up, {start.x, start.y, 0.0}));
 }
 
+// A void may cut further than the component reaches, to be on the safe side.
+static Outline findPlaceOfWhatIsSeen(const InsertableInst& insert, const VWall& wall) {
+    const Outline place = findPlace(insert, wall);
+    Outline graphics;
+    if (const GRep* type = insert.getGRepFromSymbol())
+        type->getBBox(&graphics);
+    if (graphics.isEmpty())
+        return place;
+    const Outline seen = seeFromWall(wall, graphics, insert.getTotalTrf());
+    const XYZ min = place.getMin(), max = place.getMax();
+    return Outline({std::max(min.x, seen.getMin().x), min.y, std::max(min.z, seen.getMin().z)},
+                   {std::min(max.x, seen.getMax().x), max.y, std::min(max.z, seen.getMax().z)});
+}
+
 bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
-    if (insert.getNumCutsFromSymbol() == 0 || wall.hasCurtainWallType_() || !instanceOverlapsWall(&insert, &wall))
+    if (insert.getNumCutsFromSymbol() + insert.getNumComplexCutsFromSymbol() == 0 || wall.hasCurtainWallType_() ||
+        !instanceOverlapsWall(&insert, &wall))
         return false;
     Outline room = getOwnPlace(wall);
     for (const ElementId id : insert.getCutElements(-1))
@@ -124,7 +139,7 @@ bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
             room.addOutline(seeOtherWall(wall, *other));
     constexpr double kNear = 0.01;
     room.addMargin_(kNear);
-    const Outline place = findPlace(insert, wall);
+    const Outline place = findPlaceOfWhatIsSeen(insert, wall);
     return place.getMin().x < room.getMin().x || place.getMax().x > room.getMax().x ||
            place.getMin().z < room.getMin().z || place.getMax().z > room.getMax().z;
 }

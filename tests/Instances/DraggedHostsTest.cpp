@@ -6,6 +6,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GArc.h"
@@ -520,6 +521,27 @@ TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
     EXPECT_FALSE(isToldAfter([&] { wall->setHeight(3); }));
     EXPECT_FALSE(isToldAfter([&] { move(doc.getElement(door->getId()), {2.8, 0, 0}); })) << "it goes through both";
     EXPECT_TRUE(isToldAfter([&] { doc.deleteElementAndChildren(next->getId()); }));
+}
+
+// The void of the door reaches below its foot.
+TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
+    const FamilySymbol* doors = addFamily("Door", OST_Doors, [&](Family* family) {
+        const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
+        family->updateDummyRefIds({place->getId()});
+        family->addDummyRefTypeId(FamHost::Wall);
+        family->setHasAnyCuts(true, false);
+        const Element* hole = addBlock({-0.5, -1, -0.3}, {0.5, 1, 2}, true);
+        ASSERT_TRUE(ComplexOpening::create(&doc, place->getId(), hole->getId()));
+        addBlock({-0.5, -0.15, 0}, {0.5, 0.15, 2});
+    });
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
+    doc.getFailures()->clearShown();
+    placeIn(doors, {7, 0, 0}, wall);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { wall->setHeight(1.9); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("juts out"));
 }
 
 // They belong to the part on which they are from then on.
