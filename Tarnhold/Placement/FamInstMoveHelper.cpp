@@ -152,7 +152,7 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
     }
     const MirrorTest mirror = testMirror(ids, &trf);
     Trf done;
-    bool follows = true;
+    bool follows = true, isTurnedAlong = false;
     const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
     if (const GCurve* curve = wall ? wall->getCurve_() : nullptr) {
         XYZ from;
@@ -164,6 +164,8 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         double param = 0.0;
         XYZ to;
         if (!follows && !curve->projectPoint(from + step, &to, &param)) {
+            const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
+            isTurnedAlong = vecDot(trf.mapVector(along), curve->getTangent(param, false)) < -kVecTolerance;
             m_instance->setHostParam(param);
             m_instance->markAtomTouched(AtomType::HostParam);
             if (m_instance->canMoveElevation() && step.z != 0.0) {
@@ -175,7 +177,10 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         }
     }
     if (mirror.flips) {
-        m_instance->flipY();
+        if (isTurnedAlong)  // it stays on its side of the wall
+            m_instance->flipX();
+        else
+            m_instance->flipY();
         if (follows)
             done = trf;
     }

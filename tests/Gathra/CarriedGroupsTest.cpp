@@ -51,6 +51,14 @@ struct CarriedGroupsTest : FurnishedProject {
     }
 };
 
+TEST_F(CarriedGroupsTest, MembersStayOnTheirSideOfTheWallWhenTheGroupIsMirroredAlongIt) {
+    const Outline before = boxOf(ids[0]);
+    change([&] { EXPECT_EQ(mirrorElements(&doc, {group}, Plane({1, 0, 0}, {8, 0, 0})), Err_Success); });
+    EXPECT_NEAR(boxOf(ids[0]).getMin().x, 16 - before.getMax().x, 1e-6);
+    EXPECT_NEAR(boxOf(ids[0]).getMin().y, before.getMin().y, 1e-6);
+    EXPECT_NEAR(boxOf(ids[0]).getMax().y, before.getMax().y, 1e-6);
+}
+
 TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);

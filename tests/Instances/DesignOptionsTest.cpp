@@ -3,6 +3,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -160,6 +161,11 @@ TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
     EXPECT_EQ(copy->getDesignOptionId(), large->getId());
     for (const ElementId id : asKindOf<VWall>(copy)->findInserts())
         EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), large->getId());
+    workOn(small->getId());
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {copy->getId()}, &copies), Err_Success); });
+    for (const auto& [id, made] : copies)
+        EXPECT_EQ(doc.getElement(made)->getDesignOptionId(), small->getId());
     workOn(DesignOptionMgr::kMainModel);
     EXPECT_FALSE(pasteOutside()->getDesignOptionId().isValid());
 }

@@ -17,6 +17,7 @@
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -99,6 +100,16 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }
 
+// Copies of what stands in one alternative are made for the other one that is worked on.
+void takeIntoActiveOption(ADocument* doc, const kvo::Map<ElementId, ElementId>& copyOf) {
+    const DesignOptionMgr* options = DesignOptionMgr::get(doc);
+    if (!options || options->getActiveOption() == DesignOptionMgr::kMainModel)
+        return;
+    for (const auto& [id, copyId] : copyOf)
+        if (Element* copy = doc->getElement(copyId); isPartOfBuilding(*copy) || copy->getGroupHelper())
+            options->takeIn(copy);
+}
+
 }  // namespace
 
 Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
@@ -142,6 +153,8 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         doc->addElements(elements, base, nullptr);
         for (const auto& [id, copyId] : copyOf)
             settleCopy(doc, id, copyId, allCopies, options);
+        if (!options.areSubstitutesCopies)
+            takeIntoActiveOption(doc, copyOf);
         RegisterCopyRepair::callAll(doc, allCopies);
         return Err_Success;
     };
