@@ -6,7 +6,11 @@
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/Family.h"
 #include "FramingEnds/StructSetbackFamRef.h"
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -164,6 +168,28 @@ void recordFramingPlanes(ADocument* doc, Family* family) {
     family->updateDummyRefIds(ids);
 }
 
+// Perhaps since before the sample stood for later hosts.
+bool isAnythingLockedToHosts(const ADocument* doc, const Family* family) {
+    for (const auto& [id, index] : family->getContents()) {
+        const auto* dimension = doc->getElementAs<Dimension>(id);
+        if (!dimension || dimension->getSketchAnyId().isValid())
+            continue;  // the sketch's own solver sees to those
+        ElementEvaluator evaluator(dimension);
+        const auto getContent = [&](int index) -> const Element* {
+            const Ref* ref = dimension->getWitnessRef(evaluator, index);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            const Element* element = gref ? doc->getElement(gref->getElementId()) : nullptr;
+            return asKindOf<DatumPlane>(element) ? nullptr : element;  // locks to planes see to it themselves
+        };
+        for (int seg = 0; seg + 1 < dimension->getNumWitnessRefs(evaluator); ++seg)
+            if (const Element* from = getContent(seg), *to = getContent(seg + 1);
+                from && to && dimension->isSegLocked(evaluator, seg) &&
+                family->isDummyRefId(from->getId()) != family->isDummyRefId(to->getId()))
+                return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 void adoptFamilyTemplate(ADocument* doc, Family* family) {
@@ -181,4 +207,10 @@ void adoptFamilyTemplate(ADocument* doc, Family* family) {
         recordPanelPlanes(doc, family);
     if (family->getFamilyCategoryId() == OST_StructuralFraming && family->isCrvDriven())
         recordFramingPlanes(doc, family);
+    if (isAnythingLockedToHosts(doc, family)) {  // only in a parametric family does it follow them
+        family->setShouldStayParametric(true);
+        family->setIsParametric(true);
+        if (family->updateFamilyContentsForChangedParametricity() != Err_Success)
+            A_WARN("Failed to make family parametric");
+    }
 }

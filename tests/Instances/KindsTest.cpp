@@ -5,6 +5,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GText.h"
@@ -88,6 +89,49 @@ TEST_F(KindsTest, TheValuesOfTypesCanBeChanged) {
     placeOne(desk);
     const FamilySymbol* small = type("Small");
     EXPECT_TRUE(small->isParameterModifiable(small->getParams().lookup_(&doc, "Width")));
+}
+
+// The author locks it to the sample wall before that stands for others: by the line at its back, or the face.
+TEST_F(KindsTest, AStandKeepsItsBackAtAThickerWall) {
+    const VWall* thick = nullptr;
+    ASSERT_FALSE(change(doc, [&] {
+        const ElementId layers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Interior))->getId();
+        thick = makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0), at(9000, 0)), layers, ground->getId(), 3000 * kMm);
+    }));
+    for (const bool byFace : {false, true}) {
+        SCOPED_TRACE(byFace);
+        KindFamily f;
+        const VWall* sample = nullptr;
+        const VarSketch* outline = nullptr;
+        const ExtrusionElem* stand = nullptr;
+        initStyleSettings(&f.doc, UnitSystem::Metric);
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, AString(), OST_Furniture));
+        ASSERT_FALSE(change(f.doc, [&] {
+            const ElementId layers = f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Interior))->getId();
+            sample = makeNewWall(WallClass::Basic, &f.doc, GLine(at(-3000, 0), at(3000, 0)), layers, f.level()->getId(),
+                                 3000 * kMm);
+            VarSketch* sketch =
+                f.addSketch(f.addSketchPlane(f.level()), {at(0, -900), at(1500, -900), at(1500, -100), at(0, -100)});
+            stand = ExtrusionElem::create(&f.doc, sketch, 0, 900 * kMm);
+            outline = sketch;
+        }));
+        ASSERT_FALSE(change(f.doc, [&] {
+            const GeomRef face(sample->getId(), sample->getSideFaceId(1, true)),
+                back = byFace ? GeomRef(stand->getId(), stand->getSideFaceId(2))
+                              : Drawing::refTo(outline->getCurveElem(2));
+            LinearConstraint::create(&f.doc, {face, back}, {0, 1, 0}, {0, 0, 1})->setSegLocked(f.evaluator, 0, true);
+        })) << told();
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        const char* name = byFace ? "By face" : "By line";
+        ASSERT_FALSE(change(f.doc, [&] { f.addType(name); }));
+        ASSERT_EQ(load(f.doc, name), "");
+        const Element* placed = nullptr;
+        ASSERT_FALSE(change(doc, [&] { placed = d.place(type(name, name), at(1000, -150), thick); })) << told();
+        Outline box;
+        ASSERT_TRUE(placed && placed->getBBox(&box));
+        EXPECT_NEAR(box.getMax().y / kMm, -150, 0.01);
+        EXPECT_NEAR(box.getMin().y / kMm, -950, 0.01);
+    }
 }
 
 TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
