@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -329,17 +330,25 @@ class PresentWalls {
 public:
     explicit PresentWalls(const ADocument& doc) : m_doc(doc) {}
     double getLengthAlong(const GCurve& edge, const RoomElem& room) {
-        if (!std::exchange(m_isComplete, true))
-            enterAll();
         Outline place;
         edge.addToBBox(&place);
+        double length = 0.0;
+        for (const VWall* wall : findNear(place, room))
+            length += ::getLengthAlong(edge, *wall->getCurve(), wall->getWidth());
+        return length;
+    }
+    // Those that may bound the room.
+    std::vector<const VWall*> findNear(const Outline& place, const RoomElem& room) {
+        if (!std::exchange(m_isComplete, true))
+            enterAll();
         kvo::Set<const VWall*> near;
         m_index.findNear(place, &near);
-        double length = 0.0, heights[2];
-        for (const VWall* wall : near)
-            if (getHeights(m_doc, *wall, heights) && mayBound(room, heights, wall->getDesignOptionId()))
-                length += ::getLengthAlong(edge, *wall->getCurve(), wall->getWidth());
-        return length;
+        std::vector<const VWall*> walls(near.begin(), near.end());
+        std::erase_if(walls, [&](const VWall* wall) {
+            double heights[2];
+            return !getHeights(m_doc, *wall, heights) || !mayBound(room, heights, wall->getDesignOptionId());
+        });
+        return walls;
     }
 
 private:
@@ -360,20 +369,74 @@ private:
     bool m_isComplete = false;
 };
 
-// From one side to another, with some of the room on either hand: what ends within it or lies along its edge divides
-// nothing.
-bool isDividedBy(const RoomElem& room, const GCurve& wall, double width) {
+// A wall with some of the room on either hand, unlike those along its edge.
+struct WallWithin {
+    const VWall* wall;
+    bool endsAtSide[2];
+};
+
+std::optional<WallWithin> findWithin(const RoomElem& room, const VWall& wall) {
     constexpr int kSteps = 50;
-    const double beyond = width / 2 + 2 * kNear;
+    const GCurve& curve = *wall.getCurve();
+    const double beyond = wall.getWidth() / 2 + 2 * kNear;
     const auto isInside = [&](double place, double along, double aside) {
-        const XYZ tangent = wall.getTangent(place),
-                  point = wall.getPoint(place) + along * tangent + aside * vecCross({0.0, 0.0, 1.0}, tangent);
+        const XYZ tangent = curve.getTangent(place),
+                  point = curve.getPoint(place) + along * tangent + aside * vecCross({0.0, 0.0, 1.0}, tangent);
         return room.contains({point.x, point.y, room.getBase()});
     };
     int inside = 0;
     for (int step = 1; step < kSteps; ++step)
         inside += isInside(double(step) / kSteps, 0.0, beyond) && isInside(double(step) / kSteps, 0.0, -beyond);
-    return inside > 1 && !isInside(0.0, -beyond, 0.0) && !isInside(1.0, beyond, 0.0);
+    if (inside <= 1)
+        return std::nullopt;
+    return WallWithin{&wall, {!isInside(0.0, -beyond, 0.0), !isInside(1.0, beyond, 0.0)}};
+}
+
+// Where the end of a wall meets another one: at its start or end (0, 1), or on its way (2).
+std::optional<int> findMeeting(const XYZ& end, const VWall& other) {
+    const GCurve& curve = *other.getCurve();
+    const double reach = other.getWidth() / 2 + kNear;
+    const XYZ point(end.x, end.y, curve.getEnd(0).z);
+    for (const int at : {0, 1})
+        if (vecDist(point, curve.getEnd(at)) <= reach)
+            return at;
+    XYZ foot;
+    bool isOnWall = false;
+    if (curve.projectPoint(point, &foot, nullptr, false, &isOnWall) || !isOnWall || vecDist(point, foot) > reach)
+        return std::nullopt;
+    return 2;
+}
+
+// Whether one of the walls from the given one on completes a way from one side of the room to another, or around a part
+// of it. What ends within the room divides nothing.
+bool isDividedSince(int first, const std::vector<WallWithin>& walls) {
+    // What is connected has the same root: the sides of the room (0), and both ends of each wall.
+    std::vector<int> next(2 * walls.size() + 1);
+    std::iota(next.begin(), next.end(), 0);
+    const auto connect = [&](int a, int b) {
+        while (next[a] != a)
+            a = next[a] = next[next[a]];
+        while (next[b] != b)
+            b = next[b] = next[next[b]];
+        next[a] = b;
+        return a != b;
+    };
+    const int count = int(walls.size());
+    for (int i = 0; i < 2 * count; ++i) {
+        const WallWithin& own = walls[i / 2];
+        if (own.endsAtSide[i % 2]) {
+            connect(i + 1, 0);
+            continue;
+        }
+        for (int other = 0; other < count; ++other)
+            if (other != i / 2)
+                if (const auto at = findMeeting(own.wall->getCurve()->getEnd(i % 2), *walls[other].wall))
+                    connect(i + 1, 2 * other + 1 + *at % 2);
+    }
+    bool isDivided = false;
+    for (int i = 0; i < count; ++i)
+        isDivided |= !connect(2 * i + 1, 2 * i + 2) && i >= first;
+    return isDivided;
 }
 
 // The rooms stay as they are: only who draws them knows which of them become one, or two.
@@ -381,6 +444,7 @@ void tellOfOtherWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     PresentWalls present(*doc);
     kvo::Set<ElementId> concerned;
+    kvo::Map<ElementId, std::vector<WallWithin>> drawnWithin;
     kvo::Map<ElementId, std::vector<double>> lost;  // of each edge of a room, how much stood there
     for (const auto& [id, before] : former) {
         const auto *gone = doc->getElement(id) ? nullptr : asKindOf<VWall>(before),
@@ -392,13 +456,39 @@ void tellOfOtherWalls(ADocument* doc) {
         for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width)) {
             if (isLaidAnew(*room, former) || !mayBound(*room, heights, wall->getDesignOptionId()))
                 continue;
-            if (drawn && isDividedBy(*room, *wall->getCurve(), width))
-                concerned.insert(room->getId());
+            if (const auto within = drawn ? findWithin(*room, *drawn) : std::nullopt)
+                drawnWithin[room->getId()].push_back(*within);
             std::vector<double>& lengths = lost[room->getId()];
             lengths.resize(room->getOutline().getNumCurves());
             for (size_t i = 0; gone && i < lengths.size(); ++i)
                 lengths[i] += getLengthAlong(*room->getOutline().getCurve(int(i)), *gone->getCurve(), width);
         }
+    }
+    for (const auto& [id, drawn] : drawnWithin) {
+        const auto* room = doc->getElementAs<RoomElem>(id);
+        Outline place;
+        for (const GCurve* edge : room->getOutline())
+            edge->addToBBox(&place);
+        std::vector<WallWithin> walls;
+        std::vector<const VWall*> around;
+        for (const VWall* wall : present.findNear(place, *room)) {
+            const auto before = former.find(wall->getId());
+            if (before != former.end() && !before->second)
+                continue;
+            if (const auto within = findWithin(*room, *wall))
+                walls.push_back(*within);
+            else
+                around.push_back(wall);
+        }
+        const int numBefore = int(walls.size());
+        walls.insert(walls.end(), drawn.begin(), drawn.end());
+        for (WallWithin& within : walls)  // the room may reach into those around it
+            for (const int end : {0, 1})
+                within.endsAtSide[end] |= std::ranges::any_of(around, [&](const VWall* wall) {
+                    return findMeeting(within.wall->getCurve()->getEnd(end), *wall).has_value();
+                });
+        if (isDividedSince(numBefore, walls))
+            concerned.insert(id);
     }
     for (const auto& [id, lengths] : lost) {
         const auto* room = doc->getElementAs<RoomElem>(id);

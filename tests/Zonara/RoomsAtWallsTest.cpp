@@ -190,6 +190,33 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     });
 }
 
+// Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
+// does.
+TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
+    const struct {
+        const char* what;
+        bool divides;
+        std::vector<XYZ> ends;
+    } rows[] = {
+        {"two halves", true, {{5, 4, 0}, {8, 4, 0}, {8, 4, 0}, {12, 4, 0}}},
+        {"a corner", true, {{8, 0, 0}, {8, 4, 0}, {8, 4, 0}, {12, 4, 0}}},
+        {"against a screen", true, {{8, 0, 0}, {8, 6, 0}, {12, 4, 0}, {8, 4, 0}}},
+        {"a shaft", true, {{7, 3, 0}, {9, 3, 0}, {9, 3, 0}, {9, 5, 0}, {9, 5, 0}, {7, 3, 0}}},
+        {"with a passage", false, {{5, 4, 0}, {8, 4, 0}, {9, 4, 0}, {12, 4, 0}}},
+        {"a star", false, {{8, 4, 0}, {8, 7, 0}, {8, 4, 0}, {10, 2, 0}, {8, 4, 0}, {7, 2, 0}}},
+    };
+    for (const auto& [what, divides, ends] : rows) {
+        SCOPED_TRACE(what);
+        for (size_t i = 0; i < ends.size(); i += 2) {
+            doc.getFailures()->clearShown();
+            change([&] { addWall(ends[i], ends[i + 1], between->getTypeId()); });
+            EXPECT_EQ(doc.getFailures()->getShown().size(), size_t(divides && i + 2 == ends.size())) << i;
+        }
+        for (size_t i = 0; i < ends.size(); i += 2)
+            ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(RoomsAtWallsTest, ARoomOfAFlatKeepsItsOutlineWhenOtherWallsMove) {
     change([&] { ElementGroup::create(&doc, {left->getId(), right->getId()}, "Flat"); });
     doc.getFailures()->clearShown();
