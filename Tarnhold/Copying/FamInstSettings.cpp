@@ -39,13 +39,18 @@ bool takeOverValues(const FamilyInstance& original, const FamilyInstance& own, F
     return isOther;
 }
 
+void setFlips(const FamilyInstance& own, bool alsoX, bool alsoY, FamilyInstance* target) {
+    if (alsoX && target->flippedX() != own.flippedX())
+        target->flipX();
+    if (alsoY && target->getRawFlippedY() != own.getRawFlippedY())
+        target->flipY();
+}
+
 bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     const bool isOtherX = own.flippedX() != original.flippedX(),
                isOtherY = own.getRawFlippedY() != original.getRawFlippedY();
-    if (target && isOtherX && target->flippedX() != own.flippedX())
-        target->flipX();
-    if (target && isOtherY && target->getRawFlippedY() != own.getRawFlippedY())
-        target->flipY();
+    if (target)
+        setFlips(own, isOtherX, isOtherY, target);
     return isOtherX || isOtherY;
 }
 
@@ -53,8 +58,10 @@ bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, 
                   FamilyInstance* target) {
     if (own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
         return false;
-    if (target && target->getDocument()->getElement(own.getRawHostId()))
+    if (target && target->getDocument()->getElement(own.getRawHostId())) {
         target->changeHost(own.getRawHostId(), own.getHostParam());
+        setFlips(own, true, true, target);  // it may have turned in the new wall
+    }
     return true;
 }
 

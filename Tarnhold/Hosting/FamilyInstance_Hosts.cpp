@@ -255,16 +255,32 @@ static bool isWallKind(const Element* host) {
     return wall ? !wall->hasCurtainWallType_() : asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
 }
 
+// Mirrored walls run the other way, with their outside where it was: what leaves one for a wall as drawn, or comes to
+// one, would turn its back. It stays as it is to the outside, unless it faces as before.
+static bool hasTurnedAway(const FamilyInstance& insert, const Element* former, const XYZ& formerFacing) {
+    const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(insert.getHostElem());
+    return from && to && from->isFlipped_() != to->isFlipped_() && !insert.getSuperInstanceId().isValid() &&
+           vecDot(formerFacing, insert.getTrf().getY()) < 1e-6;
+}
+
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
     }
+    const Element* former = getHostElem();
+    const XYZ formerFacing = getTrf().getY();
     setHostId(hostId);
     setHostParam(hostParam);
     bool hasMoved = false;
     regenTrf(&hasMoved);
+    if (hasTurnedAway(*this, former, formerFacing)) {
+        flipX();
+        flipY();
+        regenTrf(nullptr);
+        hasMoved = true;
+    }
     if (hasMoved)
         markAtomTouched(
             AtomType::TypeInUse);  // the step of the transform finds nothing to do, and the hole must follow

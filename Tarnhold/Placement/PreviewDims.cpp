@@ -165,7 +165,12 @@ private:
 
     // What it cuts is measured where the instance stands, so its transform must be the new one.
     void standInWall(FamilyInstance* instance, const Place& place) {
+        const bool isFlippedX = instance->flippedX(), isFlippedY = instance->getRawFlippedY();
         instance->changeHost(m_wall->getId(), place.hostParam);
+        if (instance->flippedX() != isFlippedX)  // it turns as the user says, whatever walls the pointer came over
+            instance->flipX();
+        if (instance->getRawFlippedY() != isFlippedY)
+            instance->flipY();
         instance->setElevation(place.elevation);
         instance->regenTrf(nullptr);
         instance->markAtomTouched(AtomType::Finish);

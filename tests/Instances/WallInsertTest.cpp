@@ -1,5 +1,7 @@
 // Doors open their walls and go with them.
+#include "Formex/Plane.h"
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/DoorWorld.h"
 
@@ -46,6 +48,26 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     EXPECT_NEAR(first->getGeometry()->computeVolume(), whole, 1e-9);
     EXPECT_NEAR(whole - second->getGeometry()->computeVolume(), 0.567, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(7, 5, 0)));
+}
+
+TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
+    VWall *first = nullptr, *second = nullptr, *across = nullptr;
+    change([&] {
+        first = addWall({0, 0, 0}, {10, 0, 0});
+        second = addWall({0, 5, 0}, {10, 5, 0});
+        across = addWall({10, -5, 0}, {0, -5, 0});  // its outside is on the other side
+    });
+    FamilyInstance* door = place({4, 0, 0}, first);
+    change([&] { EXPECT_EQ(mirrorElements(&doc, {first->getId()}, Plane({1, 0, 0}, {5, 0, 0})), Err_Success); });
+    const XYZ facing = door->getTrf().getY();
+    const auto expectFacing = [&](const VWall* wall, const XYZ& due) {
+        change([&] { door->changeHost(wall->getId(), 4); });
+        EXPECT_TRUE(vecAlmostEqual(door->getTrf().getY(), due)) << wall->getCurve()->getEnd(0).y;
+    };
+    expectFacing(second, facing);
+    expectFacing(across, -facing);
+    expectFacing(second, facing);
+    expectFacing(first, facing);
 }
 
 // The hole is where the door is, and the door stays in a wall.
