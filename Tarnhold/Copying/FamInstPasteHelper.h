@@ -46,6 +46,7 @@ private:
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
     void findHost(ADocument* doc, FindNewHostArgs* args);
+    void findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void replaceLevelsOfFraming(const FindNewHostArgs& args);
     void returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void reportLost(ADocument* doc, FindNewHostArgs* args);

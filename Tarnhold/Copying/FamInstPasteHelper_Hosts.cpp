@@ -29,6 +29,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Project/RefIterTest.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -38,6 +40,7 @@
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
 
 const FamilyInstance* FamilyInstancePasteHelper::getSource(const ADocument* doc, const FindNewHostArgs& args) const {
@@ -125,6 +128,11 @@ void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstanc
 
 Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                    FindNewHostArgs* args) {
+    if (args->getWay()) {
+        if (const FamilyInstance* source = getSource(doc, *args))
+            findWallOnWay(doc, *source, args);
+        return Err_Success;
+    }
     if (FamInstUserData* data = m_instance->getFamInstUserData())
         data->findNewHostForElementForPasteHelper(doc, dummies, args, {m_instance, data});
     if (m_instance->shouldHaveAssocSketchPlane() && !m_instance->getCurveDriver()) {
@@ -324,6 +332,74 @@ static bool getDirectionIntoShapedWall(const FamilyInstance& instance, XYZ* dire
         return false;
     *direction = vecCross({0, 0, 1}, along);
     return true;
+}
+
+namespace {
+
+struct PlaceInWall {
+    const VWall* wall = nullptr;
+    double param = 0.0, distance = 1e30;
+    bool runsAgainst = false;
+};
+
+// The place in the wall of what came from another one; none when the wall is elsewhere or goes another way.
+PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, const XYZ& along) {
+    const GCurve* curve = wall && !wall->hasCurtainWallType_() ? wall->getCurve() : nullptr;
+    Outline box;
+    if (!curve || (wall->getBBox(&box) && (point.z < box.getMin().z || point.z > box.getMax().z)))
+        return {};
+    PlaceInWall place;
+    XYZ foot;
+    point.z = curve->getEnd(0).z;
+    double start = 0.0, end = 0.0;
+    curve->getEndParams(&start, &end);
+    if (curve->projectPoint(point, &foot, &place.param) || place.param < start || place.param > end)
+        return {};
+    place.distance = vecDist(point, foot);
+    const double cosine = vecDot(curve->getTangent(place.param, false).unit(), along);
+    if (place.distance > 0.5 * (wall->getWidth() + former.getWidth()) + kVecTolerance || std::fabs(cosine) < 0.999)
+        return {};
+    place.wall = wall;
+    place.runsAgainst = cosine < 0.0;
+    return place;
+}
+
+}  // namespace
+
+// The original's wall stayed where it is. What has gone along it, or with its own wall, is in its place.
+void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+    const auto* former = asKindOf<const VWall>(source.getHostElem());
+    const GCurve* curve = former && !former->hasCurtainWallType_() ? former->getCurve() : nullptr;
+    if (!curve || m_instance->getHostId() != former->getId() || m_instance->getSuperInstanceId().isValid())
+        return;
+    const Trf& way = *args->getWay();
+    XYZ point = curve->getPoint(source.getHostParam(), false);
+    Outline box, wallBox;
+    if (source.getBBox(&box) && former->getBBox(&wallBox))  // a sill may lie below the wall
+        point.z = std::min(std::max(box.getCenter().z, wallBox.getMin().z + kVecTolerance),
+                           wallBox.getMax().z - kVecTolerance);
+    point = way.mapPoint(point);
+    const XYZ along = way.mapVector(curve->getTangent(source.getHostParam(), false)).unit();
+    PlaceInWall best = findPlaceInWall(former, *former, point, along);
+    if (best.wall && !best.runsAgainst)
+        return;
+    const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
+    for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); best.wall != former && !it.isDone(); it.increment()) {
+        const auto* wall = static_cast<const VWall*>(it.getElement());
+        const PlaceInWall place = findPlaceInWall(wall, *former, point, along);
+        if (place.distance < best.distance && !wall->isPlaceholder() && wall->getFamilyId() == former->getFamilyId() &&
+            mayRefer->testId(doc, wall->getId()))
+            best = place;
+    }
+    if (!best.wall)
+        return reportLost(doc, args);
+    m_instance->setExtraHostIds({});
+    m_instance->changeHost(best.wall->getId(), best.param);
+    const bool isMirrored = way.det() < 0.0;
+    if (m_instance->flippedX() != (source.flippedX() != best.runsAgainst))
+        m_instance->flipX();
+    if (m_instance->getRawFlippedY() != ((source.getRawFlippedY() != isMirrored) != best.runsAgainst))
+        m_instance->flipY();
 }
 
 // Into what is there, or back into the placeholder when that may stay.

@@ -505,6 +505,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     if (const Err err = returnToFaces(source, toHere, ownFaces))
         return err;
+    if (const Err err = findWalls(source, toHere, unchanged))
+        return err;
     if (twins.empty())
         m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
     return Err_Success;
@@ -580,6 +582,26 @@ Err ElementGroup::findNewFaces(const ElementGroup& source) {
         Element* element = doc->getElement(twin);
         FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
         args.setOriginals(&originals);
+        if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
+            return err;
+    }
+    return Err_Success;
+}
+
+// A shelf on a wall that is no member hangs in each group on the wall that stands there.
+Err ElementGroup::findWalls(const ElementGroup& source, const Trf& toHere, const kvo::Set<int>& unchanged) {
+    ADocument* doc = getDocument();
+    kvo::Map<ElementId, ElementId> originals;
+    for (const auto& [original, twin] : findTwins(source))
+        if (asKindOf<const Instance>(doc->getElement(twin)) &&
+            !unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
+            originals[twin] = original;
+    for (const auto& [twin, original] : originals) {
+        Element* element = doc->getElement(twin);
+        FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
+        args.setOriginals(&originals);
+        args.setWay(&toHere);
+        args.setModifyElementsIfNoHostFound(false);
         if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
             return err;
     }

@@ -103,6 +103,7 @@ private:
                                                     const kvo::Map<ElementId, const Element*>& former,
                                                     const kvo::Set<int>& unchanged) const;
     Err findNewFaces(const ElementGroup& source);
+    Err findWalls(const ElementGroup& source, const Trf& toHere, const kvo::Set<int>& unchanged);
     Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;

@@ -118,4 +118,49 @@ TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
     }
 }
 
+TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
+    Trf turn, mirror;
+    turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
+    const struct {
+        const char* how;
+        Trf way;
+        XYZ from, to;
+    } cases[] = {{"moved", Trf::translation({0, 10, 0}), {0, 10, 0}, {20, 10, 0}},
+                 {"in a wall that runs the other way", Trf::translation({0, 20, 0}), {20, 20, 0}, {0, 20, 0}},
+                 {"turned", turn, {-5, 5, 0}, {-5, 25, 0}},
+                 {"mirrored", mirror, {0, -20, 0}, {20, -20, 0}}};
+    Arr<ElementId> placed;
+    change([&] {
+        for (const auto& each : cases)
+            addWall(each.from, each.to, addLayers(0.3));
+    });
+    const auto expectAll = [&](const char* when) {
+        for (int i = 0; i < placed.size(); ++i) {
+            Outline due = boxOf(ids[0]);
+            due.transform(cases[i].way);
+            const Outline now = boxOf(doc.getElementAs<ElementGroup>(placed[i])->getMembers().begin()->second);
+            EXPECT_LT(vecDist(now.getMin(), due.getMin()) + vecDist(now.getMax(), due.getMax()), 1e-6)
+                << cases[i].how << ", " << when << ": " << now.getMin().x << ' ' << now.getMin().y;
+        }
+    };
+    doc.getFailures()->clearShown();
+    for (const auto& each : cases)
+        EXPECT_EQ(change([&] { placed.append(doc.getElementAs<ElementGroup>(group)->place(each.way)->getId()); }),
+                  Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    expectAll("placed");
+    EXPECT_EQ(change([&] {
+                  auto* first = doc.getElementAs<ElementGroup>(group);
+                  first->beginModification();
+                  EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({1, 0, 0.5})), Err_Success);
+                  EXPECT_EQ(first->finishModification(), Err_Success);
+              }),
+              Err_Success);
+    expectAll("changed");
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, -40, 0})); });
+    EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
+}
+
 }  // namespace

@@ -14,6 +14,7 @@ class Element;
 class ElementCutting;
 class LevelCutLevelInfoSet;
 class RemapHostObjsContext;
+class Trf;
 
 class FindNewHostArgs {
 public:
@@ -31,6 +32,9 @@ public:
     void setOriginals(const IdMap* originals) {
         m_originals = originals;
     }  // of copies that were made without a cutting
+    // Of copies whose hosts stay: the way that they went from their originals, to the wall that stands there.
+    void setWay(const Trf* way) { m_way = way; }
+    const Trf* getWay() const { return m_way; }
     // What the placeholder was copied from, when that is in the same document and the element may refer to it.
     ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;
     const RefIterTest* getRefIterTest(bool oneWay) const {
@@ -66,6 +70,7 @@ private:
     const LevelCutLevelInfoSet* m_levels = nullptr;
     const LevelMap* m_levelMap = nullptr;
     const IdMap* m_originals = nullptr;
+    const Trf* m_way = nullptr;
     bool m_canKeepDummyHost = false;
     bool m_modifiesElements = true;
     bool m_hasFailed = false;
