@@ -393,10 +393,12 @@ std::optional<WallWithin> findWithin(const RoomElem& room, const VWall& wall) {
 }
 
 // Where the end of a wall meets another one: at its start or end (0, 1), or on its way (2).
-std::optional<int> findMeeting(const XYZ& end, const VWall& other) {
+// Corners are the same seen from either wall.
+std::optional<int> findMeeting(const VWall& wall, int end, const VWall& other) {
     const GCurve& curve = *other.getCurve();
-    const double reach = other.getWidth() / 2 + kNear;
-    const XYZ point(end.x, end.y, curve.getEnd(0).z);
+    const double reach = std::max(wall.getWidth(), other.getWidth()) / 2 + kNear;
+    XYZ point = wall.getCurve()->getEnd(end);
+    point.z = curve.getEnd(0).z;
     for (const int at : {0, 1})
         if (vecDist(point, curve.getEnd(at)) <= reach)
             return at;
@@ -430,7 +432,7 @@ bool isDividedSince(int first, const std::vector<WallWithin>& walls) {
         }
         for (int other = 0; other < count; ++other)
             if (other != i / 2)
-                if (const auto at = findMeeting(own.wall->getCurve()->getEnd(i % 2), *walls[other].wall))
+                if (const auto at = findMeeting(*own.wall, i % 2, *walls[other].wall))
                     connect(i + 1, 2 * other + 1 + *at % 2);
     }
     bool isDivided = false;
@@ -484,9 +486,8 @@ void tellOfOtherWalls(ADocument* doc) {
         walls.insert(walls.end(), drawn.begin(), drawn.end());
         for (WallWithin& within : walls)  // the room may reach into those around it
             for (const int end : {0, 1})
-                within.endsAtSide[end] |= std::ranges::any_of(around, [&](const VWall* wall) {
-                    return findMeeting(within.wall->getCurve()->getEnd(end), *wall).has_value();
-                });
+                within.endsAtSide[end] |= std::ranges::any_of(
+                    around, [&](const VWall* wall) { return findMeeting(*within.wall, end, *wall).has_value(); });
         if (isDividedSince(numBefore, walls))
             concerned.insert(id);
     }

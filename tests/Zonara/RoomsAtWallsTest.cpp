@@ -203,13 +203,16 @@ TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
         {"against a screen", true, {{8, 0, 0}, {8, 6, 0}, {12, 4, 0}, {8, 4, 0}}},
         {"a shaft", true, {{7, 3, 0}, {9, 3, 0}, {9, 3, 0}, {9, 5, 0}, {9, 5, 0}, {7, 3, 0}}},
         {"with a passage", false, {{5, 4, 0}, {8, 4, 0}, {9, 4, 0}, {12, 4, 0}}},
+        {"a corner that juts out", false, {{8, 2, 0}, {8, 6.25, 0}, {8, 6, 0}, {10, 6, 0}}},
         {"a star", false, {{8, 4, 0}, {8, 7, 0}, {8, 4, 0}, {10, 2, 0}, {8, 4, 0}, {7, 2, 0}}},
     };
+    ElementId thin;
+    change([&] { thin = addLayers(0.2); });
     for (const auto& [what, divides, ends] : rows) {
         SCOPED_TRACE(what);
         for (size_t i = 0; i < ends.size(); i += 2) {
             doc.getFailures()->clearShown();
-            change([&] { addWall(ends[i], ends[i + 1], between->getTypeId()); });
+            change([&] { addWall(ends[i], ends[i + 1], i == 0 ? thin : between->getTypeId()); });
             EXPECT_EQ(doc.getFailures()->getShown().size(), size_t(divides && i + 2 == ends.size())) << i;
         }
         for (size_t i = 0; i < ends.size(); i += 2)
