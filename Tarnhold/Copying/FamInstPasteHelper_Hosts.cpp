@@ -12,6 +12,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -30,7 +31,6 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/RefIterTest.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -384,8 +384,12 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     if (best.wall && !best.runsAgainst)
         return;
     const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
-    for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); best.wall != former && !it.isDone(); it.increment()) {
-        const auto* wall = static_cast<const VWall*>(it.getElement());
+    kvo::Set<ElementId> near;
+    Outline reach(point, point);
+    reach.addMargin_(former->getWidth());
+    DocumentJoinHandler::get(doc)->findNear(reach, &near);
+    for (const ElementId id : near) {
+        const auto* wall = best.wall == former ? nullptr : doc->getElementAs<VWall>(id);
         const PlaceInWall place = findPlaceInWall(wall, *former, point, along);
         if (place.distance < best.distance && !wall->isPlaceholder() && wall->getFamilyId() == former->getFamilyId() &&
             mayRefer->testId(doc, wall->getId()))
