@@ -18,7 +18,9 @@ Arr<const VWall*> findChangedWalls(const ADocument& doc) {
     const bool isAnyCarrierChanged = std::any_of(former.begin(), former.end(), [](const auto& changed) {
         return asKindOf<HostObjAttr>(changed.second) || asKindOf<Level>(changed.second);
     });
-    for (ElemIter it(doc, VWall::s_GetARunTimeClass()); isAnyCarrierChanged && !it.isDone(); it.increment())
+    if (!isAnyCarrierChanged)
+        return walls;
+    for (ElemIter it(doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment())
         if (const auto* wall = static_cast<const VWall*>(it.getElement());
             !former.count(wall->getId()) && (former.count(wall->getTypeId()) || former.count(wall->getBaseLevelId())))
             walls.push_back(wall);
