@@ -44,6 +44,16 @@ struct CarriedGroupsTest : FurnishedProject {
             ids = {first, two->getMembers().begin()->second, single, signs[0]->getId(), signs[1]->getId()};
         });
     }
+    // The first window, and with it that of the other groups.
+    void moveWithinGroup(const XYZ& way) {
+        EXPECT_EQ(change([&] {
+                      auto* first = doc.getElementAs<ElementGroup>(group);
+                      first->beginModification();
+                      EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation(way)), Err_Success);
+                      EXPECT_EQ(first->finishModification(), Err_Success);
+                  }),
+                  Err_Success);
+    }
     Outline boxOf(ElementId id) const {
         Outline box;
         EXPECT_TRUE(doc.getElement(id)->getBBox(&box));
@@ -103,13 +113,7 @@ TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
         EXPECT_EQ(change([&] { EXPECT_EQ(work(), Err_Success); }), Err_Success)
             << doc.getFailures()->getRefusal().c_str();
         expectAll("moved");
-        EXPECT_EQ(change([&] {
-                      auto* first = doc.getElementAs<ElementGroup>(group);
-                      first->beginModification();
-                      EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({0, 0, 0.5})), Err_Success);
-                      EXPECT_EQ(first->finishModification(), Err_Success);
-                  }),
-                  Err_Success);
+        moveWithinGroup({0, 0, 0.5});
         for (const int i : {0, 1})
             due[i].second = Outline(due[i].second.getMin() + XYZ(0, 0, 0.5), due[i].second.getMax() + XYZ(0, 0, 0.5));
         expectAll("raised");
@@ -150,13 +154,7 @@ TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
                   Err_Success);
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     expectAll("placed");
-    EXPECT_EQ(change([&] {
-                  auto* first = doc.getElementAs<ElementGroup>(group);
-                  first->beginModification();
-                  EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({1, 0, 0.5})), Err_Success);
-                  EXPECT_EQ(first->finishModification(), Err_Success);
-              }),
-              Err_Success);
+    moveWithinGroup({1, 0, 0.5});
     expectAll("changed");
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, -40, 0})); });

@@ -35,17 +35,7 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
     EXPECT_EQ(change(doc, [&] { ground->setElevation_(400 * kMm); }), 0);
     EXPECT_EQ(boxOf(sign, at(0, 0, 400)), before);
     undo();
-    Arr<ElementId> pasted;
-    EXPECT_EQ(change(doc,
-                     [&] {
-                         PasteOptions options;
-                         options.levelId = upper->getId();
-                         options.trf = Trf::translation(at(0, 0, 3000));
-                         copyToClipboard(&doc, nullptr, {column->getId(), sign->getId()});
-                         EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
-                     }),
-              0);
-    for (const ElementId id : pasted)
+    for (const ElementId id : pasteUpstairs({column->getId(), sign->getId()}))
         if (const Element* copy = doc.getElement(id); copy->getCategoryId() == OST_GenericModel)
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
 }

@@ -276,6 +276,21 @@ struct KindProject {
     FamilySymbol* type(const char* name, const char* family = "Kind") const {
         return asKindOf<FamilySymbol>(d.findType(family, name));
     }
+    // On the same place of the upper storey.
+    Arr<ElementId> pasteUpstairs(const Arr<ElementId>& ids) {
+        Arr<ElementId> pasted;
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             PasteOptions options;
+                             options.levelId = upper->getId();
+                             options.trf = Trf::translation(at(0, 0, 3000));
+                             EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success);
+                             EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                         }),
+                  0)
+            << told();
+        return pasted;
+    }
     const Element* hostFor(Template kind) const {
         return kind == Template::Wall      ? wall
                : kind == Template::Floor   ? floor

@@ -58,19 +58,8 @@ TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
     };
     EXPECT_EQ(getStorey(lamp), ground->getId());
     for (const Arr<ElementId>& storey : {Arr<ElementId>{lamp->getId()}, Arr<ElementId>{lamp->getId(), wall->getId()}}) {
-        Arr<ElementId> pasted;
-        EXPECT_EQ(change(doc,
-                         [&] {
-                             PasteOptions options;
-                             options.levelId = upper->getId();
-                             options.trf = Trf::translation(at(0, 0, 3000));
-                             EXPECT_EQ(copyToClipboard(&doc, nullptr, storey), Err_Success);
-                             EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
-                         }),
-                  0)
-            << told();
         const FamilyInstance* copy = nullptr;
-        for (const ElementId id : pasted)
+        for (const ElementId id : pasteUpstairs(storey))
             copy = copy ? copy : doc.getElementAs<FamilyInstance>(id);
         ASSERT_TRUE(copy);
         EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), boxOf(lamp)) << storey.size();
