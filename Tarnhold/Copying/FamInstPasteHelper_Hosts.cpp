@@ -30,6 +30,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/RefIterTest.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -364,6 +365,11 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
     return place;
 }
 
+double getHeight(const FamilyInstance& instance) {
+    const auto* level = instance.getDocument()->getElementAs<Level>(instance.getAssocLevelId());
+    return instance.getElevation() + (level ? level->getElevation() : 0.0);
+}
+
 }  // namespace
 
 // The original's wall stayed where it is. What has gone along it, or with its own wall, is in its place.
@@ -378,7 +384,9 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     if (source.getBBox(&box) && former->getBBox(&wallBox))  // a sill may lie below the wall
         point.z = std::min(std::max(box.getCenter().z, wallBox.getMin().z + kVecTolerance),
                            wallBox.getMax().z - kVecTolerance);
+    const double height = point.z + getHeight(*m_instance) - getHeight(source);  // on its own level
     point = way.mapPoint(point);
+    point.z = height;
     const XYZ along = way.mapVector(curve->getTangent(source.getHostParam(), false)).unit();
     PlaceInWall best = findPlaceInWall(former, *former, point, along);
     if (best.wall && !best.runsAgainst)
@@ -392,7 +400,7 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
         const auto* wall = best.wall == former ? nullptr : doc->getElementAs<VWall>(id);
         const PlaceInWall place = findPlaceInWall(wall, *former, point, along);
         if (place.distance < best.distance && !wall->isPlaceholder() && wall->getFamilyId() == former->getFamilyId() &&
-            mayRefer->testId(doc, wall->getId()))
+            mayRefer->testId(doc, wall->getId()) && elemsCoexist(m_instance, wall))
             best = place;
     }
     if (!best.wall)

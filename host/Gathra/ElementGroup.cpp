@@ -567,14 +567,18 @@ Err ElementGroup::returnToFaces(const ElementGroup& source, const Trf& toHere,
     return Err_Success;
 }
 
-// What stood on the floor of one storey stands on that of another.
+// What stood on the floor of one storey stands on that of another, and a sign on another wall.
 Err ElementGroup::findNewFaces(const ElementGroup& source) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, ElementId> originals;
-    for (const auto& [original, twin] : findTwins(source))
+    for (const auto& [original, twin] : findTwins(source)) {
+        if (auto* inner = doc->getElementAs<ElementGroup>(twin))
+            if (const Err err = inner->findNewFaces(*doc->getElementAs<ElementGroup>(original)))
+                return err;
         if (findFaceOutside(source, doc->getElement(original)).first.isValid())
             originals[twin] = original;
-    if (originals.empty() || std::abs((m_trf * source.m_trf.invert()).getOrigin().z) <= kVecTolerance)
+    }
+    if (originals.empty() || m_trf.isEqual(source.m_trf))
         return Err_Success;
     doc->regenerate(RegenerateOptions("ElementGroup::findNewFaces"));
     const Opened opened(&m_isBeingModified);
@@ -588,14 +592,21 @@ Err ElementGroup::findNewFaces(const ElementGroup& source) {
     return Err_Success;
 }
 
-// A shelf on a wall that is no member hangs in each group on the wall that stands there.
+// A shelf on a wall that is no member hangs in each group on the wall that stands there. Groups inside come after the
+// walls of this one.
 Err ElementGroup::findWalls(const ElementGroup& source, const Trf& toHere, const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
+    const Opened opened(&m_isBeingModified);
     kvo::Map<ElementId, ElementId> originals;
-    for (const auto& [original, twin] : findTwins(source))
-        if (asKindOf<const Instance>(doc->getElement(twin)) &&
-            !unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
+    for (const auto& [original, twin] : findTwins(source)) {
+        if (unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
+            continue;
+        if (auto* inner = doc->getElementAs<ElementGroup>(twin))
+            if (const Err err = inner->findWalls(*doc->getElementAs<ElementGroup>(original), toHere, {}))
+                return err;
+        if (asKindOf<const Instance>(doc->getElement(twin)))
             originals[twin] = original;
+    }
     for (const auto& [twin, original] : originals) {
         Element* element = doc->getElement(twin);
         FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);

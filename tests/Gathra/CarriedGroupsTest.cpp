@@ -4,6 +4,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
 
 #include <functional>
 #include <numbers>
@@ -159,6 +160,71 @@ TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, -40, 0})); });
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
+}
+
+// The wall upstairs has taken the place of another one, and its level is raised afterwards.
+TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
+    Level* upper = nullptr;
+    VWall *former = nullptr, *now = nullptr;
+    ElementId above;
+    change([&] {
+        const ElementId phases[] = {addPhase(&doc, "Before"), addPhase(&doc, "Now")};
+        upper = addLevel(3);
+        const auto addUpstairs = [&] {
+            return makeNewWall(WallClass::Basic, &doc, GLine({0, 9, 3}, {20, 9, 3}), wall->getTypeId(), upper->getId(),
+                               3);
+        };
+        former = addUpstairs();
+        former->setPhaseCreated_(phases[0]);
+        former->setPhaseDemolished_(phases[1]);
+        now = addUpstairs();
+        doc.getElement(group)->setPhaseCreated_(phases[1]);
+    });
+    change([&] {
+        above = doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, 9, 3}))->getMembers().begin()->second;
+    });
+    change([&] { upper->setElevation_(4); });
+    moveWithinGroup({1, 0, 0.25});
+    EXPECT_EQ(doc.getElementAs<FamilyInstance>(above)->getHostId(), now->getId());
+    EXPECT_NEAR(boxOf(above).getMin().z, boxOf(ids[0]).getMin().z + 4, 1e-6);
+}
+
+// The wall may belong to the group around them, or to none.
+TEST_F(CarriedGroupsTest, GroupsWithinAGroupAreOnTheWallsThere) {
+    for (const bool isWallInside : {false, true}) {
+        SCOPED_TRACE(isWallInside);
+        ElementId around, copy;
+        VWall* there = nullptr;
+        change([&] {
+            Arr<ElementId> members{group, groupOfSign};
+            if (isWallInside)
+                members.push_back(wall->getId());
+            else
+                there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId());
+            around = ElementGroup::create(&doc, members, "Flat")->getId();
+        });
+        change([&] { copy = doc.getElementAs<ElementGroup>(around)->place(Trf::translation({0, 10, 0}))->getId(); });
+        const auto expectAside = [&](double way) {
+            for (const auto& [index, id] : doc.getElementAs<ElementGroup>(copy)->getMembers())
+                if (const auto* inner = doc.getElementAs<ElementGroup>(id))
+                    for (const auto& [number, member] : inner->getMembers())
+                        if (doc.getElementAs<FamilyInstance>(member)) {
+                            const ElementId original =
+                                ids[inner->getTypeId() == doc.getElement(group)->getTypeId() ? 0 : 3];
+                            EXPECT_NEAR(boxOf(member).getMin().y, boxOf(original).getMin().y + way, 1e-6);
+                            EXPECT_NEAR(boxOf(member).getMin().x, boxOf(original).getMin().x, 1e-6);
+                        }
+        };
+        expectAside(10);
+        if (there) {
+            change([&] {
+                EXPECT_EQ(transformElements(&doc, {there->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+            });
+            expectAside(11);
+        }
+        while (doc.getElement(around))
+            ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 }  // namespace
