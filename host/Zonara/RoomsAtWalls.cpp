@@ -3,18 +3,21 @@
 #define A_SOURCE "Zonara\\RoomsAtWalls"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
-#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
@@ -92,11 +95,153 @@ bool areOneCurve(const GCurve& a, const GCurve& b) {
            std::abs(arc->getRadius() - otherArc->getRadius()) <= kVecTolerance;
 }
 
+// ---- The walls of a room -------------------------------------------------------------------------------------------
+
+// It may be one that is gone, and its type may have been another.
+struct StandingWall {
+    const VWall* wall;
+    double width;
+};
+using Walls = std::vector<StandingWall>;
+
+// Also a wall that is gone, unless its level is, too.
+bool mayBound(const RoomElem& room, const VWall& wall) {
+    const auto* level = room.getDocument()->getElementAs<Level>(wall.getBaseLevelId());
+    const ElementId option = wall.getDesignOptionId();
+    double base = 0.0;
+    wall.getHeightAboveLevel(&base);  // says nothing of one that stands on it
+    base += level ? level->getElevation() : 0.0;
+    return level && room.getBase() < base + wall.getHeight() - kNear &&
+           room.getBase() + room.getHeight() > base + kNear &&
+           (!option.isValid() || option == room.getDesignOptionId()) && elemsCoexist(&room, &wall);
+}
+
+// As long as the room is there.
+bool bounds(const VWall& wall, const RoomElem& room) {
+    const ElementId end = wall.getDemolishedPhaseId();
+    return mayBound(room, wall) && (!end.isValid() || getPresence(room, end) == Presence::Demolished);
+}
+
+Walls findWalls(ADocument* doc, const RoomElem& room, const kvo::Set<const VWall*>& butNot) {
+    Outline place;
+    for (const GCurve* edge : room.getOutline())
+        edge->addToBBox(&place);
+    place.addPoint(place.getMin() + XYZ(0.0, 0.0, room.getHeight()));
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(doc)->findNear(place, &near);
+    Walls walls;
+    for (const ElementId id : near)
+        if (const auto* wall = doc->getElementAs<VWall>(id);
+            wall && wall->getCurve() && bounds(*wall, room) && !butNot.count(wall))
+            walls.push_back({wall, wall->getWidth()});
+    return walls;
+}
+
+double getLengthAlong(const GCurve& edge, const Walls& walls) {
+    double length = 0.0;
+    for (const auto& [wall, width] : walls)
+        length += getLengthAlong(edge, *wall->getCurve(), width);
+    return std::min(length, edge.approxLength());
+}
+
+// A wall with some of the room on either hand, unlike those along its edge.
+struct WallWithin {
+    StandingWall wall;
+    bool endsAtSide[2];
+};
+
+std::optional<WallWithin> findWithin(const RoomElem& room, const StandingWall& standing) {
+    constexpr int kSteps = 50;
+    const GCurve& curve = *standing.wall->getCurve();
+    const double beyond = standing.width / 2 + 2 * kNear;
+    const auto isInside = [&](double place, double along, double aside) {
+        const XYZ tangent = curve.getTangent(place),
+                  point = curve.getPoint(place) + along * tangent + aside * vecCross({0.0, 0.0, 1.0}, tangent);
+        return room.contains({point.x, point.y, room.getBase()});
+    };
+    int inside = 0;
+    for (int step = 1; step < kSteps; ++step)
+        inside += isInside(double(step) / kSteps, 0.0, beyond) && isInside(double(step) / kSteps, 0.0, -beyond);
+    if (inside <= 1)
+        return std::nullopt;
+    return WallWithin{standing, {!isInside(0.0, -beyond, 0.0), !isInside(1.0, beyond, 0.0)}};
+}
+
+// Where the end of a wall meets another one: at its start or end (0, 1), or on its way (2).
+// Corners are the same seen from either wall.
+std::optional<int> findMeeting(const StandingWall& standing, int end, const StandingWall& other) {
+    const GCurve& curve = *other.wall->getCurve();
+    const double reach = std::max(standing.width, other.width) / 2 + kNear;
+    XYZ point = standing.wall->getCurve()->getEnd(end);
+    point.z = curve.getEnd(0).z;
+    for (const int at : {0, 1})
+        if (vecDist(point, curve.getEnd(at)) <= reach)
+            return at;
+    XYZ foot;
+    bool isOnWall = false;
+    if (curve.projectPoint(point, &foot, nullptr, false, &isOnWall) || !isOnWall || vecDist(point, foot) > reach)
+        return std::nullopt;
+    return 2;
+}
+
+// Whether one of the walls from the given one on completes a way from one side of the room to another, or around a part
+// of it. What ends within the room divides nothing.
+bool isDividedSince(int first, const std::vector<WallWithin>& walls) {
+    // What is connected has the same root: the sides of the room (0), and both ends of each wall.
+    std::vector<int> next(2 * walls.size() + 1);
+    std::iota(next.begin(), next.end(), 0);
+    const auto connect = [&](int a, int b) {
+        while (next[a] != a)
+            a = next[a] = next[next[a]];
+        while (next[b] != b)
+            b = next[b] = next[next[b]];
+        next[a] = b;
+        return a != b;
+    };
+    const int count = int(walls.size());
+    for (int i = 0; i < 2 * count; ++i) {
+        const WallWithin& own = walls[i / 2];
+        if (own.endsAtSide[i % 2]) {
+            connect(i + 1, 0);
+            continue;
+        }
+        for (int other = 0; other < count; ++other)
+            if (other != i / 2)
+                if (const auto at = findMeeting(own.wall, i % 2, walls[other].wall))
+                    connect(i + 1, 2 * other + 1 + *at % 2);
+    }
+    bool isDivided = false;
+    for (int i = 0; i < count; ++i)
+        isDivided |= !connect(2 * i + 1, 2 * i + 2) && i >= first;
+    return isDivided;
+}
+
+// Whether some of the walls divide the room, together with the others.
+bool divide(const Walls& some, const Walls& others, const RoomElem& room) {
+    std::vector<WallWithin> within;
+    Walls around;
+    const auto sort = [&](const StandingWall& wall) {
+        if (const auto found = findWithin(room, wall))
+            within.push_back(*found);
+        else
+            around.push_back(wall);
+    };
+    std::ranges::for_each(others, sort);
+    const int first = int(within.size());
+    std::ranges::for_each(some, sort);
+    for (WallWithin& wall : within)  // the room may reach into those around it
+        for (const int end : {0, 1})
+            wall.endsAtSide[end] |= std::ranges::any_of(
+                around, [&](const StandingWall& other) { return findMeeting(wall.wall, end, other).has_value(); });
+    return first < int(within.size()) && isDividedSince(first, within);
+}
+
+// ---- Walls that move ---------------------------------------------------------------------------------------------
+
 struct MovedWall {
     Owner<GCurve> from, to;  // of the same kind, lines in the same sense
     double width = 0.0, newWidth = 0.0;
-    double heights[2] = {0.0, 0.0};
-    ElementId optionId, groupId;
+    const VWall* now = nullptr;
 
     // Where the edge of a room that lay along it goes with the wall, without ends.
     Owner<GCurve> takeAlong(const GCurve& edge) const {
@@ -132,7 +277,7 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
     const auto *before = asKindOf<VWall>(formerWall), *now = asKindOf<VWall>(wall);
     const GCurve *from = before ? before->getCurve() : nullptr, *to = now ? now->getCurve() : nullptr;
     MovedWall moved;
-    if (!from || !to || from->curveType() != to->curveType() || now->getZSpan(moved.heights))
+    if (!from || !to || from->curveType() != to->curveType())
         return std::nullopt;
     moved.from = from->copy();
     moved.to = to->copy();
@@ -141,8 +286,7 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
         line->flip();
     moved.width = getFormerWidth(doc, former, before->getTypeId());
     moved.newWidth = getWidthOfType(doc.getElement(now->getTypeId()));
-    moved.optionId = now->getDesignOptionId();
-    moved.groupId = now->getGroupId();
+    moved.now = now;
     return moved.width > 0.0 && (!areOneCurve(*from, *to) || moved.width != moved.newWidth)
                ? std::optional(std::move(moved))
                : std::nullopt;
@@ -255,13 +399,37 @@ Owner<GCurve> takeAlong(const GCurve& edge, const std::vector<const MovedWall*>&
     return nullptr;
 }
 
+// False when it can't, when a part of a wall has stayed, or when the room would reach beyond another one.
+bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const MovedWall*>& walls, RoomElem* room) {
+    kvo::Set<const VWall*> moved;
+    double thickest = 0.0;
+    for (const MovedWall* wall : walls)
+        if (!areOneCurve(*wall->from, *wall->to)) {
+            moved.insert(wall->now);
+            thickest = std::max(thickest, wall->width);
+        }
+    const auto findOthers = [&] { return moved.empty() ? Walls() : findWalls(room->getDocument(), *room, moved); };
+    const Walls others = findOthers();
+    for (int i = 0; i < room->getOutline().getNumCurves(); ++i)
+        if (edges[i] && getLengthAlong(*room->getOutline().getCurve(i), others) > thickest + kNear)
+            return false;
+    const bool wasDivided = divide(others, {}, *room);
+    Owner<CurveLoop> before = room->getOutline().copy();
+    if (!room->setOutline(makeOutline(room->getOutline(), edges)))
+        return false;
+    if (wasDivided || !divide(findOthers(), {}, *room))
+        return true;
+    room->setOutline(std::move(before));
+    return false;
+}
+
 // Rooms of a group are alike in all its places, and between two modifications they only follow what changes everywhere:
 // its own walls when their type gets thicker.
 void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>& walls) {
     const bool isHeld = isHeldByGroup(*room);
     std::vector<const MovedWall*> own, others;
     for (const MovedWall* wall : walls) {
-        const bool isEverywhere = wall->groupId == room->getGroupId() && areOneCurve(*wall->from, *wall->to);
+        const bool isEverywhere = wall->now->getGroupId() == room->getGroupId() && areOneCurve(*wall->from, *wall->to);
         (isHeld && !isEverywhere ? others : own).push_back(wall);
     }
     OwnerArr<GCurve> moved;
@@ -271,7 +439,7 @@ void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>&
         isAnyMoved |= moved.back() != nullptr;
         staysBehind |= bool(takeAlong(*edge, others));
     }
-    if (isAnyMoved && !room->setOutline(makeOutline(room->getOutline(), moved)))
+    if (isAnyMoved && !takeEdgesAlong(moved, walls, room))
         staysBehind = true;
     if (staysBehind)
         tell(doc, kKeepsOutline, *room);
@@ -282,11 +450,6 @@ bool isLaidAnew(const RoomElem& room, const FormerElements& former) {
     const auto changed = former.find(room.getId());
     return changed != former.end() &&
            (!changed->second || !room.hasOutlineOf(static_cast<const RoomElem&>(*changed->second)));
-}
-
-bool mayBound(const RoomElem& room, const double (&heights)[2], ElementId optionId) {
-    return room.getBase() < heights[1] - kNear && room.getBase() + room.getHeight() > heights[0] + kNear &&
-           (optionId.getInt() < 0 || optionId == room.getDesignOptionId());
 }
 
 Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double width) {
@@ -302,7 +465,7 @@ void followWalls(ADocument* doc) {
     kvo::Map<ElementId, std::vector<const MovedWall*>> rooms;
     for (const MovedWall& wall : walls)
         for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
-            if (!isLaidAnew(*room, former) && mayBound(*room, wall.heights, wall.optionId))
+            if (!isLaidAnew(*room, former) && mayBound(*room, *wall.now))
                 rooms[room->getId()].push_back(&wall);
     for (const auto& [id, around] : rooms)
         follow(doc, doc->getElementAs<RoomElem>(id), around);
@@ -313,195 +476,69 @@ const RegisterSettledCheck kFollowWalls(followWalls, RegisterSettledCheck::Chang
 
 // ---- Walls that come and go ---------------------------------------------------------------------------------------
 
-// Also of one that is gone. False when its level is, too.
-bool getHeights(const ADocument& doc, const VWall& wall, double (&heights)[2]) {
-    const auto* level = doc.getElementAs<Level>(wall.getBaseLevelId());
-    if (!level)
-        return false;
-    heights[0] = 0.0;
-    wall.getHeightAboveLevel(&heights[0]);  // says nothing of one that stands on it
-    heights[0] += level->getElevation();
-    heights[1] = heights[0] + wall.getHeight();
-    return true;
-}
-
-// All walls by their place, as soon as somebody asks.
-class PresentWalls {
-public:
-    explicit PresentWalls(const ADocument& doc) : m_doc(doc) {}
-    double getLengthAlong(const GCurve& edge, const RoomElem& room) {
-        Outline place;
-        edge.addToBBox(&place);
-        double length = 0.0;
-        for (const VWall* wall : findNear(place, room))
-            length += ::getLengthAlong(edge, *wall->getCurve(), wall->getWidth());
-        return length;
-    }
-    // Those that may bound the room.
-    std::vector<const VWall*> findNear(const Outline& place, const RoomElem& room) {
-        if (!std::exchange(m_isComplete, true))
-            enterAll();
-        kvo::Set<const VWall*> near;
-        m_index.findNear(place, &near);
-        std::vector<const VWall*> walls(near.begin(), near.end());
-        std::erase_if(walls, [&](const VWall* wall) {
-            double heights[2];
-            return !getHeights(m_doc, *wall, heights) || !mayBound(room, heights, wall->getDesignOptionId());
-        });
-        return walls;
-    }
-
-private:
-    void enterAll() {
-        for (ElemIter it(m_doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-            const auto* wall = static_cast<const VWall*>(it.getElement());
-            Outline place;
-            if (!wall->getCurve())
-                continue;
-            wall->getCurve()->addToBBox(&place);
-            place.addMargin_(wall->getWidth());
-            m_index.enter(wall, place);
-        }
-    }
-
-    const ADocument& m_doc;
-    PlanIndex<const VWall*> m_index;
-    bool m_isComplete = false;
+// What has become of the walls of a room.
+struct ChangedWalls {
+    Walls gone, come;  // those that stand elsewhere now are both
 };
 
-// A wall with some of the room on either hand, unlike those along its edge.
-struct WallWithin {
-    const VWall* wall;
-    bool endsAtSide[2];
-};
-
-std::optional<WallWithin> findWithin(const RoomElem& room, const VWall& wall) {
-    constexpr int kSteps = 50;
-    const GCurve& curve = *wall.getCurve();
-    const double beyond = wall.getWidth() / 2 + 2 * kNear;
-    const auto isInside = [&](double place, double along, double aside) {
-        const XYZ tangent = curve.getTangent(place),
-                  point = curve.getPoint(place) + along * tangent + aside * vecCross({0.0, 0.0, 1.0}, tangent);
-        return room.contains({point.x, point.y, room.getBase()});
-    };
-    int inside = 0;
-    for (int step = 1; step < kSteps; ++step)
-        inside += isInside(double(step) / kSteps, 0.0, beyond) && isInside(double(step) / kSteps, 0.0, -beyond);
-    if (inside <= 1)
-        return std::nullopt;
-    return WallWithin{&wall, {!isInside(0.0, -beyond, 0.0), !isInside(1.0, beyond, 0.0)}};
+// Where a wall stood along an edge there is a gap now. One that is narrower than the wall is thick belongs to a corner.
+bool isOpened(const RoomElem& room, const Walls& unchanged, const ChangedWalls& changed) {
+    Walls before = unchanged, now = unchanged;
+    before.insert(before.end(), changed.gone.begin(), changed.gone.end());
+    now.insert(now.end(), changed.come.begin(), changed.come.end());
+    double thickest = 0.0;
+    for (const StandingWall& wall : changed.gone)
+        thickest = std::max(thickest, wall.width);
+    return std::ranges::any_of(room.getOutline(), [&](const GCurve* edge) {
+        const double length = getLengthAlong(*edge, before);
+        return isEnough(length, *edge) && length - getLengthAlong(*edge, now) > thickest + kNear;
+    });
 }
 
-// Where the end of a wall meets another one: at its start or end (0, 1), or on its way (2).
-// Corners are the same seen from either wall.
-std::optional<int> findMeeting(const VWall& wall, int end, const VWall& other) {
-    const GCurve& curve = *other.getCurve();
-    const double reach = std::max(wall.getWidth(), other.getWidth()) / 2 + kNear;
-    XYZ point = wall.getCurve()->getEnd(end);
-    point.z = curve.getEnd(0).z;
-    for (const int at : {0, 1})
-        if (vecDist(point, curve.getEnd(at)) <= reach)
-            return at;
-    XYZ foot;
-    bool isOnWall = false;
-    if (curve.projectPoint(point, &foot, nullptr, false, &isOnWall) || !isOnWall || vecDist(point, foot) > reach)
-        return std::nullopt;
-    return 2;
-}
-
-// Whether one of the walls from the given one on completes a way from one side of the room to another, or around a part
-// of it. What ends within the room divides nothing.
-bool isDividedSince(int first, const std::vector<WallWithin>& walls) {
-    // What is connected has the same root: the sides of the room (0), and both ends of each wall.
-    std::vector<int> next(2 * walls.size() + 1);
-    std::iota(next.begin(), next.end(), 0);
-    const auto connect = [&](int a, int b) {
-        while (next[a] != a)
-            a = next[a] = next[next[a]];
-        while (next[b] != b)
-            b = next[b] = next[next[b]];
-        next[a] = b;
-        return a != b;
+bool standAlike(const VWall& a, const VWall& b) {
+    const auto areAtOnePlace = [&](double place) {
+        const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
+        return std::hypot(away.x, away.y) <= kVecTolerance;
     };
-    const int count = int(walls.size());
-    for (int i = 0; i < 2 * count; ++i) {
-        const WallWithin& own = walls[i / 2];
-        if (own.endsAtSide[i % 2]) {
-            connect(i + 1, 0);
-            continue;
-        }
-        for (int other = 0; other < count; ++other)
-            if (other != i / 2)
-                if (const auto at = findMeeting(*own.wall, i % 2, *walls[other].wall))
-                    connect(i + 1, 2 * other + 1 + *at % 2);
-    }
-    bool isDivided = false;
-    for (int i = 0; i < count; ++i)
-        isDivided |= !connect(2 * i + 1, 2 * i + 2) && i >= first;
-    return isDivided;
+    double above[2] = {0.0, 0.0};
+    a.getHeightAboveLevel(&above[0]);
+    b.getHeightAboveLevel(&above[1]);
+    return areAtOnePlace(0.0) && areAtOnePlace(0.5) && areAtOnePlace(1.0) && above[0] == above[1] &&
+           a.getHeight() == b.getHeight() && a.getBaseLevelId() == b.getBaseLevelId() &&
+           a.getDesignOptionId() == b.getDesignOptionId() && a.getCreatedPhaseId() == b.getCreatedPhaseId() &&
+           a.getDemolishedPhaseId() == b.getDemolishedPhaseId();
 }
 
 // The rooms stay as they are: only who draws them knows which of them become one, or two.
 void tellOfOtherWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
-    PresentWalls present(*doc);
-    kvo::Set<ElementId> concerned;
-    kvo::Map<ElementId, std::vector<WallWithin>> drawnWithin;
-    kvo::Map<ElementId, std::vector<double>> lost;  // of each edge of a room, how much stood there
+    kvo::Map<ElementId, ChangedWalls> rooms;
+    const auto enter = [&](const VWall* wall, double width, Walls ChangedWalls::*walls) {
+        if (wall && !wall->isInAFamily())
+            for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width))
+                if (!isLaidAnew(*room, former) && bounds(*wall, *room))
+                    (rooms[room->getId()].*walls).push_back({wall, width});
+    };
     for (const auto& [id, before] : former) {
-        const auto *gone = doc->getElement(id) ? nullptr : asKindOf<VWall>(before),
-                   *drawn = before ? nullptr : doc->getElementAs<VWall>(id), *wall = gone ? gone : drawn;
-        double heights[2];
-        if (!wall || !wall->getCurve() || wall->isInAFamily() || !getHeights(*doc, *wall, heights))
+        const auto *was = asKindOf<VWall>(before), *now = doc->getElementAs<VWall>(id);
+        was = was && was->getCurve() ? was : nullptr;
+        now = now && now->getCurve() ? now : nullptr;
+        if (was && now && standAlike(*was, *now))
             continue;
-        const double width = gone ? getFormerWidth(*doc, former, gone->getTypeId()) : drawn->getWidth();
-        for (const RoomElem* room : findRoomsAt(doc, *wall->getCurve(), width)) {
-            if (isLaidAnew(*room, former) || !mayBound(*room, heights, wall->getDesignOptionId()))
-                continue;
-            if (const auto within = drawn ? findWithin(*room, *drawn) : std::nullopt)
-                drawnWithin[room->getId()].push_back(*within);
-            std::vector<double>& lengths = lost[room->getId()];
-            lengths.resize(room->getOutline().getNumCurves());
-            for (size_t i = 0; gone && i < lengths.size(); ++i)
-                lengths[i] += getLengthAlong(*room->getOutline().getCurve(int(i)), *gone->getCurve(), width);
-        }
+        enter(was, was ? getFormerWidth(*doc, former, was->getTypeId()) : 0.0, &ChangedWalls::gone);
+        enter(now, now ? now->getWidth() : 0.0, &ChangedWalls::come);
     }
-    for (const auto& [id, drawn] : drawnWithin) {
+    for (const auto& [id, changed] : rooms) {
         const auto* room = doc->getElementAs<RoomElem>(id);
-        Outline place;
-        for (const GCurve* edge : room->getOutline())
-            edge->addToBBox(&place);
-        std::vector<WallWithin> walls;
-        std::vector<const VWall*> around;
-        for (const VWall* wall : present.findNear(place, *room)) {
-            const auto before = former.find(wall->getId());
-            if (before != former.end() && !before->second)
-                continue;
-            if (const auto within = findWithin(*room, *wall))
-                walls.push_back(*within);
-            else
-                around.push_back(wall);
-        }
-        const int numBefore = int(walls.size());
-        walls.insert(walls.end(), drawn.begin(), drawn.end());
-        for (WallWithin& within : walls)  // the room may reach into those around it
-            for (const int end : {0, 1})
-                within.endsAtSide[end] |= std::ranges::any_of(
-                    around, [&](const VWall* wall) { return findMeeting(*within.wall, end, *wall).has_value(); });
-        if (isDividedSince(numBefore, walls))
-            concerned.insert(id);
+        kvo::Set<const VWall*> come;
+        for (const StandingWall& each : changed.come)
+            come.insert(each.wall);
+        const Walls unchanged = findWalls(doc, *room, come);
+        const bool isConcerned = isOpened(*room, unchanged, changed) ||
+                                 (divide(changed.come, unchanged, *room) && !divide(changed.gone, unchanged, *room));
+        if (isConcerned && !doc->getFailures()->isAnyAbout({id}))  // it may have been told already
+            tell(doc, kOtherWalls, *room);
     }
-    for (const auto& [id, lengths] : lost) {
-        const auto* room = doc->getElementAs<RoomElem>(id);
-        for (size_t i = 0; i < lengths.size(); ++i) {
-            const GCurve& edge = *room->getOutline().getCurve(int(i));
-            const double left = lengths[i] > kNear ? present.getLengthAlong(edge, *room) : 0.0;
-            if (lengths[i] > kNear && !isEnough(left, edge) && isEnough(left + lengths[i], edge))
-                concerned.insert(id);
-        }
-    }
-    for (const ElementId id : concerned)
-        tell(doc, kOtherWalls, *doc->getElementAs<RoomElem>(id));
 }
 const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCheck::Changes::Nothing);
 

@@ -12,6 +12,9 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/Phases.h"
+
+#include <functional>
 
 namespace {
 
@@ -161,11 +164,10 @@ TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
-    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"))
-        << doc.getFailures()->getShown()[0].text;
-    EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{right->getId()});
-    expectWidths(13.5, 6.5);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 2u);
+    for (const ShownFailure& shown : doc.getFailures()->getShown())
+        EXPECT_TRUE(shown.text.contains("can't follow")) << shown.text;
+    expectWidths(4.5, 6.5);  // the left one does not reach through the outer wall
 }
 
 TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
@@ -188,6 +190,54 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
         doc.deleteElementAndChildren(walls[0]->getId());
         addWall({0, 0, 0}, {12, 0, 0}, layers);
     });
+}
+
+// Each time anew, with a wall in three parts between the rooms.
+TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
+    std::vector<VWall*> parts;
+    VWall* outside = nullptr;
+    ElementId next;
+    change([&] {
+        for (const double y : {0.0, 3.0, 6.0})
+            parts.push_back(addWall({5, y, 0}, {5, y + 3, 0}, between->getTypeId()));
+        doc.deleteElementAndChildren(between->getId());
+        outside = addWall({25, 4, 0}, {32, 4, 0}, parts[0]->getTypeId());
+        next = addPhase(&doc);
+    });
+    const struct {
+        const char* what;
+        size_t numTold;
+        std::function<void()> work;
+    } rows[] = {
+        {"demolished", 2, [&] { parts[1]->setPhaseDemolished_(next); }},
+        {"shortened", 2,
+         [&] {
+             parts[2]->getCurveDriverForWrite()->setLineEnd(parts[2], 1, {5, 7, 0});
+         }},
+        {"one part moved", 2,
+         [&] {
+             move(parts[2], {1, 0, 0});
+         }},
+        {"two parts moved", 2,
+         [&] {
+             transformElements(&doc, {parts[0]->getId(), parts[1]->getId()}, Trf::translation({1, 0, 0}));
+         }},
+        {"moved into the right one", 1,
+         [&] {
+             move(outside, {-20, 0, 0});
+         }},
+        {"moved elsewhere", 0,
+         [&] {
+             move(outside, {0, 1, 0});
+         }},
+    };
+    for (const auto& [what, numTold, work] : rows) {
+        doc.getFailures()->clearShown();
+        change(work);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), numTold) << what;
+        expectWidths(4.5, 6.5);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 // Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
