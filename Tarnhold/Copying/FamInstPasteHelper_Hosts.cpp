@@ -130,8 +130,10 @@ void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstanc
 Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                    FindNewHostArgs* args) {
     if (args->getWay()) {
-        if (const FamilyInstance* source = getSource(doc, *args))
-            findWallOnWay(doc, *source, args);
+        const FamilyInstance* source = getSource(doc, *args);
+        if (source && source->getHostElem() && m_instance->getHostId() == source->getHostId() &&
+            !m_instance->getSuperInstanceId().isValid())
+            findHostOnWay(doc, *source, args);
         return Err_Success;
     }
     if (FamInstUserData* data = m_instance->getFamInstUserData())
@@ -372,11 +374,42 @@ double getHeight(const FamilyInstance& instance) {
 
 }  // namespace
 
-// The original's wall stayed where it is. What has gone along it, or with its own wall, is in its place.
+// The original's host stayed where it is. What has gone along it, or with its own host, is in its place.
+void FamilyInstancePasteHelper::findHostOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+    if (asKindOf<const VWall>(source.getHostElem()))
+        findWallOnWay(doc, source, args);
+    else if (asKindOf<const SketchedHost>(source.getHostElem()))
+        findSlabOnWay(doc, source, args);
+}
+
+// Of the same kind, and nearest to the height to which it has gone.
+void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+    const auto* former = static_cast<const SketchedHost*>(source.getHostElem());
+    const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
+    const Arr<XYZ> points{args->getWay()->mapPoint(source.getTrf().getOrigin())};
+    const double rise = std::fabs(args->getWay()->getOrigin().z);
+    double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // else it would stay in its storey
+    ElementId nearest;
+    for (const ElementId id : doc->getElementTable().getIds(former->getRuntimeClass())) {
+        const auto* slab = doc->getElementAs<SketchedHost>(id);
+        XYZ foot;
+        if (slab->isPlaceholder() || slab->getFamilyId() != former->getFamilyId() ||
+            slab->projectInsertPosition(points[0], &foot, nullptr, &points) ||
+            std::fabs(foot.z - points[0].z) >= least || !mayRefer->testId(doc, id) || !elemsCoexist(m_instance, slab))
+            continue;
+        least = std::fabs(foot.z - points[0].z);
+        nearest = id;
+    }
+    if (!nearest.isValid())
+        reportLost(doc, args);
+    else if (nearest != former->getId())
+        m_instance->changeHost(nearest, m_instance->getHostParam());
+}
+
 void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const auto* former = asKindOf<const VWall>(source.getHostElem());
     const GCurve* curve = former && !former->hasCurtainWallType_() ? former->getCurve() : nullptr;
-    if (!curve || m_instance->getHostId() != former->getId() || m_instance->getSuperInstanceId().isValid())
+    if (!curve)
         return;
     const Trf& way = *args->getWay();
     XYZ point = curve->getPoint(source.getHostParam(), false);

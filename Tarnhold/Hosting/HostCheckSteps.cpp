@@ -417,6 +417,7 @@ Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
         return A_WARNED(Err_Failure, "No SketchPlane");
     const ElementId formerHost = instance->getHostId2Cut();
     changeWorkPlane(doc, instance, planeId);
+    instance->markAtomTouched(AtomType::SettledTypeAndTransform);  // it may lie on this face, and not have moved
     makeHosts2CutConsistent(doc, instance, {formerHost});
     return Err_Success;
 }

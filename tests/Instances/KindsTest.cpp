@@ -149,6 +149,30 @@ TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
     }
 }
 
+// Where there is none above, the user is told.
+TEST_F(KindsTest, LampsOfAGroupAreOnTheCeilingWhereItIsPlaced) {
+    pasteUpstairs({floor->getId(), ceiling->getId(), roof->getId()});
+    const std::pair<Template, const char*> kinds[] = {
+        {Template::Floor, "Floor"}, {Template::Ceiling, "Ceiling"}, {Template::Roof, "Roof"}};
+    for (const auto& [kind, name] : kinds) {
+        SCOPED_TRACE(name);
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        ASSERT_EQ(load(lamp.doc, name), "");
+        const Element* placed = nullptr;
+        ElementGroup *group = nullptr, *above = nullptr;
+        change(doc, [&] { placed = d.place(type("Small", name), pointFor(kind), hostFor(kind)); });
+        change(doc, [&] { group = ElementGroup::create(&doc, {placed->getId()}, name); });
+        change(doc, [&] { above = group->place(Trf::translation(at(500, 0, 3000))); });
+        EXPECT_EQ(told(), "");
+        const Element* copy = doc.getElement(above->getMembers().begin()->second);
+        EXPECT_EQ(boxOf(copy, at(500, 0, 3000)), boxOf(placed));
+        EXPECT_NE(doc.getElementAs<FamilyInstance>(copy->getId())->getHostId(), hostFor(kind)->getId());
+        change(doc, [&] { group->place(Trf::translation(at(0, 0, 9000))); });
+        EXPECT_NE(told(), "");
+    }
+}
+
 TEST_F(KindsTest, AMirroredLampIsInItsRoom) {
     for (const Template kind : {Template::Ceiling, Template::Floor}) {
         KindProject house;
