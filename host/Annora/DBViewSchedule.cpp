@@ -1,6 +1,7 @@
 #include "Annora/DBViewSchedule.h"
 
 #include "Annora/ShownValue.h"
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -22,6 +23,7 @@
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 A_CLASS_DEF(ScheduleData, AObject, A_CREATE)
@@ -76,14 +78,15 @@ public:
 
     Arr<AString> getTexts() const {
         Arr<AString> texts;
-        for (int i = 0; i < m_schema.getFieldCount(); ++i) {
-            const ScheduleField& field = m_schema.getField(i);
-            const ParamDef* definition = field.getParamDef_(m_element.getDocument());
-            ParamStorage value;
-            const bool hasValue = definition && getValue(ElementId(field.getFieldId()), &value);
-            texts.append(hasValue ? getShownText(*definition, m_element.getDocument(), value) : AString());
-        }
+        for (int i = 0; i < m_schema.getFieldCount(); ++i)
+            texts.append(getText(m_schema.getField(i)));
         return texts;
+    }
+    AString getText(const ScheduleField& field) const {
+        const ParamDef* definition = field.getParamDef_(m_element.getDocument());
+        ParamStorage value;
+        const bool hasValue = definition && getValue(ElementId(field.getFieldId()), &value);
+        return hasValue ? getShownText(*definition, m_element.getDocument(), value) : AString();
     }
 
     bool getValue(ElementId fieldId, ParamStorage* value) const override {
@@ -182,27 +185,63 @@ const ARuntimeClass* getRoomClass() {
     static const ARuntimeClass* const kClass = ARuntimeClass::findClassByPersistentName("RoomElem");
     return kClass;
 }
-// Whether the rows say in which rooms their elements stand: rooms come, change and go without them.
-bool namesRooms(const ScheduleSchema& schema) {
+// Rooms come, change and go without the elements that stand in them.
+bool followsRooms(const ScheduleField& field) {
+    return namesRoom(field.getParameterId()) || field.getParameterId() == LIGHT_UTILIZATION_COEFFICIENT;
+}
+bool followsRooms(const ScheduleSchema& schema) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
-        if (namesRoom(schema.getField(i).getParameterId()))
+        if (followsRooms(schema.getField(i)))
             return getRoomClass();
     return false;
 }
+
+// What has changed besides the elements themselves, and may stand in their rows.
+struct ChangedAround {
+    bool areAll = false;        // other elements may be listed, too
+    kvo::Set<ElementId> types;  // and families
+    bool areNames = false;      // such as that of a level
+    bool areRooms = false;
+
+    void add(const Atom& atom, const Element* element) {
+        if (asKindOf<ElementType>(element) || asKindOf<FamilyBase>(element))
+            types.insert(element->getId());
+        else if (asKindOf<DesignOptionSet>(element))
+            areAll = true;
+        else if (element && getRoomClass() && element->isKindOf(getRoomClass()))
+            areRooms = true;
+        if (atom.getType() != AtomType::ElemName)
+            return;
+        // Phases are named when they are made, and then others may be there.
+        if (types.count(atom.getElementId()) || asKindOf<DatumPlane>(element) || asKindOf<DBView>(element))
+            areNames = true;
+        else
+            areAll = true;
+    }
+    // Numbers name nothing, and what tells of rooms names only these.
+    bool mayShowIn(const ScheduleField& field, const ADocument* doc) const {
+        if (field.getExpression_())
+            return areRooms || areNames;
+        return followsRooms(field) ? areRooms : areNames && !asKindOf<const ParamDefValue>(field.getParamDef_(doc));
+    }
+};
 
 }  // namespace
 
 bool DBViewSchedule::lists(const Element& element) const {
     const ADocument* doc = getDocument();
     if (element.getFamilyId() != doc->getOwnerFamilyId() || element.isTransient() || element.isDummy() ||
-        element.isMoribund() || element.isUnplaced_() || getPresence(*this, element) != Presence::There ||
-        !std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); }))
+        element.isMoribund() || element.isUnplaced_())
+        return false;
+    const auto* type = doc->getElementAs<ElementType>(element.getTypeId());
+    const bool isOfKind = m_schema.getNoteFamilyId().isValid()
+                              ? type && type->getSymbolFamilyId() == m_schema.getNoteFamilyId()
+                              : element.getCategoryId() == m_schema.getCategoryId();
+    if (!isOfKind || getPresence(*this, element) != Presence::There)
         return false;
     if (const GRep* shown = element.getGRep(); shown && shown->getDisplayCode() == DisplayCode::Hidden)
         return false;  // such as a panel whose cell a wall fills
-    const auto* type = doc->getElementAs<ElementType>(element.getTypeId());
-    return m_schema.getNoteFamilyId().isValid() ? type && type->getSymbolFamilyId() == m_schema.getNoteFamilyId()
-                                                : element.getCategoryId() == m_schema.getCategoryId();
+    return std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); });
 }
 
 bool DBViewSchedule::fill() {
@@ -248,8 +287,25 @@ bool DBViewSchedule::updateRow(ElementId id) {
     return true;
 }
 
-// Looks only at what has changed: a building has thousands of components, and most edits change few. Rooms, types and
-// names may stand in any row.
+// Of all rows, a few columns.
+bool DBViewSchedule::updateColumns(const Arr<int>& columns) {
+    bool hasChanged = false;
+    for (int row = 0; row < m_listedIds.size() && !columns.empty(); ++row) {
+        const Element* element = getDocument()->getElement(m_listedIds[row]);
+        for (const int column : columns) {
+            const AString text = element ? RowValues(*this, *element).getText(m_schema.getField(column)) : AString();
+            if (!element || text == m_data.getRows()[row][column])
+                continue;
+            preTouch();
+            m_data.getRowsForWrite()[row][column] = text;
+            hasChanged = true;
+        }
+    }
+    return hasChanged;
+}
+
+// Looks only at what has changed: a building has thousands of components, and most edits change few. A type stands in
+// the rows of its components; rooms and names may stand in any row, but in few columns.
 class ScheduleRowsStep : public RegenStep {
 public:
     explicit ScheduleRowsStep(ElementId schedule) : RegenStep(kRowsAtom, schedule) {}
@@ -270,6 +326,7 @@ private:
         parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
         parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as that of a level
+        parents->append(Atom(AtomType::FamilyCategory, FamilyBase::s_GetARunTimeClass()));
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
             for (int i = 0; i < schema.getFieldCount(); ++i)
@@ -282,28 +339,51 @@ private:
                      {ElementType::s_GetARunTimeClass(), FamilyBase::s_GetARunTimeClass()})
                     parents->append(Atom(AtomType::Param, source, paramId.getInt()));
     }
+    // Also those that show a hidden type, which was made from one of these.
+    static void addComponents(const ADocument* doc, const kvo::Set<ElementId>& types, kvo::Set<ElementId>* ids) {
+        std::unordered_map<int, bool> known;
+        const auto isChanged = [&](ElementId typeId) {
+            const auto [found, isNew] = known.emplace(typeId.getInt(), false);
+            const auto* type = isNew ? doc->getElementAs<ElementType>(typeId) : nullptr;
+            if (type) {
+                kvo::Set<ElementId> origins{typeId, type->getSymbolFamilyId()};
+                type->getAllMasterIds(&origins);
+                found->second = std::ranges::any_of(origins, [&](ElementId id) { return types.count(id) != 0; });
+            }
+            return found->second;
+        };
+        for (const ARuntimeClass* listed : getListedClasses())
+            for (ElemIter it(*doc, listed); !it.isDone(); it.increment())
+                if (isChanged(it.getElement()->getTypeId()))
+                    ids->insert(it.elementId());
+    }
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
         kvo::Set<ElementId> changed;
+        ChangedAround around;
         for (const Atom& atom : getRegeneratingAtoms()) {
+            const Element* element = doc->getElement(atom.getElementId());
             changed.insert(atom.getElementId());
-            if (const auto* insert = doc->getElementAs<InsertableInst>(atom.getElementId()))
+            around.add(atom, element);
+            if (const auto* insert = asKindOf<InsertableInst>(element))
                 changed.insert(insert->getHostId2Cut());  // from the phase on in which the insert is there
         }
-        const bool withRooms = namesRooms(schedule->getSchema_());
-        const bool mayAllHaveChanged = std::ranges::any_of(getRegeneratingAtoms(), [&](const Atom& atom) {
-            const Element* element = doc->getElement(atom.getElementId());
-            return atom.getType() == AtomType::ElemName || asKindOf<ElementType>(element) ||
-                   asKindOf<FamilyBase>(element) || asKindOf<DesignOptionSet>(element) ||
-                   (withRooms && element && element->isKindOf(getRoomClass()));
-        });
-        const Atom ofView(AtomType::Param, getElementId());
+        around.areRooms = around.areRooms && followsRooms(schedule->getSchema_());
         bool hasChanged = false;
-        if (!schedule->m_isFilled || getRegeneratingAtoms().count(ofView) || mayAllHaveChanged)
+        if (!schedule->m_isFilled || around.areAll ||
+            getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()))) {
             hasChanged = schedule->fill();
-        else
+        } else {
+            if (!around.types.empty())
+                addComponents(doc, around.types, &changed);
             for (ElementId id : changed)
                 hasChanged = schedule->updateRow(id) || hasChanged;
+            Arr<int> columns;
+            for (int i = 0; i < schedule->getSchema_().getFieldCount(); ++i)
+                if (around.mayShowIn(schedule->getSchema_().getField(i), doc))
+                    columns.append(i);
+            hasChanged = schedule->updateColumns(columns) || hasChanged;
+        }
         setStepDidNothing(!hasChanged);
     }
 };
@@ -337,7 +417,7 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     m_schema.addDeletionParents(parents, referenced);
     if (referenced)
         referenced->insert(m_listedIds.begin(), m_listedIds.end());
-    if (referenced && getDocument() && namesRooms(m_schema))
+    if (referenced && getDocument() && followsRooms(m_schema))
         for (ElemIter it(*getDocument(), getRoomClass()); !it.isDone(); it.increment())
             referenced->insert(it.elementId());
     for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId, m_bodyTextTypeId})
@@ -361,7 +441,7 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
                 return true;
         return false;
     };
-    if (m_schema.updateForDeletion(isDeleted) || (namesRooms(m_schema) && isRoomGone())) {
+    if (m_schema.updateForDeletion(isDeleted) || (followsRooms(m_schema) && isRoomGone())) {
         m_isFilled = false;
         markAtomTouched(kRowsAtom);
     }

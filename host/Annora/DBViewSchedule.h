@@ -62,6 +62,7 @@ private:
     bool lists(const Element& element) const;
     bool fill();  // false: as it was
     bool updateRow(ElementId id);
+    bool updateColumns(const Arr<int>& columns);
 
     ScheduleSchema m_schema;
     ScheduleData m_data;

@@ -437,4 +437,32 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
     expectRooms("");
 }
 
+// It looks only at the rows that a change may concern.
+TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
+    for (const FamilySymbol* type : {table, chair, chair})
+        place(type, {4, 4, 0});
+    ScheduleSchema schema("Furniture");
+    schema.setCategoryId(OST_Furniture);
+    for (const ElementId id : {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM})
+        schema.addField(&doc, id);
+    ASSERT_TRUE(schema.addFormula(&doc, "Half", "Width / 2", UnitType::Length));
+    const DBViewSchedule* list = schedule(schema);
+    const std::function<void()> changes[] = {
+        [&] {
+            const DoubleParameterValue width(1.5);
+            EXPECT_EQ(chair->setParameterValue(FURNITURE_WIDTH, &width), Err_Success);
+        },
+        [&] { table->setName("Round"); },
+        [&] { chair->getSymbolFamily()->setName("Stool"); },
+        [&] { floor->setDatumName("Parterre"); },
+        [&] { chair->getSymbolFamily()->setFamilyCategoryId(OST_SpecialityEquipment); },
+    };
+    for (const auto& work : changes) {
+        const Rows before = rowsOf(doc, list);
+        change(work);
+        EXPECT_NE(rowsOf(doc, list), before);
+        EXPECT_EQ(rowsOf(doc, list), rowsOf(doc, schedule(schema)));
+    }
+}
+
 }  // namespace
