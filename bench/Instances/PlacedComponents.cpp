@@ -72,24 +72,22 @@ struct Project {
 };
 
 double secondsFor(int numProjects, int numOfEach) {
-    double least = std::numeric_limits<double>::max();
-    for (int run = 0; run < 5; ++run) {
-        std::vector<Project> projects(numProjects);
-        const double start = getNanosecondsOfThread();
-        for (Project& project : projects) {
-            project.place(numOfEach);
-            project.storeAndRead();
-        }
-        least = std::min(least, 1e-9 * (getNanosecondsOfThread() - start));
+    std::vector<Project> projects(numProjects);
+    const double start = getNanosecondsOfThread();
+    for (Project& project : projects) {
+        project.place(numOfEach);
+        project.storeAndRead();
     }
-    return least;
+    return 1e-9 * (getNanosecondsOfThread() - start);
 }
 
 void tenTimesTheInstances(benchmark::State& state) {
-    double few = 0, many = 0;
+    double few = std::numeric_limits<double>::max(), many = few;
     for (auto _ : state) {
-        few = secondsFor(10, 1000);
-        many = secondsFor(1, 10000);
+        for (int run = 0; run < kNumRuns; ++run) {  // in turn, so that both find the machine as busy
+            few = std::min(few, secondsFor(10, 1000));
+            many = std::min(many, secondsFor(1, 10000));
+        }
     }
     state.counters["ratio"] = many / few;
     state.counters["limit"] = 1.1;
