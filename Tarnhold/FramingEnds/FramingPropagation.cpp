@@ -126,11 +126,12 @@ public:
     }
 
     bool addEndPointSteps(int end, bool isFromLine) {
-        const bool isMovedItself = isTouched(m_line);
+        RegenStep* ofLine = m_repository.getStep(m_line);
+        // Not when it only follows at its other end.
+        const bool isMovedItself = isTouched(m_line) && !(ofLine && hasEndPointParent(*ofLine));
         Arr<EndInfo> joined;
         bool isMidJoin = false;
         m_driver.getElemsAtControlJoin(end, &joined, &isMidJoin);
-        RegenStep* ofLine = m_repository.getStep(m_line);
         if (!isMidJoin && joined.size() != 2) {
             // Nobody in particular is followed; whether they still meet is asked after a move.
             if (joined.size() < 2 || !isMovedItself || !ofLine || hasEndPointParent(*ofLine))

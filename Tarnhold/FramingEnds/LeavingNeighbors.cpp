@@ -196,7 +196,8 @@ private:
                own.getMax().z + rise >= theirs.getMin().z - kJoinReach;
     }
 
-    // The line of the other one, seen from above, goes past both ends of the member.
+    // The line of the other one, seen from above, goes past both ends of the member, or beside it. Or it meets the
+    // member only behind its own far end.
     bool isBeyondReachOf(const EndInfo& info) const {
         const Element* other = m_doc->getElement(info.getElementId());
         const GCurve* theirs = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
@@ -206,8 +207,14 @@ private:
             return false;
         const XYZ away = theirs->getEnd(info.getEnd()) - own.getEnd(0), way = theirs->getTangent(info.getEnd());
         const double across = vecCross(along, way).z;
-        const double place = std::abs(across) > kVecTolerance ? vecCross(away, way).z / across : vecDot(away, along);
-        return place < -kJoinReach || place > own.approxLength() + kJoinReach;
+        const bool isParallel = std::abs(across) <= kVecTolerance;
+        if (isParallel && std::abs(vecCross(along, away).z) > kJoinReach)
+            return true;
+        const double place = isParallel ? vecDot(away, along) : vecCross(away, way).z / across;
+        const XYZ meeting = own.getEnd(0) + place * along, farEnd = theirs->getEnd(1 - info.getEnd());
+        const XYZ inwards = info.getEnd() == 0 ? way : -way;
+        const bool isBehind = asKindOf<const GLine>(theirs) && vecDot(farEnd - meeting, inwards) < -kJoinReach;
+        return isBehind || place < -kJoinReach || place > own.approxLength() + kJoinReach;
     }
 
     // ---- What it is joined to

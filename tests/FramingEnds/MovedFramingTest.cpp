@@ -231,6 +231,23 @@ TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
     EXPECT_EQ(project.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{across->getId()});
 }
 
+TEST_F(MovedFramingTest, ARingStaysClosedWhenTwoOfItsBeamsAreRaised) {
+    const XYZ corners[] = {{0, 0, 8}, {10, 0, 8}, {10, 6, 8}, {0, 6, 8}};
+    const FamilyInstance* ring[4];
+    for (int i = 0; i < 4; ++i)
+        ring[i] = drawLine(corners[i], corners[(i + 1) % 4]);
+    join();
+    for (const int first : {0, 1}) {
+        change([&] {
+            transformElements(&project, {ring[first]->getId(), ring[first + 2]->getId()}, Trf::translation({0, 0, 1}));
+        });
+        for (int i = 0; i < 4; ++i)
+            for (const int end : {0, 1})
+                expectEnd(ring[i], end, corners[(i + end) % 4] + XYZ(0, 0, 1), "all are raised");
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
     for (const double y : {0.0, 6.0, 12.0})
         drawLine({0, y, 8}, {20, y, 8});
@@ -244,6 +261,22 @@ TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
     move(joist, {20, 0, 0});
     expectEnd(joist, 0, {26, 6, 8}, "beyond the ends of the girders");
     EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
+}
+
+// It would lie askew, or upside down behind its other end.
+TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
+    const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    const struct { double degrees, start, volume; } rows[] = {{90, 0, 3}, {60, 0, 3}, {30, 5 / std::numbers::sqrt3, 0}};
+    for (const auto& row : rows) {
+        const GLine axis(XYZ(0, 0, 0), XYZ(0, 0, 1));
+        change([&] { rotateElements(&project, {girder->getId()}, axis, row.degrees * std::numbers::pi / 180); });
+        expectEnd(joist, 0, {5, row.start, 8}, "beside the girder");
+        expectEnd(joist, 1, {5, 6, 8}, "its other end");
+        if (row.volume > 0)
+            EXPECT_NEAR(volumeOf(joist), row.volume, 1e-6) << "nothing cuts it back";
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
 }
 
 // Three beams meet at each of its ends. The others stay.
