@@ -7,15 +7,14 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Project/PhasesOfHost.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -196,39 +195,6 @@ const Element* findPhasedHost(const FamilyInstance& instance) {
     return named && (isOnFace || structure.isStructuralHost(named) || structure.isTrussOwner(named)) ? named : nullptr;
 }
 
-// An instance was demolished only because its host was, in the same phase: it comes back with the host.
-class GoneWithHost : public Cell {
-    A_CLASS(GoneWithHost)
-public:
-    GoneWithHost() = default;
-    explicit GoneWithHost(ElementId phase) : m_phaseId(phase) {}
-    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
-    // Somebody may have demolished the instance in another phase since.
-    static bool holdsFor(const Element& instance) {
-        const auto* cell = instance.getCells().getUniqueCell<GoneWithHost>();
-        return cell && instance.getDemolishedPhaseId().isValid() && cell->m_phaseId == instance.getDemolishedPhaseId();
-    }
-
-    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
-                            kvo::Set<ElementId>* referenced) const override {
-        if (referenced)
-            referenced->insert(m_phaseId);
-    }
-    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
-                           ADocument* doc) override {
-        if (isDeleted(m_phaseId)) {
-            preTouchElement();
-            m_phaseId = AllProjectPhases::getHeir(doc, m_phaseId, isDeleted);
-        }
-        return !m_phaseId.isValid();
-    }
-
-private:
-    ElementId m_phaseId;
-};
-A_CLASS_DEF(GoneWithHost, Cell, A_CREATE)
-A_FIELDS(GoneWithHost, 0, A_F(m_phaseId))
-
 class ReconcilePhasesWithHostStep : public RegenStep {
 public:
     ReconcilePhasesWithHostStep(ElementId instance, ElementId phaseParam)
@@ -243,56 +209,26 @@ public:
         if (!instance || !AllProjectPhases::get(doc))
             return Err_Success;
         if (const Element* host = findPhasedHost(*instance))
-            reconcile(doc, *host, instance);
+            reconcile(*host, instance);
         else
             A_WARN(AString::format("No host for FamilyInstance %d", getElementId().getInt()));
         return Err_Success;
     }
 
 private:
-    static void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance, bool created) {
-        const auto isBefore = [doc](ElementId first, ElementId second) {
-            return AllProjectPhases::isOrderCorrect(doc, first, second);
-        };
-        const ElementId from = host.getCreatedPhaseId(), until = host.getDemolishedPhaseId();
-        const ElementId value = created ? instance->getCreatedPhaseId() : instance->getDemolishedPhaseId();
-        ElementId wanted = value;
-        if (value.isValid() && !isBefore(from, value))
-            wanted = from;
-        if (created) {
-            instance->setPhaseCreated_(wanted);
-            return;
-        }
-        const bool goesWithHost = !value.isValid() || GoneWithHost::holdsFor(*instance);
-        if (goesWithHost || (until.isValid() && !isBefore(value, until)))
-            wanted = until;  // also when nobody has demolished the instance itself
-        if (wanted == value)
-            return;
-        instance->setPhaseDemolished_(wanted);
-        if (const auto* former = instance->getCells().getUniqueCell<GoneWithHost>())
-            instance->removeCell(former);
-        if (goesWithHost && wanted.isValid())
-            instance->addCell(new GoneWithHost(wanted));
-    }
-
     // Both steps of an instance make both tests before they change anything, so that it does not matter which comes
     // first.
-    void reconcile(const ADocument* doc, const Element& host, FamilyInstance* instance) const {
+    void reconcile(const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
         if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
             instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem) ||
             (FamilyUtil::isRailingSupport(instance) && instance->isLockedByElement()))
             takePhasesOf(instance, host);
-        const ElementId until = host.getDemolishedPhaseId(), ownEnd = instance->getDemolishedPhaseId();
-        const bool comesTooLate =
-            until.isValid() && !AllProjectPhases::isOrderCorrect(doc, instance->getCreatedPhaseId(), until);
-        const bool goesTooEarly =
-            ownEnd.isValid() && !AllProjectPhases::isOrderCorrect(doc, host.getCreatedPhaseId(), ownEnd);
-        if (isOfCreation ? goesTooEarly : comesTooLate)
+        if (canFollowPhasesOf(host, *instance))
+            followPhaseOf(host, instance, isOfCreation);
+        else if (isOfCreation)
             post(CutFailures::CannotCutInstanceOutWarn, *instance, host.getId(), true);
-        if (!comesTooLate && !goesTooEarly)
-            reconcile(doc, host, instance, isOfCreation);
     }
 };
 

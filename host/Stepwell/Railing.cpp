@@ -16,6 +16,9 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/PhasesOfHost.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/SketchedHost.h"
@@ -211,9 +214,37 @@ double Railing::getHeight() const {
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// Its supports follow it in the next round.
+class FollowPhases : public AfterExecutionCallback {
+public:
+    explicit FollowPhases(ElementId railingId) : m_railingId(railingId) {}
+    Err operator()(ADocument* doc) const override {
+        auto* railing = doc->getElementAs<Railing>(m_railingId);
+        const Element* carrier = railing ? doc->getElement(railing->getCarrierId()) : nullptr;
+        if (carrier && AllProjectPhases::get(doc) && canFollowPhasesOf(*carrier, *railing))
+            for (const bool ofCreation : {true, false})
+                followPhaseOf(*carrier, railing, ofCreation);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const FollowPhases&>(earlier).m_railingId == m_railingId;
+    }
+
+private:
+    ElementId m_railingId;
+};
+
+}  // namespace
+
 Err Railing::finishOrGetParents(Arr<Atom>* parents) {
+    if (const ElementId carrier = parents ? getCarrierId() : ElementId(); carrier.isValid())
+        for (const ElementId phase : {ElementId(PHASE_CREATED), ElementId(PHASE_DEMOLISHED)})
+            parents->push_back(Atom(AtomType::Param, carrier, phase.getInt()));
     if (!parents) {
         noteCarrier();
+        getDocument()->postAfterExecutionCallback(new FollowPhases(getId()), nullptr);
         const XYZ up(0.0, 0.0, getBase() + getHeight());
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_start + up, m_end + up)));

@@ -346,4 +346,37 @@ TEST_F(RailingTest, SupportsOfRepeatedRailingsStandThereOnce) {
     expectBoth(6, "closer and shorter");
 }
 
+TEST_F(RailingTest, ItIsBuiltAndDemolishedWithItsFloor) {
+    ElementId phases[3], slab;
+    change([&] {
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
+        slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor)->getId();
+        railing = addRailing(type, doc.getElement(slab), {1, 2, 0}, {8, 2, 0});
+        for (Element* built : {doc.getElement(slab), static_cast<Element*>(railing)})
+            built->setPhaseCreated_(phases[0]);
+    });
+    const struct {
+        ElementId created, demolished;
+    } rows[] = {{phases[1], ElementId()}, {phases[1], phases[2]}, {phases[1], ElementId()}};
+    for (const auto& row : rows)
+        changeAndBack(
+            [&] {
+                doc.getElement(slab)->setPhaseCreated_(row.created);
+                doc.getElement(slab)->setPhaseDemolished_(row.demolished);
+            },
+            [&](const ADocument& document, bool) {
+                const Railing* there = in(document, railing);
+                Arr<ElementId> all{there->getId()};
+                for (const auto& [number, id] : there->getMembers())
+                    all.push_back(id);
+                for (const ElementId id : all) {
+                    EXPECT_EQ(document.getElement(id)->getCreatedPhaseId(),
+                              document.getElement(slab)->getCreatedPhaseId());
+                    EXPECT_EQ(document.getElement(id)->getDemolishedPhaseId(),
+                              document.getElement(slab)->getDemolishedPhaseId());
+                }
+            });
+}
+
 }  // namespace

@@ -1,0 +1,72 @@
+#include "TovelDB/Project/PhasesOfHost.h"
+
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+
+// An element was demolished only because its host was, in the same phase: it comes back with the host.
+class GoneWithHost : public Cell {
+    A_CLASS(GoneWithHost)
+public:
+    GoneWithHost() = default;
+    explicit GoneWithHost(ElementId phase) : m_phaseId(phase) {}
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    // Somebody may have demolished the element in another phase since.
+    static bool holdsFor(const Element& element) {
+        const auto* cell = element.getCells().getUniqueCell<GoneWithHost>();
+        return cell && element.getDemolishedPhaseId().isValid() && cell->m_phaseId == element.getDemolishedPhaseId();
+    }
+
+    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        if (referenced)
+            referenced->insert(m_phaseId);
+    }
+    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override {
+        if (isDeleted(m_phaseId)) {
+            preTouchElement();
+            m_phaseId = AllProjectPhases::getHeir(doc, m_phaseId, isDeleted);
+        }
+        return !m_phaseId.isValid();
+    }
+
+private:
+    ElementId m_phaseId;
+};
+A_CLASS_DEF(GoneWithHost, Cell, A_CREATE)
+A_FIELDS(GoneWithHost, 0, A_F(m_phaseId))
+
+bool canFollowPhasesOf(const Element& host, const Element& element) {
+    const auto isGoneBefore = [](const Element& first, const Element& second) {
+        const ElementId end = first.getDemolishedPhaseId();
+        return end.isValid() && !AllProjectPhases::isOrderCorrect(first.getDocument(), second.getCreatedPhaseId(), end);
+    };
+    return !isGoneBefore(host, element) && (GoneWithHost::holdsFor(element) || !isGoneBefore(element, host));
+}
+
+void followPhaseOf(const Element& host, Element* element, bool ofCreation) {
+    const auto isBefore = [doc = element->getDocument()](ElementId first, ElementId second) {
+        return AllProjectPhases::isOrderCorrect(doc, first, second);
+    };
+    const ElementId from = host.getCreatedPhaseId(), until = host.getDemolishedPhaseId();
+    const ElementId value = ofCreation ? element->getCreatedPhaseId() : element->getDemolishedPhaseId();
+    ElementId wanted = value;
+    if (value.isValid() && !isBefore(from, value))
+        wanted = from;
+    if (ofCreation) {
+        element->setPhaseCreated_(wanted);
+        return;
+    }
+    const bool goesWithHost = !value.isValid() || GoneWithHost::holdsFor(*element);
+    if (goesWithHost || (until.isValid() && !isBefore(value, until)))
+        wanted = until;  // also when nobody has demolished the element itself
+    if (wanted == value)
+        return;
+    element->setPhaseDemolished_(wanted);
+    if (const auto* former = element->getCells().getUniqueCell<GoneWithHost>())
+        element->removeCell(former);
+    if (goesWithHost && wanted.isValid())
+        element->addCell(new GoneWithHost(wanted));
+}
