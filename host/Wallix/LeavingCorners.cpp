@@ -9,12 +9,16 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -127,6 +131,84 @@ void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMov
 
 namespace {
 
+// Ends that have passed the wall on whose side they ended reach for the one that stands there now, be it farther away
+// or nearer. What stands more than three lengths of the wall away belongs to another building.
+class ReachForWalls : public AfterExecutionCallback {
+public:
+    explicit ReachForWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // of one wall
+    Err operator()(ADocument* doc) const override {
+        auto* wall = doc->getElementAs<VWall>(m_ends[0].getElementId());
+        if (!wall || !wall->getCurve())
+            return Err_Success;
+        XYZ places[] = {wall->getCurve()->getEnd(0), wall->getCurve()->getEnd(1)};
+        bool isFound = false;
+        for (const EndInfo& end : m_ends)
+            if (const std::optional<XYZ> place = isHeldByGroup(*wall) ? std::nullopt : findPlace(*wall, end.getEnd())) {
+                places[end.getEnd()] = *place;
+                isFound = true;
+            }
+        const Err err = isFound ? wall->getCurveDriverForWrite()->setLineEnds(wall, places[0], places[1]) : Err_Success;
+        return err ? err : JoinLater(m_ends)(doc);
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    // From the middle of the wall to that end and beyond.
+    static std::optional<XYZ> findPlace(const VWall& wall, int end) {
+        const auto* line = asKindOf<GLine>(wall.getCurve());
+        double heights[2], nearest = line ? 3.0 * line->approxLength() : 0.0;
+        std::optional<XYZ> found;
+        if (!line || wall.getZSpan(heights))
+            return std::nullopt;
+        const XYZ middle = line->getPoint(0.5), out = (line->getEnd(end) - middle).unit();
+        const ADocument* doc = wall.getDocument();
+        for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+            const auto* other = static_cast<const VWall*>(it.getElement());
+            double theirs[2], param = 0.0;
+            XYZ crossing;
+            if (other == &wall || !other->getCurve() || other->isHostPanel_() ||
+                other->getFamilyId() != wall.getFamilyId() || other->getZSpan(theirs) ||
+                theirs[0] >= heights[1] - kVecTolerance || theirs[1] <= heights[0] + kVecTolerance ||
+                !elemsCoexist(&wall, other))
+                continue;
+            const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
+            Arr<XYZ> points;
+            intersectCurves(*line, *curve, false, nullptr, nullptr, &points);
+            for (const XYZ& point : points) {
+                const double away = vecDot(point - middle, out), reach = 0.5 * other->getWidth();
+                const bool isOnWall = !curve->projectPoint(point, &crossing, &param) &&
+                                      param >= curve->getEndParam(0) - reach && param <= curve->getEndParam(1) + reach;
+                if (isOnWall && away > reach && away < nearest) {
+                    nearest = away;
+                    found = point;
+                }
+            }
+        }
+        return found;
+    }
+
+    Arr<EndInfo> m_ends;
+};
+
+// Those that it is moved past: it ended on their sides.
+Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
+    Arr<EndInfo> passed;
+    for (const int end : {0, 1}) {
+        Arr<EndInfo> members;
+        wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+        for (const EndInfo& member : members) {
+            const auto* carrier = member.isSide() && !moved.isMoved(member.getElementId())
+                                      ? wall.getDocument()->getElementAs<VWall>(member.getElementId())
+                                      : nullptr;
+            if (carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end)) {
+                passed.push_back({wall.getId(), end});
+                break;
+            }
+        }
+    }
+    return passed;
+}
+
 // How far along the line, from its start, those that stay hold the end: the first one that it crosses decides.
 bool findHold(const VWall& wall, const GLine& line, int end, const MovePickPredicate& moved, double* along) {
     Arr<ElementId> neighbors;
@@ -148,6 +230,12 @@ bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate
     const auto* line = asKindOf<GLine>(wall.getCurve());
     if (!line || wall.isHostPanel_() || !trf.isTranslation())
         return false;
+    if (const Arr<EndInfo> passed = findPassedEnds(wall, moved); !passed.empty()) {
+        for (const EndInfo& end : passed)
+            unjoinEnd(wall.getDocument(), end);
+        wall.getDocument()->postAfterExecutionCallback(new ReachForWalls(passed), nullptr);
+        return true;
+    }
     double holds[] = {line->getEndParam(0), line->getEndParam(1)};
     const double middle = 0.5 * (holds[0] + holds[1]);
     if (std::fabs(vecDot(trf.getOrigin(), line->getDirection())) <= middle - holds[0])

@@ -714,10 +714,15 @@ const GArc* ArcWall::getCircle() const { return asKindOf<GArc>(getCurve()); }
 
 VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curve, ElementId typeId, ElementId levelId,
                    double height, bool, bool, bool, bool, ElementId requestedId) {
-    const auto* line = asKindOf<GLine>(&curve);
+    const auto* drawn = asKindOf<GLine>(&curve);
     const auto* arc = asKindOf<GArc>(&curve);
-    if (wallClass != WallClass::Basic || (!line && !arc) || curve.isTooShort() || (arc && arc->isClosed()) ||
-        !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
+    Owner<GLine> line;
+    if (drawn) {  // it stands on its level
+        const XYZ start = drawn->getEnd(0), end = drawn->getEnd(1);
+        line = Owner<GLine>(new GLine(start, {end.x, end.y, start.z}));
+    }
+    if (wallClass != WallClass::Basic || (!line && !arc) || (line ? line->isTooShort() : curve.isTooShort()) ||
+        (arc && arc->isClosed()) || !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
         !DoubleValidation::isLength_(height) || height <= 0.0 ||
         (arc && doc->getElementAs<HostObjAttr>(typeId)->hasCurtainGrid()))
         return nullptr;

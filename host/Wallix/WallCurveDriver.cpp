@@ -226,8 +226,12 @@ private:
 
 }  // namespace
 
-// The lines of a curtain grid count from where the curve does. They stay when it is reversed.
-Err WallCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
+// A wall stands on its level, however high the points are that somebody has picked. The lines of a curtain grid count
+// from where the curve does: they stay when it is reversed.
+Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& to, bool touch) {
+    XYZ start = from, end = to;
+    if (getCurve() && std::abs(from.z - to.z) > kVecTolerance)
+        start.z = end.z = getCurve()->getEnd(0).z;
     auto* wall = static_cast<VWall*>(element);
     CGDriver* grid = wall->getCGDriverForWriteByTag_(0);
     Trf before;

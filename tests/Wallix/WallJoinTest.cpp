@@ -405,6 +405,41 @@ TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
 }
 
 // They are 9 and 10.2 long and meet at a blunt angle. Their lines cross 45 away when the first has been turned.
+// A hall with a narrow porch. In the garden there is nothing to reach.
+TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
+    const XYZ corners[] = {{4, 0, 0},   {10, 0, 0}, {10, 10, 0}, {16, 10, 0},
+                           {16, 20, 0}, {0, 20, 0}, {0, 10, 0},  {4, 10, 0}};
+    VWall* partition = nullptr;
+    change([&] {
+        for (int i = 0; i < 8; ++i)
+            addWall(corners[i], corners[(i + 1) % 8]);
+        partition = addWall({4, 4, 0}, {10, 4, 0});
+        autoJoin(&doc, true, {});
+    });
+    const struct {
+        double way, start, end;
+        bool isJoined;
+    } rows[] = {{10, 0, 16, true}, {-9, 4, 10, true}, {-15, 4, 10, false}};
+    for (const auto& row : rows) {
+        doc.getFailures()->clearShown();
+        change([&] { transformElements(&doc, {partition->getId()}, Trf::translation({0, row.way, 0})); });
+        const GCurve& line = *partition->getCurve();
+        EXPECT_NEAR(line.getEnd(0).x, row.start, 1e-9) << row.way;
+        EXPECT_NEAR(line.getEnd(1).x, row.end, 1e-9) << row.way;
+        EXPECT_EQ(doc.getFailures()->getShown().empty(), row.isJoined) << row.way;
+        for (const int end : {0, 1})
+            EXPECT_EQ(partition->getCurveDriver()->isJoinedAtEnd(end), row.isJoined) << row.way;
+    }
+}
+
+TEST_F(WallJoinTest, AWallIsLevelHoweverHighItsEndIsPicked) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 3}); });
+    EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
+    change([&] { EXPECT_EQ(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {12, 0, 10}), Err_Success); });
+    EXPECT_NEAR(volumeOf(wall), 60, 1e-9);
+}
+
 TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarAway) {
     VWall *turned = nullptr, *next = nullptr;
     change([&] {
