@@ -35,11 +35,13 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/FaceWall.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -47,8 +49,13 @@
 namespace {
 
 constexpr FailureDefinitionId kKeepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kKeepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kStaysInHost{"5B0E6F1D-93C8-4A57-8E24-D17C60B9A3F2"};
+const RegisterFailureDefinition kDefinitions[] = {
+    FailureDefinition::createFailureDefinition(kKeepsItsDistance, FailureSeverity::Error,
+                                               {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__),
+    FailureDefinition::createFailureDefinition(kStaysInHost, FailureSeverity::Error,
+                                               {"String_Family_StaysInHost", 60640}, A_SOURCE, __LINE__),
+};
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
@@ -163,8 +170,15 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
         double param = 0.0;
         XYZ to;
-        if (!follows && !curve->projectPoint(from + step, &to, &param)) {
-            const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
+        const bool isRaised = m_instance->canMoveElevation() && std::abs(step.z) > kVecTolerance;
+        const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
+        if (!follows && trf.isTranslation() && !vecIsNull(step) && !isRaised &&
+            std::abs(vecDot(step, along)) <= kVecTolerance)
+            refuseByItself(kStaysInHost);
+        const bool isTurned = !follows && !trf.isTranslation() && !mirror.isReflection && asKindOf<const GLine>(curve);
+        if (isTurned && !turnInStraightWall(*wall, trf))
+            refuseByItself(FamilyFailures::CannotRotateElement);
+        if (!follows && !isTurned && !curve->projectPoint(from + step, &to, &param)) {
             isTurnedAlong = vecDot(trf.mapVector(along), curve->getTangent(param, false)) < -kVecTolerance;
             m_instance->setHostParam(param);
             m_instance->markAtomTouched(AtomType::HostParam);
@@ -273,6 +287,9 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         step = XYZ();
     if (!follows && isHeldBack(step))
         refuse(*m_instance, kKeepsItsDistance);
+    const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
+    if (!follows && isOnHost && trf.isTranslation() && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
+        refuseByItself(kStaysInHost);
     const bool isTransformed = !follows || mirror.isReflection;
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);

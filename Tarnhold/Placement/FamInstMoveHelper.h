@@ -15,6 +15,7 @@ class FailureDefinitionId;
 class FamilyInstance;
 class GLine;
 class SketchPlane;
+class VWall;
 
 class FamilyInstanceMoveHelper : public InstanceMoveHelper {
 public:
@@ -81,14 +82,16 @@ private:
     void takeLoosePlaneAlong(const Trf& trf);
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
+    void refuseByItself(const FailureDefinitionId& id) const;
     void leavePlaneAlone();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     void keepLineInPlane();
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 
-    // Each decides first. False: the instance stays as it is.
+    // Each decides first. False: the instance stays as it is, and the reason is told.
     bool turnInHost(const GLine& axis, double angle);
+    bool turnInStraightWall(const VWall& wall, const Trf& turn);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
     bool turnCurve(const XYZ& axis, const Trf& turn);
     bool getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const;

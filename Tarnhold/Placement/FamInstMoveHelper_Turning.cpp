@@ -107,6 +107,12 @@ void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const Fail
     doc->postError(std::move(message));
 }
 
+// Members of a group find their place where that is put.
+void FamilyInstanceMoveHelper::refuseByItself(const FailureDefinitionId& id) const {
+    if (!m_instance->isElementGroupMember(true))
+        refuse(*m_instance, id);
+}
+
 bool FamilyInstanceMoveHelper::turnsAllAxes() const {
     const ElementId category = m_instance->getCategoryId();
     constexpr ElementId fittings[] = {OST_DuctFitting,         OST_DuctAccessory,    OST_DuctTerminal,
@@ -237,10 +243,9 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     return Err_Success;
 }
 
-// Only a round wall lets its inserts go round, as far as it reaches.
-bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
-    const auto* wall = asKindOf<const ArcWall>(m_instance->getHostElem());
-    const GArc* circle = wall ? wall->getCircle() : nullptr;
+// A round wall lets its inserts go round, as far as it reaches.
+static bool turnInRoundWall(FamilyInstance* insert, const ArcWall& wall, const GLine& axis, double angle) {
+    const GArc* circle = wall.getCircle();
     const int sense = circle ? vecsAreParallel(axis.getDirection(), circle->getNorm()) : 0;
     if (!sense)
         return false;
@@ -250,11 +255,43 @@ bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
     double start = 0.0, end = 0.0;
     circle->getEndParams(&start, &end);
     const double middle = 0.5 * (start + end);
-    const double param = putInRange(sense * angle + putInRange(m_instance->getHostParam(), middle), middle);
-    if (!(start + kTenthOfDegree < param && param < end - kTenthOfDegree) && !m_instance->isMultiHost())
+    const double param = putInRange(sense * angle + putInRange(insert->getHostParam(), middle), middle);
+    if (!(start + kTenthOfDegree < param && param < end - kTenthOfDegree) && !insert->isMultiHost())
+        return false;
+    insert->setHostParam(param);
+    return true;
+}
+
+// A straight one only lets them turn back to front, where they come to lie in it again.
+bool FamilyInstanceMoveHelper::turnInStraightWall(const VWall& wall, const Trf& turn) {
+    const auto* line = asKindOf<const GLine>(wall.getCurve_());
+    const XYZ up(0, 0, 1);
+    if (!line || !vecAlmostEqual(turn.mapVector(up), up))
+        return false;
+    XYZ from, foot;
+    double param = 0.0;
+    line->evaluate(m_instance->getHostParam(), false, &from);
+    const XYZ to = turn.mapPoint(from);
+    const int sense = vecsAreParallel(turn.mapVector(line->getDirection()), line->getDirection());
+    if (!sense || line->projectPoint(to, &foot, &param) || vecDist2d(foot, to) > wall.getWidth() / 2)
         return false;
     m_instance->setHostParam(param);
+    if (sense < 0) {
+        m_instance->flipX();
+        m_instance->flipY();
+    }
     return true;
+}
+
+bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
+    const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
+    const auto* round = asKindOf<const ArcWall>(wall);
+    const bool isTurned =
+        round ? turnInRoundWall(m_instance, *round, axis, angle)
+              : wall && turnInStraightWall(*wall, makeTurn(axis.getOrigin(), axis.getDirection(), angle));
+    if (!isTurned)
+        refuseByItself(FamilyFailures::CannotRotateElement);
+    return isTurned;
 }
 
 bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
@@ -263,12 +300,12 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     const bool staysInPlane = driver && !m_instance->hasComputedSketchPlane();
     const bool hasNormal = driver && !driver->getNormal(m_instance, &normal);
     const bool isAlongNormal = hasNormal && vecsAreParallel(axis, normal);
-    if (staysInPlane && hasNormal && !isAlongNormal)
-        return false;
     const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
-    if (framing && framing->isVerticalCurvedBeam(m_instance) && hasNormal && !isAlongNormal &&
-        !vecsAreParallel(axis, {0, 0, 1}))
+    const bool isUprightArch = framing && framing->isVerticalCurvedBeam(m_instance);
+    if (hasNormal && !isAlongNormal && (staysInPlane || (isUprightArch && !vecsAreParallel(axis, {0, 0, 1})))) {
+        refuseByItself(FamilyFailures::CannotRotateElement);
         return false;
+    }
     const std::optional<XYZ> ofColumn = getNormalOfColumn();
     CDUtil::transformCurve(m_instance, turn);
     if (ofColumn)

@@ -561,10 +561,8 @@ TEST_F(DrawnInViewsTest, ATagGoesNoFurtherThanItsDoor) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
     const IndependentTag* tag = addTag(door, at(3000, 1000), false, type);
-    for (const XYZ& way : {at(0, 500), at(250, 500)}) {
-        change([&] { EXPECT_EQ(transformElements(&doc, {door->getId()}, Trf::translation(way)), Err_Success); });
-        EXPECT_LT(vecDist(tag->getHead(), at(3000 + way.x / kMm, 1000)), 1e-6);
-    }
+    change([&] { EXPECT_EQ(transformElements(&doc, {door->getId()}, Trf::translation(at(250, 500))), Err_Success); });
+    EXPECT_LT(vecDist(tag->getHead(), at(3250, 1000)), 1e-6);
 }
 
 // ---- Dimensions, grids and levels -----------------------------------------------------------------------------------

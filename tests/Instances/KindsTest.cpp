@@ -196,6 +196,66 @@ TEST_F(KindsTest, AMirroredLampIsInItsRoom) {
     }
 }
 
+// What can't follow says so, and nothing is changed.
+TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
+    const char *stays = "can't leave", *badTurn = "can't be rotated";
+    const XYZ up(0, 0, 1), across(0, 1, 0);
+    const struct {
+        const char* name;
+        ElementId category;
+        Template kind;
+        XYZ way;
+        std::vector<XYZ> axes;
+    } rows[] = {{"Shelf", OST_Furniture, Template::Wall, at(0, 700), {up, across}},
+                {"Door", OST_Doors, Template::Wall, at(0, 700), {up, across}},
+                {"Lamp", OST_LightingFixtures, Template::Ceiling, at(0, 0, 300), {across}},
+                {"Sign", OST_GenericModel, Template::Face, XYZ(), {up}},
+                {"Ledge", OST_GenericModel, Template::Line, XYZ(), {up}}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        KindFamily family;
+        ASSERT_EQ(family.make(row.category, row.kind), "");
+        ASSERT_EQ(load(family.doc, row.name), "");
+        const Instance* placed = nullptr;
+        change(doc, [&] {
+            if (row.kind == Template::Line)
+                placed = d.placeAlong(type("Small", row.name), at(4000, 400, 1000), at(5000, 400, 1000), wall);
+            else if (row.kind == Template::Ceiling)
+                placed = d.place(type("Small", row.name), pointFor(row.kind), ceiling);
+            else
+                placed = d.place(type("Small", row.name), at(4000, 350, 1000), wall);
+        });
+        ASSERT_TRUE(placed);
+        const ElementId id = placed->getId();
+        const std::string place = boxOf(placed);
+        const auto expectTold = [&](const char* what, const auto& work) {
+            EXPECT_NE(change(doc, work), 0);
+            EXPECT_NE(told().find(what), std::string::npos) << told();
+            EXPECT_EQ(boxOf(doc.getElement(id)), place);
+        };
+        if (!vecIsNull(row.way))
+            expectTold(stays, [&] { transformElements(&doc, {id}, Trf::translation(row.way)); });
+        for (const XYZ& axis : row.axes) {
+            const XYZ from = at(4500, 500, 1200);
+            Trf turn;
+            turn.setToRotationAtPoint(from, axis, M_PI / 2);
+            expectTold(badTurn, [&] { rotateElements(&doc, {id}, GLine(from, from + axis), M_PI / 2); });
+            if (row.kind == Template::Wall)
+                expectTold(badTurn, [&] { transformElements(&doc, {id}, turn); });
+        }
+    }
+}
+
+TEST_F(KindsTest, ADoorIsTurnedBackToFrontInItsWall) {
+    KindFamily door;
+    ASSERT_EQ(door.make(OST_Doors, Template::Wall), "");
+    const ElementId id = placeOne(door, Template::Wall);
+    ASSERT_EQ(boxOf(doc.getElement(id)), "4000 500 0 .. 5000 800 500");
+    const GLine axis(at(5000, 500), at(5000, 500, 1000));
+    EXPECT_EQ(change(doc, [&] { EXPECT_EQ(rotateElements(&doc, {id}, axis, M_PI), Err_Success); }), 0) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "5000 200 0 .. 6000 500 500");
+}
+
 TEST_F(KindsTest, WhoMovesALampOffItsCeilingIsTold) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
