@@ -46,9 +46,11 @@ private:
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
     void findHost(ADocument* doc, FindNewHostArgs* args);
-    void findHostOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
+    void findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
+    void findFaceOnWay(ADocument* doc, const FamilyInstance& source);
+    void findGroundOnWay(ADocument* doc, const FamilyInstance& source, const FindNewHostArgs& args);
     void replaceLevelsOfFraming(const FindNewHostArgs& args);
     void returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void reportLost(ADocument* doc, FindNewHostArgs* args);

@@ -61,6 +61,48 @@ bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source, const
     return !carrier.isValid() || dummies.count(carrier);
 }
 
+// It lies in a plane that belongs to nothing, and its original on a face.
+bool hasLeftFace(const FamilyInstance& copy, const FamilyInstance& source) {
+    const ADocument* doc = copy.getDocument();
+    const auto *own = doc->getElementAs<SketchPlane>(copy.getSketchPlaneIdAny()),
+               *old = doc->getElementAs<SketchPlane>(source.getSketchPlaneIdAny());
+    return own && old && !own->getRefElemId_().isValid() && old->getRefElemId_().isValid();
+}
+
+// Furniture on a floor or on the site.
+bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
+    const ElementId ground = copy.isWorkPlaneBasedInst() ? ElementId() : copy.getFreeFamilyHostId();
+    const ADocument* doc = copy.getDocument();
+    return ground == source.getFreeFamilyHostId() && doc->getElement(ground) && !doc->getElementAs<SketchPlane>(ground);
+}
+
+// The former one, if it is there as well, or else that of its kind which is nearest to the point, no storey away; -1
+// without one.
+ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, ElementId former,
+                       const RefIterTest& mayRefer) {
+    const ADocument* doc = instance.getDocument();
+    constexpr double kReach = 3.0;
+    ElementId nearest;
+    double distance = kReach;
+    const auto look = [&](ElementId id) {
+        const Element* ground = doc->getElement(id);
+        Outline box;
+        XYZ hit, normal;
+        if (!ground || ground->isPlaceholder() || !mayRefer.testId(doc, id) || !elemsCoexist(&instance, ground) ||
+            !ground->getBBox(&box) || point.x < box.getMin().x || point.x > box.getMax().x ||
+            point.y < box.getMin().y || point.y > box.getMax().y ||
+            !intersectHostWithRay(ground, GLine::unbounded(point, {0, 0, 1}), &hit, &normal) ||
+            std::fabs(hit.z - point.z) >= distance)
+            return;
+        nearest = id;
+        distance = std::fabs(hit.z - point.z) - kVecTolerance;  // the first of those that are as near
+    };
+    look(former);
+    for (const ElementId id : doc->getElementTable().getIds(doc->getElement(former)->getRuntimeClass()))
+        look(id);
+    return nearest;
+}
+
 }  // namespace
 
 // What hangs in a storey, such as a lamp, belongs to another one when its copy has gone as far up or down.
@@ -130,10 +172,8 @@ void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstanc
 Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                    FindNewHostArgs* args) {
     if (args->getWay()) {
-        const FamilyInstance* source = getSource(doc, *args);
-        if (source && source->getHostElem() && m_instance->getHostId() == source->getHostId() &&
-            !m_instance->getSuperInstanceId().isValid())
-            findHostOnWay(doc, *source, args);
+        if (const FamilyInstance* source = getSource(doc, *args))
+            findCarrierOnWay(doc, *source, args);
         return Err_Success;
     }
     if (FamInstUserData* data = m_instance->getFamInstUserData())
@@ -374,12 +414,52 @@ double getHeight(const FamilyInstance& instance) {
 
 }  // namespace
 
-// The original's host stayed where it is. What has gone along it, or with its own host, is in its place.
-void FamilyInstancePasteHelper::findHostOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
-    if (asKindOf<const VWall>(source.getHostElem()))
-        findWallOnWay(doc, source, args);
-    else if (asKindOf<const SketchedHost>(source.getHostElem()))
-        findSlabOnWay(doc, source, args);
+// The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
+void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+    if (m_instance->getSuperInstanceId().isValid())
+        return;
+    const bool hasLeft = hasLeftFace(*m_instance, source);
+    if (hasLeft || isOnGroundOf(*m_instance, source)) {
+        if (!args->isRegenerated())
+            args->setWaitsForRegeneration();
+        else if (hasLeft)
+            findFaceOnWay(doc, source);
+        else
+            findGroundOnWay(doc, source, *args);
+    } else if (!args->isRegenerated() && m_instance->getHostId() == source.getHostId()) {
+        if (asKindOf<const VWall>(source.getHostElem()))
+            findWallOnWay(doc, source, args);
+        else if (asKindOf<const SketchedHost>(source.getHostElem()))
+            findSlabOnWay(doc, source, args);
+    }
+}
+
+void FamilyInstancePasteHelper::findFaceOnWay(ADocument* doc, const FamilyInstance& source) {
+    Owner<GeomRef> found;
+    findNewHostForFaceBasedInst(doc, m_instance, &source, false, &found);
+    if (!found || standOnFace(doc, m_instance, found.get())) {
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
+        message->setRefsToShow(m_instance->getId());
+        doc->postFailure(std::move(message));
+    }
+}
+
+// On another storey furniture stands on a floor there, or without one as high above its level as it should be.
+void FamilyInstancePasteHelper::findGroundOnWay(ADocument* doc, const FamilyInstance& source,
+                                                const FindNewHostArgs& args) {
+    const ElementId former = source.getFreeFamilyHostId();
+    const XYZ origin = source.getTrf().getOrigin(), due = args.getWay()->mapPoint(origin);
+    XYZ foot = origin;
+    getHostElevationAtPoint(&source, former, false, &foot, nullptr);
+    const ElementId ground =
+        findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former, *args.getRefIterTest(true));
+    if (ground == former)
+        return;
+    m_instance->setFreeFamilyHostId(ground);
+    const auto* level = doc->getElementAs<Level>(m_instance->getAssocLevelId());
+    if (!ground.isValid() && level)
+        m_instance->setHeightAboveLevel(due.z - level->getElevation());
+    m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
 // Of the same kind, and nearest to the height to which it has gone.

@@ -95,7 +95,7 @@ Err CheckMultiHostCutStep::executeOrGetParents(const ControlledDocAccess& doc, A
 namespace {
 
 const SketchPlane* getWorkPlane(const FamilyInstance& instance) {
-    return instance.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
+    return instance.getDocument()->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
 }
 
 const GeomRef* getDefiningRef(const SketchPlane& plane) {
@@ -400,6 +400,8 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
 }
 
 void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId) {
+    if (!instance->isWorkPlaneBasedInst())
+        return instance->setAssocSketchPlaneId(planeId, true);
     XYZ origin, direction;
     instance->getInstanceOrigin(&origin);
     instance->getRefDir(&direction);

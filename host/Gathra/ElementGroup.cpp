@@ -50,6 +50,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -252,6 +253,15 @@ bool ElementGroup::forgetMember(ElementId id) {
 }
 
 ElementGroup* ElementGroup::place(const Trf& trf) {
+    ElementGroup* group = placeMembers(trf);
+    if (!group || findCarriersOf(getDocument(), {group->getId()}, *this, {}) == Err_Success)
+        return group;
+    group->deleteWithMembers();
+    return nullptr;
+}
+
+// They still hang on what carries the originals.
+ElementGroup* ElementGroup::placeMembers(const Trf& trf) {
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
     ADocument* doc = getDocument();
@@ -260,12 +270,16 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
-    if (group->follow(*this, {}) == Err_Success && group->findNewFaces(*this) == Err_Success)
+    if (group->follow(*this, {}) == Err_Success)
         return group;
-    kvo::Set<ElementId> halfMade{group->getId()};
-    group->getGroupHelper()->insertMemberIds(&halfMade);
-    doc->deleteElementsAndChildren(halfMade);
+    group->deleteWithMembers();
     return nullptr;
+}
+
+void ElementGroup::deleteWithMembers() {
+    kvo::Set<ElementId> all{getId()};
+    getGroupHelper()->insertMemberIds(&all);
+    getDocument()->deleteElementsAndChildren(all);
 }
 
 // Groups that a damaged file puts into each other: one of them stands alone again.
@@ -390,6 +404,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
             known.insert(id);
     const Arr<int> belongings = takeInWithBelongings({}, known);
     const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
+    Arr<ElementId> others;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
@@ -399,12 +414,13 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         other->takeInWithBelongings({}, theirs);  // what it made by itself: it gets twins of those that are here
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
+        others.push_back(other->getId());
         for (const int index : belongings)
             if (Element* twin = doc->getElement(other->m_members[index]))
                 if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
                     owner->takeBack(twin);
     }
-    return Err_Success;
+    return findCarriersOf(doc, others, *this, unchanged);
 }
 
 // Whether a dimension ties a member to something else.
@@ -495,17 +511,15 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     settleTwins(source, before);
     m_drawn = source.m_drawn;
-    kvo::Set<ElementId> moved;
+    kvo::Set<ElementId> moved = leaveFaces(source, unchanged, ownFaces);
     const kvo::Set<ElementId> wanted = getMoved();
     for (const auto& [index, id] : m_members)
         if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
             moved.insert(id);
-    const double above = m_aboveLevels - source.m_aboveLevels;
-    if (const Err err = transformToStorey(doc, moved, toHere, levels, above))
+    const Trf way = getWayFrom(source, levels);
+    if (const Err err = transformToStorey(doc, moved, way, levels, m_aboveLevels - source.m_aboveLevels))
         return err;
-    if (const Err err = returnToFaces(source, toHere, ownFaces))
-        return err;
-    if (const Err err = findWalls(source, toHere, unchanged))
+    if (const Err err = returnToFaces(source, way, ownFaces))
         return err;
     if (twins.empty())
         m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
@@ -567,54 +581,88 @@ Err ElementGroup::returnToFaces(const ElementGroup& source, const Trf& toHere,
     return Err_Success;
 }
 
-// What stood on the floor of one storey stands on that of another, and a sign on another wall.
-Err ElementGroup::findNewFaces(const ElementGroup& source) {
+// What hangs on a face outside of the group leaves it like a pasted copy, on a plane that goes along. The planes are
+// returned.
+kvo::Set<ElementId> ElementGroup::leaveFaces(const ElementGroup& source, const kvo::Set<int>& unchanged,
+                                             const kvo::Map<ElementId, ElementId>& ownFaces) {
     ADocument* doc = getDocument();
-    kvo::Map<ElementId, ElementId> originals;
+    kvo::Map<ElementId, ElementId> planes;
+    kvo::Set<ElementId> added;
     for (const auto& [original, twin] : findTwins(source)) {
-        if (auto* inner = doc->getElementAs<ElementGroup>(twin))
-            if (const Err err = inner->findNewFaces(*doc->getElementAs<ElementGroup>(original)))
-                return err;
-        if (findFaceOutside(source, doc->getElement(original)).first.isValid())
-            originals[twin] = original;
+        Element* element = doc->getElement(twin);
+        const auto [face, host] = findFaceOutside(source, doc->getElement(original));
+        if (!face.isValid() || ownFaces.count(twin) ||
+            unchanged.count(source.getGroupHelper()->getMemberIndex(original)) || !asKindOf<const Instance>(element) ||
+            asKindOf<const DatumPlane>(doc->getElement(host)))
+            continue;
+        ElementId& plane = planes[face];
+        if (!plane.isValid()) {
+            const Trf frame = doc->getElementAs<SketchPlane>(face)->getFrame();
+            plane =
+                doc->addElement(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId(), &frame));
+            added.insert(plane);
+        }
+        WorkPlaneInterface::setWorkPlaneParam(element, doc, plane);
     }
-    if (originals.empty() || m_trf.isEqual(source.m_trf))
-        return Err_Success;
-    doc->regenerate(RegenerateOptions("ElementGroup::findNewFaces"));
+    return added;
+}
+
+// Levels may have been raised since.
+Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& levels) const {
+    Trf way = m_trf * source.m_trf.invert();
+    if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+        return way;
+    XYZ origin = way.getOrigin();
+    origin.z =
+        getRise(*getDocument(), levels.begin()->first, levels.begin()->second) + m_aboveLevels - source.m_aboveLevels;
+    way.setOrigin(origin);
+    return way;
+}
+
+// To what does each member belong now? What hangs on something that is no member, such as a shelf on a wall, hangs in
+// each group on that which is there. Members of inner groups may hang on those of outer ones.
+Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated,
+                               bool* waits) {
+    ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
+    const kvo::Map<ElementId, ElementId> twins = findTwins(source);
+    const Trf way = getWayFrom(source, findLevelPartners(*doc, twins, {}));
+    kvo::Map<ElementId, ElementId> originals;
+    for (const auto& [original, twin] : twins)
+        if (!unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
+            originals[twin] = original;
     for (const auto& [twin, original] : originals) {
         Element* element = doc->getElement(twin);
+        const auto* innerSource = doc->getElementAs<ElementGroup>(original);
+        if (auto* inner = asKindOf<ElementGroup>(element); inner && innerSource) {
+            if (const Err err = inner->findCarriers(*innerSource, {}, isRegenerated, waits))
+                return err;
+            continue;
+        }
+        if (!asKindOf<const Instance>(element))
+            continue;
         FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
         args.setOriginals(&originals);
+        args.setWay(&way, isRegenerated);
+        args.setModifyElementsIfNoHostFound(false);
         if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
             return err;
+        *waits |= args.waitsForRegeneration();
     }
     return Err_Success;
 }
 
-// A shelf on a wall that is no member hangs in each group on the wall that stands there. Groups inside come after the
-// walls of this one.
-Err ElementGroup::findWalls(const ElementGroup& source, const Trf& toHere, const kvo::Set<int>& unchanged) {
-    ADocument* doc = getDocument();
-    const Opened opened(&m_isBeingModified);
-    kvo::Map<ElementId, ElementId> originals;
-    for (const auto& [original, twin] : findTwins(source)) {
-        if (unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
-            continue;
-        if (auto* inner = doc->getElementAs<ElementGroup>(twin))
-            if (const Err err = inner->findWalls(*doc->getElementAs<ElementGroup>(original), toHere, {}))
+Err ElementGroup::findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,
+                                 const kvo::Set<int>& unchanged) {
+    for (const bool isRegenerated : {false, true}) {
+        bool waits = false;
+        for (const ElementId id : groups)
+            if (const Err err =
+                    doc->getElementAs<ElementGroup>(id)->findCarriers(source, unchanged, isRegenerated, &waits))
                 return err;
-        if (asKindOf<const Instance>(doc->getElement(twin)))
-            originals[twin] = original;
-    }
-    for (const auto& [twin, original] : originals) {
-        Element* element = doc->getElement(twin);
-        FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
-        args.setOriginals(&originals);
-        args.setWay(&toHere);
-        args.setModifyElementsIfNoHostFound(false);
-        if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
-            return err;
+        if (!waits || source.getFamilyId().isValid())
+            break;
+        doc->regenerate(RegenerateOptions("ElementGroup::findCarriersOf"));
     }
     return Err_Success;
 }
@@ -641,13 +689,15 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
         if (!inner)
             continue;
         const auto found = m_members.find(index);
-        auto* twin = found == m_members.end() ? inner->place(Trf()) : doc->getElementAs<ElementGroup>(found->second);
+        const bool isNew = found == m_members.end();
+        auto* twin = isNew ? inner->placeMembers(toHere) : doc->getElementAs<ElementGroup>(found->second);
         if (!twin)
             return Err_Failure;
         preTouch();  // anew: making and deleting elements asked this group what it refers to
         m_members[index] = twin->getId();
         twin->setGroupId(getId());
-        if (const Err err = twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
+        if (const Err err =
+                isNew ? Err_Success : twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
             return err;
     }
     return Err_Success;

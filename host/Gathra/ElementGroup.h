@@ -102,8 +102,14 @@ private:
     kvo::Map<ElementId, ElementId> findFacesOutside(const ElementGroup& source,
                                                     const kvo::Map<ElementId, const Element*>& former,
                                                     const kvo::Set<int>& unchanged) const;
-    Err findNewFaces(const ElementGroup& source);
-    Err findWalls(const ElementGroup& source, const Trf& toHere, const kvo::Set<int>& unchanged);
+    kvo::Set<ElementId> leaveFaces(const ElementGroup& source, const kvo::Set<int>& unchanged,
+                                   const kvo::Map<ElementId, ElementId>& ownFaces);
+    Trf getWayFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
+    Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
+    static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,
+                              const kvo::Set<int>& unchanged);
+    ElementGroup* placeMembers(const Trf& trf);
+    void deleteWithMembers();
     Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;

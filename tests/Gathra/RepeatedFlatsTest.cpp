@@ -261,6 +261,7 @@ TEST_F(RepeatedFlatsTest, SignsStayInFrontOfWhatGetsAnotherFamily) {
     modify([&] { EXPECT_EQ(bench->changeTypeIdInternal(chests, nullptr, false), Err_Success); });
     expectAt(sign, {6, 2.5, 0.5});
     expectAt(twinOf(sign), {6, 22.5, 0.5});
+    EXPECT_EQ(twinOf(sign)->getWorkPlaneRefId(), twinOf(bench)->getId());
 }
 
 TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {

@@ -32,9 +32,14 @@ public:
     void setOriginals(const IdMap* originals) {
         m_originals = originals;
     }  // of copies that were made without a cutting
-    // Of copies whose hosts stay: the way that they went from their originals, to the wall that stands there.
-    void setWay(const Trf* way) { m_way = way; }
+    // Of copies whose hosts stay: the way that they went from their originals, to what carries them there. Faces and
+    // floors are looked for when everything has been regenerated in its place.
+    void setWay(const Trf* way, bool isRegenerated) {
+        m_way = way;
+        m_isRegenerated = isRegenerated;
+    }
     const Trf* getWay() const { return m_way; }
+    bool isRegenerated() const { return m_isRegenerated; }
     // What the placeholder was copied from, when that is in the same document and the element may refer to it.
     ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;
     const RefIterTest* getRefIterTest(bool oneWay) const {
@@ -55,6 +60,8 @@ public:
     // ---- What came of it ----------------------------------------------------------------------------------------
     void setFailedToFindNewHost(bool failed = true) { m_hasFailed = failed; }
     bool failedToFindNewHost() const { return m_hasFailed; }
+    void setWaitsForRegeneration() { m_waits = true; }
+    bool waitsForRegeneration() const { return m_waits; }
     void setRequestMoribund_deprecated(bool request = true) { m_requestsDeletion = request; }
     bool requestMoribund_deprecated() const { return m_requestsDeletion; }
 
@@ -71,6 +78,8 @@ private:
     const LevelMap* m_levelMap = nullptr;
     const IdMap* m_originals = nullptr;
     const Trf* m_way = nullptr;
+    bool m_isRegenerated = false;
+    bool m_waits = false;
     bool m_canKeepDummyHost = false;
     bool m_modifiesElements = true;
     bool m_hasFailed = false;
