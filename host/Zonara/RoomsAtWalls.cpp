@@ -42,10 +42,18 @@ const RegisterFailureDefinition kDefinitions[] = {
                                                {"String_Zonara_OtherWalls", 60616}, A_SOURCE, __LINE__),
 };
 
-void tell(ADocument* doc, const FailureDefinitionId& what, const RoomElem& room) {
-    Owner<FailureMessage> warning(new FailureMessage(what));
-    warning->setRefsToShow(room.getId());
-    doc->postFailure(std::move(warning));
+// Rooms that stand for each other in the groups of a type are one to the user.
+void tell(ADocument* doc, const FailureDefinitionId& what, const kvo::Set<ElementId>& rooms) {
+    kvo::Set<std::pair<ElementId, int>> told;
+    for (const ElementId id : rooms) {
+        const Element* group = doc->getElement(doc->getElement(id)->getGroupId());
+        const GroupHelper* helper = group ? group->getGroupHelper() : nullptr;
+        if (helper && !told.emplace(group->getTypeId(), helper->getMemberIndex(id)).second)
+            continue;
+        Owner<FailureMessage> warning(new FailureMessage(what));
+        warning->setRefsToShow(id);
+        doc->postFailure(std::move(warning));
+    }
 }
 
 XYZ getLeft(const GLine& line) { return vecCross({0.0, 0.0, 1.0}, line.getDirection()); }
@@ -424,8 +432,8 @@ bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const Moved
 }
 
 // Rooms of a group are alike in all its places, and between two modifications they only follow what changes everywhere:
-// its own walls when their type gets thicker.
-void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>& walls) {
+// its own walls when their type gets thicker. False when some of them have gone without it.
+bool follow(RoomElem* room, const std::vector<const MovedWall*>& walls) {
     const bool isHeld = isHeldByGroup(*room);
     std::vector<const MovedWall*> own, others;
     for (const MovedWall* wall : walls) {
@@ -441,8 +449,7 @@ void follow(ADocument* doc, RoomElem* room, const std::vector<const MovedWall*>&
     }
     if (isAnyMoved && !takeEdgesAlong(moved, walls, room))
         staysBehind = true;
-    if (staysBehind)
-        tell(doc, kKeepsOutline, *room);
+    return !staysBehind;
 }
 
 // Rooms that were drawn or moved in the same change lie where they shall.
@@ -467,8 +474,11 @@ void followWalls(ADocument* doc) {
         for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
             if (!isLaidAnew(*room, former) && mayBound(*room, *wall.now))
                 rooms[room->getId()].push_back(&wall);
+    kvo::Set<ElementId> left;
     for (const auto& [id, around] : rooms)
-        follow(doc, doc->getElementAs<RoomElem>(id), around);
+        if (!follow(doc->getElementAs<RoomElem>(id), around))
+            left.insert(id);
+    tell(doc, kKeepsOutline, left);
 }
 
 // Walls move others: those of a row follow its first one.
@@ -528,6 +538,7 @@ void tellOfOtherWalls(ADocument* doc) {
         enter(was, was ? getFormerWidth(*doc, former, was->getTypeId()) : 0.0, &ChangedWalls::gone);
         enter(now, now ? now->getWidth() : 0.0, &ChangedWalls::come);
     }
+    kvo::Set<ElementId> concerned;
     for (const auto& [id, changed] : rooms) {
         const auto* room = doc->getElementAs<RoomElem>(id);
         kvo::Set<const VWall*> come;
@@ -537,8 +548,9 @@ void tellOfOtherWalls(ADocument* doc) {
         const bool isConcerned = isOpened(*room, unchanged, changed) ||
                                  (divide(changed.come, unchanged, *room) && !divide(changed.gone, unchanged, *room));
         if (isConcerned && !doc->getFailures()->isAnyAbout({id}))  // it may have been told already
-            tell(doc, kOtherWalls, *room);
+            concerned.insert(id);
     }
+    tell(doc, kOtherWalls, concerned);
 }
 const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCheck::Changes::Nothing);
 

@@ -403,6 +403,24 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     EXPECT_EQ(countPlaced(), before);
 }
 
+TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
+    Arr<ElementId> members;
+    must([&] {
+        for (const auto& [from, to] : {std::pair(XYZ(0, 0, 0), XYZ(10, 0, 0)),
+                                       {{10, 0, 0}, {10, 8, 0}},
+                                       {{10, 8, 0}, {0, 8, 0}},
+                                       {{0, 8, 0}, {0, 0, 0}}})
+            members.push_back(addWall(from, to, addLayers(0.3))->getId());
+        members.push_back(
+            RoomElem::create(&doc, makePolygon({{0, 0, 0}, {10, 0, 0}, {10, 8, 0}, {0, 8, 0}}), 3)->getId());
+        first = ElementGroup::create(&doc, members, "Flat");
+        first->place(Trf::translation({0, 20, 0}));
+    });
+    doc.getFailures()->clearShown();
+    modify([&] { doc.deleteElementAndChildren(members[1]); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+}
+
 TEST_F(RepeatedFlatsTest, WhatIsSetOnACopyInARowStaysItsOwn) {
     const FamilySymbol *desks = addDesk(), *benches = addBench();
     FamilyInstance* first = place(desks, {1, 1, 0});
