@@ -11,6 +11,7 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
@@ -149,6 +150,18 @@ Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
     return transformGroup(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
 }
 
+// Skylights and other holes belong to the roof in which they were drawn.
+static Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> all = ids;
+    for (const ElementId id : ids)
+        for (const ElementId child :
+             asKindOf<const HostObj>(doc.getElement(id)) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
+            if (const auto* opening = doc.getElementAs<Opening>(child);
+                opening && opening->getHostId() == id && !opening->getGroupId().isValid() && !all.contains(child))
+                all.push_back(child);
+    return all;
+}
+
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     for (ElementId id : ids)
@@ -162,7 +175,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addSymbol(type, ElementId());
     auto* group = new ElementGroup(doc, type->getId(), Trf());
     doc->addElement(group);
-    group->takeInWithBelongings(ids, {});
+    group->takeInWithBelongings(withOpenings(*doc, ids), {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
@@ -238,7 +251,18 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
 }
 
 // Taken out of one group only, it would be missing there, and come back with the next change of another.
-bool ElementGroup::removeMember(ElementId id) { return m_isBeingModified && forgetMember(id); }
+bool ElementGroup::removeMember(ElementId id) {
+    if (!m_isBeingModified || !forgetMember(id))
+        return false;
+    Arr<ElementId> left;
+    for (const int index : m_drawn)
+        left.push_back(m_members.at(index));
+    const kvo::Set<ElementId> needed = withCopyChildren(*getDocument(), left);
+    for (const ElementId part : withCopyChildren(*getDocument(), {id}))  // such as its sketch
+        if (!needed.count(part))
+            forgetMember(part);
+    return true;
+}
 
 bool ElementGroup::forgetMember(ElementId id) {
     const int index = getGroupHelper()->getMemberIndex(id);
@@ -399,10 +423,14 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         doc->regenerate(options);
     }
     kvo::Set<ElementId> known;
-    for (const auto& [index, id] : m_members)
+    Arr<ElementId> openings;
+    for (const auto& [index, id] : m_members) {
         if (!before || before->count(index))
             known.insert(id);
-    const Arr<int> belongings = takeInWithBelongings({}, known);
+        else
+            openings.append(withOpenings(*doc, {id}));
+    }
+    const Arr<int> belongings = takeInWithBelongings(openings, known);
     const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
     Arr<ElementId> others;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {

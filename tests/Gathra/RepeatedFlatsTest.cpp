@@ -403,6 +403,23 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     EXPECT_EQ(countPlaced(), before);
 }
 
+TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlace) {
+    const ElementId bench = place(addBench(), {1, 12, 0})->getId();
+    Roof* roof = nullptr;
+    must([&] {
+        const SketchPlane* plane = addSketchPlane(floor);
+        roof = Roof::create(&doc, addLayers(1), addSketch(plane, {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {0, 10, 0}}));
+        Opening::create(&doc, roof->getId(), addSketch(plane, {{2, 2, 0}, {6, 2, 0}, {6, 4, 0}, {2, 4, 0}}));
+    });
+    must([&] {
+        first = ElementGroup::create(&doc, {roof->getId(), bench}, "Roof");
+        second = first->place(Trf::translation({0, 30, 0}));
+    });
+    EXPECT_NEAR(volumeOfAll(twinOf(roof)), 192, 1e-6);
+    must([&] { transformElements(&doc, {first->getId()}, Trf::translation({0, -30, 0})); });
+    EXPECT_NEAR(volumeOfAll(roof), 192, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
     Arr<ElementId> members;
     must([&] {
