@@ -5,6 +5,7 @@
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/RegenSplitterElem.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -15,6 +16,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
 
 template <class Change>
 void FamilyInstance::forEachSubInstance(const char* text, Change&& change) {
@@ -263,6 +265,16 @@ static bool hasTurnedAway(const FamilyInstance& insert, const Element* former, c
            vecDot(formerFacing, insert.getTrf().getY()) < 1e-6;
 }
 
+// How much higher an insert stands in its new wall: a door at the foot of its wall stays at the foot.
+static double getStepToFoot(const FamilyInstance& insert, const Element* former, const Element* host) {
+    const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(host);
+    const auto* level = insert.getDocument()->getElementAs<Level>(insert.getAssocLevelId());
+    if (!from || !to || !level || insert.getSuperInstanceId().isValid() ||
+        std::fabs(level->getElevation() + insert.getElevation() - from->getBaseElevation_()) > kVecTolerance)
+        return 0.0;
+    return to->getBaseElevation_() - from->getBaseElevation_();
+}
+
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host))) {
@@ -271,6 +283,8 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     }
     const Element* former = getHostElem();
     const XYZ formerFacing = getTrf().getY();
+    if (const double step = getStepToFoot(*this, former, host); step != 0.0)
+        setElevation(getElevation() + step);
     setHostId(hostId);
     setHostParam(hostParam);
     bool hasMoved = false;

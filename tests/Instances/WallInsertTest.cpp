@@ -48,6 +48,11 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     EXPECT_NEAR(first->getGeometry()->computeVolume(), whole, 1e-9);
     EXPECT_NEAR(whole - second->getGeometry()->computeVolume(), 0.567, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(7, 5, 0)));
+    change([&] { first->setHeightAboveLevel(0.24); });  // on a plinth: the door stands at the foot of either wall
+    for (const auto& [wall, due] : {std::pair(first, XYZ(7, 0, 0.24)), std::pair(second, XYZ(7, 5, 0))}) {
+        change([&] { door->changeHost(wall->getId(), 7.0); });
+        EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), due)) << due.y;
+    }
 }
 
 TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
