@@ -125,6 +125,12 @@ private:
             ComputeInsertionCurveRegenStep::getJustificationParamsAtoms(other->getId(), m_parents);
     }
 
+    // A new version of its family may be wider.
+    void addTypeOf(const FamilyInstance* other) {
+        if (const FamilySymbol* type = other && !instanceHasOwnGeometry(other) ? other->getComputedSymbol() : nullptr)
+            m_parents->append(getTypeGeometryAtom(*type));
+    }
+
     void addReferenced() {
         for (const ElementId ref : m_member.getCarriers(m_end)) {
             if (!ref.isValid())
@@ -133,6 +139,7 @@ private:
             for (const int type : {AtomType::TypeInUse, AtomType::SettledTypeAndTransform, AtomType::JoinWidth})
                 add(type, ref);
             addJustification(getInstance(m_member, ref));
+            addTypeOf(getInstance(m_member, ref));
             m_neighbors.insert(ref);
         }
     }
@@ -149,6 +156,7 @@ private:
             add(AtomType::TypeInUse, other->getId());
             addParam(other->getId(), INSTANCE_STRUCT_INSERTION_PARAM);
             addJustification(other);
+            addTypeOf(other);
         }
     }
 

@@ -80,6 +80,18 @@ TEST_F(FollowingEndsTest, ABeamOfATypeNeverUsedBeforeKeepsItsEnds) {
     EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6) << "undone";
 }
 
+TEST_F(FollowingEndsTest, ANewVersionOfAGirderShortensItsJoist) {
+    FamilySymbol* const thin = type;
+    type = BeamFamily{.name = "girder"}.load(&project);
+    drawLine({0, 0, 8}, {10, 0, 8});
+    type = thin;
+    const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6);
+    BeamFamily{.width = 1.0, .name = "girder"}.load(&project);
+    EXPECT_NEAR(volumeOf(joist) * 2, 5.5, 1e-6);
+}
+
 TEST_F(FollowingEndsTest, BeamsRoundACornerPostStayAtItWhenJoinedAgain) {
     drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
     const FamilyInstance *east = drawLine({0, 0, 8}, {10, 0, 8}), *north = drawLine({0, 10, 8}, {0, 0, 8});
