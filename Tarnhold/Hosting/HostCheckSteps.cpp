@@ -6,6 +6,7 @@
 #include "Formex/Plane.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
@@ -255,6 +256,25 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     return (isOnPlane ? asKindOf<HostObj>(host) : asKindOf<SketchedHost>(host)) ? host->getId() : ElementId();
 }
 
+ElementId getCarryingColumnId(const FamilyInstance* instance) {
+    const SketchPlane* plane = instance->isWorkPlaneBasedInst() ? getWorkPlane(*instance) : nullptr;
+    const auto* column = plane ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
+    return column && !instance->getSuperInstanceId().isValid() && isColumn(column) ? column->getId() : ElementId();
+}
+
+// The column was raised or lowered at its foot, and has left the instance behind.
+static bool isAboveOrBelow(const FamilyInstance& column, const FamilyInstance& instance) {
+    const auto getSpan = [](const FamilyInstance& each) {
+        Outline span;
+        for (int corner = 0; each.getComputedSymbol() && corner < 8; ++corner)
+            span.addPoint(each.getTrf().mapPoint(each.getComputedSymbol()->getOutline().getCorner(corner)));
+        return span;
+    };
+    const Outline own = getSpan(instance), theirs = getSpan(column);
+    return !own.isEmpty() && !theirs.isEmpty() &&
+           (own.getMax().z < theirs.getMin().z - kVecTolerance || own.getMin().z > theirs.getMax().z + kVecTolerance);
+}
+
 Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
     if (!instance)
@@ -266,8 +286,13 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
         if (hostId.isValid())
             parents->append(GeomStepList::snapshotAtom(hostId, GStepType::Cut));
+        if (const ElementId columnId = getCarryingColumnId(instance); columnId.isValid())
+            parents->append(Atom(AtomType::SettledTypeAndTransform, columnId));
         return Err_Success;
     }
+    const auto* column = doc->getElementAs<FamilyInstance>(getCarryingColumnId(instance));
+    if (column && isAboveOrBelow(*column, *instance))
+        instance->getDocument()->postFailure(makeOutsideMessage(*instance));
     if (!hostId.isValid() || instance->isTransient() || instance->isDummy())
         return Err_Success;
     if (needsPositionCheckWRTHost(instance, true)) {

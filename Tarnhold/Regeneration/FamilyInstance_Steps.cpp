@@ -162,7 +162,8 @@ void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new CheckMultiHostCutStep(instance.getId()));
     const FamilyBase* family = instance.getFamInstFamilyBase();
     const bool mayCut = family && (family->hasAnyCuts() || family->hasAnyComplexCuts());
-    if ((needsPositionCheckWRTHost(&instance, false) || getCarryingHostId(&instance).isValid()) &&
+    if ((needsPositionCheckWRTHost(&instance, false) || getCarryingHostId(&instance).isValid() ||
+         getCarryingColumnId(&instance).isValid()) &&
         !(mayCut && canInstanceCutHost(&instance, instance.getDocument()->getElement(instance.getHostId2Cut()))))
         steps->append(new CheckPositionWRTHostStep(instance.getId()));
 }

@@ -40,6 +40,19 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
 }
 
+TEST_F(CarriedThingsTest, WhoRaisesAColumnPastItsSignIsTold) {
+    loadKind(OST_Columns, Template::Plain, "Column");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const ElementId column = placeOn(nullptr, "Column", at(4000, 4000))->getId();
+    placeOn(doc.getElement(column), "Sign", at(4200, 3900, 150));
+    EXPECT_EQ(told(), "");
+    for (const double foot : {100.0, 600.0}) {
+        const DoubleParameterValue offset(foot * kMm);
+        change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
+        EXPECT_EQ(told().find("outside the face") != std::string::npos, foot > 500) << told();
+    }
+}
+
 TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
