@@ -1,12 +1,20 @@
 // Flips of an instance: hand, facing, from and to room, and on its work plane.
+#define A_SOURCE "Elem\\FamilyInstance_Flips"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Mullara/CurtaSystem.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -71,15 +79,61 @@ void FamilyInstance::touchFlips() {
     markAtomTouched(AtomType::TypeChoice);
 }
 
+namespace {
+
+constexpr FailureDefinitionId kMirrorWriting{"9D3A6C52-E1B7-4F08-A4C9-7B25F8E06D13"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641}, A_SOURCE, __LINE__);
+
+// Loaded families have their content in a document of their own.
+bool hasLetters(const ADocument& doc, const Family& family) {
+    const FamilyDocument* record = family.getFamilyDocument();
+    const Owner<ContentDocAccessorConst> accessor = record ? record->getSmallDocConstAccessor(&doc) : nullptr;
+    const ADocument* content = accessor ? FamilyDocument::getSmallDocCached(accessor) : nullptr;
+    return content && !content->getElementTable().getIds(Text3dElem::s_GetARunTimeClass()).empty();
+}
+
+// Once all is flipped: twice is as before.
+class TellOfMirrorWriting : public AfterExecutionCallback {
+public:
+    explicit TellOfMirrorWriting(ElementId id) : m_id(id) {}
+    Err operator()(ADocument* doc) const override {
+        const auto* instance = doc->getElementAs<FamilyInstance>(m_id);
+        const Family* family = instance && instance->isMirrored() ? instance->getFamInstFamily() : nullptr;
+        if (family && hasLetters(*doc, *family)) {
+            Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
+            warning->setRefsToShow(m_id);
+            doc->postFailure(std::move(warning));
+        }
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const TellOfMirrorWriting&>(earlier).m_id == m_id;
+    }
+
+private:
+    ElementId m_id;
+};
+
+void tellOfMirrorWriting(const FamilyInstance& instance) {
+    ADocument* doc = instance.getDocument();
+    if (doc && doc->getElement(instance.getId()) == &instance && !instance.isInAFamily())
+        doc->postAfterExecutionCallback(new TellOfMirrorWriting(instance.getId()), nullptr);
+}
+
+}  // namespace
+
 void FamilyInstance::flipX() {
     setFlippedX(!m_flippedX);
     touchFlips();
+    tellOfMirrorWriting(*this);
     updateRelToGridAfterFlipX();
 }
 
 void FamilyInstance::flipY() {
     setFlippedY(!m_flippedY);
     touchFlips();
+    tellOfMirrorWriting(*this);
 }
 
 void FamilyInstance::flipHost() {

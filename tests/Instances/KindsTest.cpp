@@ -7,6 +7,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Parameters/LightParams.h"
@@ -750,5 +751,19 @@ TEST_F(KindsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
         EXPECT_EQ(boxOf(insert, point), before.box);
         change(doc, [&] { insert->changeTypeIdInternal(type(now.name, now.name)->getId(), nullptr, false); });
         EXPECT_EQ(boxOf(insert, point), now.box);
+    }
+}
+
+TEST_F(KindsTest, WhoMirrorsLettersIsTold) {
+    KindFamily sign;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    change(sign.doc, [&] {
+        EXPECT_TRUE(
+            Text3dElem::create(&sign.doc, sign.addSketchPlane(sign.level()), at(100, 0), "L", 250 * kMm, 600 * kMm));
+    });
+    const ElementId id = placeOne(sign);
+    for (const bool isMirrored : {true, false}) {
+        change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
+        EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored) << told();
     }
 }
