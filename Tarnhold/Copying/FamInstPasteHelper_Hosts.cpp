@@ -386,10 +386,11 @@ struct PlaceInWall {
 };
 
 // The place in the wall of what came from another one; none when the wall is elsewhere or goes another way.
-PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, const XYZ& along) {
+// Its own wall the copy finds wherever that is by now.
+PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, const XYZ& along, bool isOwn = false) {
     const GCurve* curve = wall && !wall->hasCurtainWallType_() ? wall->getCurve() : nullptr;
     Outline box;
-    if (!curve || (wall->getBBox(&box) && (point.z < box.getMin().z || point.z > box.getMax().z)))
+    if (!curve || (!isOwn && wall->getBBox(&box) && (point.z < box.getMin().z || point.z > box.getMax().z)))
         return {};
     PlaceInWall place;
     XYZ foot;
@@ -400,7 +401,8 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
         return {};
     place.distance = vecDist(point, foot);
     const double cosine = vecDot(curve->getTangent(place.param, false).unit(), along);
-    if (place.distance > 0.5 * (wall->getWidth() + former.getWidth()) + kVecTolerance || std::fabs(cosine) < 0.999)
+    if ((!isOwn && place.distance > 0.5 * (wall->getWidth() + former.getWidth()) + kVecTolerance) ||
+        std::fabs(cosine) < 0.999)
         return {};
     place.wall = wall;
     place.runsAgainst = cosine < 0.0;
@@ -501,16 +503,18 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     point = way.mapPoint(point);
     point.z = height;
     const XYZ along = way.mapVector(curve->getTangent(source.getHostParam(), false)).unit();
-    PlaceInWall best = findPlaceInWall(former, *former, point, along);
-    if (best.wall && !best.runsAgainst)
+    const auto* own = doc->getElementAs<VWall>(args->getMappedId(former->getId()));
+    PlaceInWall best = findPlaceInWall(own ? own : former, *former, point, along, own != nullptr);
+    if (best.wall == former && !best.runsAgainst)
         return;
     const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
     kvo::Set<ElementId> near;
     Outline reach(point, point);
     reach.addMargin_(former->getWidth());
     DocumentJoinHandler::get(doc)->findNear(reach, &near);
+    const bool isFound = best.wall;
     for (const ElementId id : near) {
-        const auto* wall = best.wall == former ? nullptr : doc->getElementAs<VWall>(id);
+        const auto* wall = isFound ? nullptr : doc->getElementAs<VWall>(id);
         const PlaceInWall place = findPlaceInWall(wall, *former, point, along);
         if (place.distance < best.distance && !wall->isPlaceholder() && wall->getFamilyId() == former->getFamilyId() &&
             mayRefer->testId(doc, wall->getId()) && elemsCoexist(m_instance, wall))

@@ -12,7 +12,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Forms/Opening.h"
-#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
@@ -157,7 +157,7 @@ static Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& i
         for (const ElementId child :
              asKindOf<const HostObj>(doc.getElement(id)) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
             if (const auto* opening = doc.getElementAs<Opening>(child);
-                opening && opening->getHostId() == id && !opening->getGroupId().isValid() && !all.contains(child))
+                opening && opening->getHostId() == id && !all.contains(child))
                 all.push_back(child);
     return all;
 }
@@ -254,11 +254,13 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
 bool ElementGroup::removeMember(ElementId id) {
     if (!m_isBeingModified || !forgetMember(id))
         return false;
+    const Arr<ElementId> removed = withOpenings(*getDocument(), {id});
     Arr<ElementId> left;
     for (const int index : m_drawn)
-        left.push_back(m_members.at(index));
+        if (!removed.contains(m_members.at(index)))
+            left.push_back(m_members.at(index));
     const kvo::Set<ElementId> needed = withCopyChildren(*getDocument(), left);
-    for (const ElementId part : withCopyChildren(*getDocument(), {id}))  // such as its sketch
+    for (const ElementId part : withCopyChildren(*getDocument(), removed))  // such as its sketch
         if (!needed.count(part))
             forgetMember(part);
     return true;
@@ -535,6 +537,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     if (const Err err = followInnerGroups(source, toHere))
         return err;
     const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
+    noteOwnHosts(source, former);
     if (const Err err = copyMembers(source, unchanged))
         return err;
     settleTwins(source, before);
@@ -584,6 +587,23 @@ kvo::Map<ElementId, ElementId> ElementGroup::findFacesOutside(const ElementGroup
             faces[twin] = own;
     }
     return faces;
+}
+
+// A door or shelf that stands in a wall outside of the group stays in it when the wall of its original has moved.
+void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
+    const ADocument* doc = getDocument();
+    const auto getHost = [&](const Element* element) {
+        const auto* insert = asKindOf<const InsertableInst>(element);
+        return insert ? insert->getHostId2Cut() : ElementId();
+    };
+    m_ownHosts.clear();
+    for (const auto& [original, twin] : findTwins(source)) {
+        const Element* const* before = kvo::find(former, original);
+        const ElementId own = getHost(doc->getElement(twin)), host = getHost(doc->getElement(original));
+        if (own.isValid() && own != host && getGroupHelper()->getMemberIndex(own) < 0 &&
+            (!before || !*before || getHost(*before) == host))
+            m_ownHosts[twin] = own;
+    }
 }
 
 // As high above them as the originals are above theirs.
@@ -669,7 +689,11 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
         }
         if (!asKindOf<const Instance>(element))
             continue;
-        FindNewHostArgs args(doc, element, nullptr, nullptr, nullptr);
+        FindNewHostArgs::IdMap hosts;
+        const auto* insert = doc->getElementAs<InsertableInst>(original);
+        if (const ElementId* own = kvo::find(m_ownHosts, twin); own && insert)
+            hosts[insert->getHostId2Cut()] = *own;
+        FindNewHostArgs args(doc, element, &hosts, nullptr, nullptr);
         args.setOriginals(&originals);
         args.setWay(&way, isRegenerated);
         args.setModifyElementsIfNoHostFound(false);

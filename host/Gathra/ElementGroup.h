@@ -110,6 +110,7 @@ private:
                               const kvo::Set<int>& unchanged);
     ElementGroup* placeMembers(const Trf& trf);
     void deleteWithMembers();
+    void noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
     Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
@@ -130,4 +131,5 @@ private:
     // Not stored
     bool m_isBeingModified = false;
     std::map<int, std::string> m_before;
+    kvo::Map<ElementId, ElementId> m_ownHosts;  // of members that are being made like others
 };

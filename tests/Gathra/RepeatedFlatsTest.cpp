@@ -403,7 +403,7 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     EXPECT_EQ(countPlaced(), before);
 }
 
-TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlace) {
+TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlaceAndLeavesWithAllOfIt) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
     must([&] {
@@ -418,6 +418,10 @@ TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlace) {
     EXPECT_NEAR(volumeOfAll(twinOf(roof)), 192, 1e-6);
     must([&] { transformElements(&doc, {first->getId()}, Trf::translation({0, -30, 0})); });
     EXPECT_NEAR(volumeOfAll(roof), 192, 1e-6);
+    modify([&] { EXPECT_TRUE(first->removeMember(roof->getId())); });
+    EXPECT_NEAR(volumeOfAll(roof), 192, 1e-6);
+    EXPECT_EQ(first->getMembers().size(), 1u) << "and neither its outline nor its skylight";
+    EXPECT_EQ(second->getMembers().size(), 1u);
 }
 
 TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
