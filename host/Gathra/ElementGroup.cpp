@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
@@ -336,6 +337,33 @@ constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611}, A_SOURCE, __LINE__);
 
+// A wall that was dragged by its end. Ends that are joined follow what stands beside the group, in each place another.
+bool isReshaped(const Element& before, const Element& now) {
+    const CurveDriver* drivers[] = {before.getCurveDriver(), now.getCurveDriver()};
+    if (!asKindOf<const VWall>(&now) || !drivers[0] || !drivers[0]->getCurve() || !drivers[1]->getCurve())
+        return false;
+    const auto isElsewhere = [&](double place) {
+        const XYZ way = drivers[1]->getCurve()->getPoint(place) - drivers[0]->getCurve()->getPoint(place);
+        return std::hypot(way.x, way.y) > kVecTolerance;
+    };
+    const auto isOutside = [&](const EndInfo& joined) {
+        const Element* other = now.getDocument()->getElement(joined.getElementId());
+        return !other || other->getGroupId() != now.getGroupId();
+    };
+    bool isAnyEndElsewhere = false;
+    for (const int end : {0, 1}) {
+        if (!isElsewhere(end))
+            continue;
+        isAnyEndElsewhere = true;
+        Arr<EndInfo> joined;
+        for (const CurveDriver* driver : drivers)
+            driver->getElemsAtControlJoin(end, &joined);
+        if (std::none_of(joined.begin(), joined.end(), isOutside))
+            return true;
+    }
+    return !isAnyEndElsewhere && isElsewhere(0.5);
+}
+
 // What is set on members of groups that nobody modifies would be lost with the next change of another group.
 void checkMembers(ADocument* doc) {
     const auto former = CommitRounds::getFormerElements(*doc);
@@ -346,7 +374,7 @@ void checkMembers(ADocument* doc) {
         if (!before || !groupId.isValid() || member->isInAFamily() || before->getGroupId() != groupId ||
             former.count(groupId) || !doc->getElement(before->getTypeId()))
             continue;
-        if (RegisterSettings::areOthers({*before, *member, {}}))
+        if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member))
             changed.insert(id);
     }
     if (!changed.empty())

@@ -382,6 +382,10 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
         {"facing", [&] { door->flipY(); }},
         {"height of a wall", [&] { wall->setHeight(7); }},
         {"sides of a wall", [&] { wall->flip_(&doc); }},
+        {"end of a wall",
+         [&] {
+             other->getCurveDriverForWrite()->setLineEnd(other, 1, {12, 5, 0});
+         }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { desk->changeTypeIdInternal(benches->getId(), nullptr, false); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},
