@@ -190,6 +190,24 @@ TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
     expectAt(doc.getElementAs<FamilyInstance>(twin), {6, 5, 11});
 }
 
+// Also after they were made anew like those of another one on their storey.
+TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
+    const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
+    ElementGroup *flat = makeGroup({slab, seat}), *second = nullptr, *last = nullptr;
+    must([&] {
+        second = flat->place(Trf::translation({0, 40, 10}));
+        last = flat->place(Trf::translation({0, 80, 10}));
+    });
+    modify(last, twinOf(slab, flat, last), {1, 0, 0});
+    must([&] {
+        kvo::Set<ElementId> all{last->getId()};
+        last->getGroupHelper()->insertMemberIds(&all);
+        doc.deleteElementsAndChildren(all);
+    });
+    EXPECT_TRUE(doc.getElement(twinOf(slab, flat, second)));
+    EXPECT_EQ(second->getMembers().size(), flat->getMembers().size());
+}
+
 // Nothing comes back with the next change of a group.
 TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     VWall* wall = nullptr;

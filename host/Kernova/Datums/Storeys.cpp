@@ -37,6 +37,22 @@ Err StoreyMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& mo
     return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
 }
 
+bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame) {
+    ADocument* doc = sketch->getDocument();
+    for (const ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
+        if (const auto* own = doc->getElementAs<SketchPlane>(id); own && own->getSketchId_() == sketch->getId() &&
+                                                                  own->getRefElemId_() == level.getId() &&
+                                                                  own->getFrame().isEqual(frame, kVecTolerance)) {
+            sketch->setSketchPlaneId(id);
+            return true;
+        }
+    Owner<SketchPlane> own(new SketchPlane(doc, newOnDatumPlaneRef(&level), sketch->getId()));
+    if (!own->getFrame().isEqual(frame, kVecTolerance))
+        return false;
+    sketch->setSketchPlaneId(doc->addElement(own.release()));
+    return true;
+}
+
 // ---- Repeating it higher up -----------------------------------------------------------------------------------------
 
 double getRise(const ADocument& doc, ElementId from, ElementId to) {
@@ -63,19 +79,8 @@ bool raiseSketch(ADocument* doc, const Element& element, ElementId from, Element
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
     if (!plane || plane->getRefElemId_() != from)
         return false;
-    const Trf wanted = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
-    for (const ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
-        if (const auto* own = doc->getElementAs<SketchPlane>(id); own && own->getSketchId_() == sketch->getId() &&
-                                                                  own->getRefElemId_() == to &&
-                                                                  own->getFrame().isEqual(wanted, kVecTolerance)) {
-            sketch->setSketchPlaneId(id);
-            return true;
-        }
-    Owner<SketchPlane> raised(new SketchPlane(doc, newOnDatumPlaneRef(doc->getElementAs<Level>(to)), sketch->getId()));
-    if (!raised->getFrame().isEqual(wanted, kVecTolerance))
-        return false;
-    sketch->setSketchPlaneId(doc->addElement(raised.release()));
-    return true;
+    return putSketchOnLevel(sketch, *doc->getElementAs<Level>(to),
+                            Trf::translation({0.0, 0.0, rise}) * plane->getFrame());
 }
 
 // How far its levels take the element up. `partners` has the levels that twins of others have gone over to.

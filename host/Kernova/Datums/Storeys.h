@@ -7,6 +7,8 @@
 
 #include "TovelDB/Helpers/MoveHelper.h"
 
+class Level;
+class Sketch;
 class Trf;
 
 // -1 for what belongs to none.
@@ -14,6 +16,10 @@ ElementId getStoreyId(const Element& element);
 
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
+
+// On a plane of the level that is the sketch's own, and goes with it alone. False when the level lies elsewhere than
+// the frame.
+bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame);
 
 // For elements that have nothing else to go along with.
 class StoreyMoveHelper : public MoveHelper {

@@ -3,8 +3,10 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -324,14 +326,17 @@ void Sketch::takeOwnPlane(const Trf& frame) {
                                new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(frame)), getId())));
 }
 
-// A free plane goes with the sketch that it was made for: copies that still lie in it would go along.
+// A plane goes, and is deleted, with the sketch that it was made for: so would copies that still lie in it.
 void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         auto* copy = doc->getElementAs<Sketch>(id);
         const SketchPlane* plane = copy ? copy->getSketchPlane() : nullptr;
-        if (plane && plane->getSketchId_().isValid() && plane->getSketchId_() != id &&
-            plane->planeRefCanMoveAlongNorm_())
+        if (!plane || !plane->getSketchId_().isValid() || plane->getSketchId_() == id)
+            continue;
+        if (plane->planeRefCanMoveAlongNorm_())
             copy->takeOwnPlane(plane->getFrame());
+        else if (const auto* level = doc->getElementAs<Level>(plane->getRefElemId_()))
+            putSketchOnLevel(copy, *level, plane->getFrame());
     }
 }
 static const RegisterCopyRepair kLeavePlanes(Sketch::leavePlanesOfOriginals);
