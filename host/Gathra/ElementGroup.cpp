@@ -566,7 +566,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
     noteOwnHosts(source, former);
-    if (const Err err = copyMembers(source, unchanged))
+    if (const Err err = copyMembers(source, former, unchanged))
         return err;
     settleTwins(source, before);
     m_drawn = source.m_drawn;
@@ -783,7 +783,8 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
     return Err_Success;
 }
 
-Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged) {
+Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                              const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
     kvo::Set<ElementId> originals;
@@ -793,7 +794,7 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Set<int>& u
         if (!doc->getElementAs<ElementGroup>(id) && (!unchanged.count(index) || !m_members.count(index)))
             originals.insert(id);
     }
-    if (const Err err = updateTwins(doc, originals, &twins))
+    if (const Err err = updateTwins(doc, originals, &twins, former))
         return err;
     preTouch();
     for (const auto& [index, id] : source.m_members)

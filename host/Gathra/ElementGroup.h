@@ -118,7 +118,8 @@ private:
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
-    Err copyMembers(const ElementGroup& source, const kvo::Set<int>& unchanged);
+    Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                    const kvo::Set<int>& unchanged);
     Arr<int> takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
 
     kvo::Map<int, ElementId> m_members;  // by index

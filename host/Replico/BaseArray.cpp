@@ -290,7 +290,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
     const LevelPartners levels = findLevelPartners(*doc, before, former);
     const OwnSettings own(doc, before, former);
-    if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins))
+    if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.
     Arr<ElementId> gone;

@@ -353,6 +353,23 @@ TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
 }
 
 // Each of these would be lost with the next change of another flat.
+TEST_F(RepeatedFlatsTest, APartitionIsAsShortInAllPlaces) {
+    drawWall({0, 0, 0}, {10, 0, 0});
+    drawWall({0, 20, 0}, {10, 20, 0});
+    VWall* partition = drawWall({5, 0, 0}, {5, 8, 0});
+    must([&] { autoJoin(&doc, true, {}); });
+    must([&] {
+        first = ElementGroup::create(&doc, {partition->getId()}, "Partition");
+        second = first->place(Trf::translation({0, 20, 0}));
+        autoJoin(&doc, true, {});
+    });
+    modify([&] { partition->setHeight(7); });
+    EXPECT_EQ(lowOf(twinOf(partition)).y, lowOf(partition).y + 20) << "as long as before";
+    modify([&] { partition->getCurveDriverForWrite()->setLineEnd(partition, 0, {5, 3, 0}); });
+    EXPECT_NEAR(lowOf(partition).y, 3, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(partition)).y, 23, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});

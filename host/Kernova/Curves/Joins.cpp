@@ -286,7 +286,18 @@ static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<El
     if (former.getCurveDriver() && copy->getCurveDriver())
         CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins);
 }
-static const RegisterCopyRepair kLeaveOtherJoins(leaveOneWayJoins, nameOnlyOriginals, keepOwnJoins);
+// Unless its original was drawn away from its own: a partition is as short in all places.
+static void leaveLikeOriginal(const Element& before, const Element& original, Element* copy) {
+    const CurveDriver *former = before.getCurveDriver(), *now = original.getCurveDriver();
+    if (!former || !now || !former->getCurve() || !now->getCurve())
+        return;
+    for (const int end : {0, 1})
+        if (former->isJoinedAtEnd(end) && !now->isJoinedAtEnd(end) &&
+            !vecAlmostEqual(former->getCurve()->getEnd(end), now->getCurve()->getEnd(end)))
+            detachEntEnd(copy->getDocument(), copy, end);
+}
+static const RegisterCopyRepair kLeaveOtherJoins(leaveOneWayJoins, nameOnlyOriginals, keepOwnJoins,
+                                                 RegisterCopyRepair::For::AllCopies, leaveLikeOriginal);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 

@@ -77,7 +77,8 @@ static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId
     }
 }
 
-Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins) {
+Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
+                const kvo::Map<ElementId, const Element*>& former) {
     addTwinsInGroups(*doc, twins);
     Arr<ElementId> toCopy, toReplace;
     for (ElementId id : originals)
@@ -105,22 +106,25 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         remapElementIds(twin.get(), *twins);
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             forgetMembersWithoutTwin(family, all);
-        const Element& former = *doc->getElement(twins->at(id));
-        twin->setGroupId(former.getGroupId());  // a row may repeat a single member of a group
-        RegisterCopyRepair::handOver(former, twin.get(), all);
+        const Element& own = *doc->getElement(twins->at(id));
+        twin->setGroupId(own.getGroupId());  // a row may repeat a single member of a group
+        RegisterCopyRepair::handOver(own, twin.get(), all);
         if (!all.count(twin->getAssemblyInstanceId()))
-            twin->setAssemblyInstanceId(all.count(former.getAssemblyInstanceId()) ? ElementId()
-                                                                                  : former.getAssemblyInstanceId());
-        if (former.getGroupId().isValid()) {  // each group has phases and an option of its own, a row is of the same
-            takePhasesOf(twin.get(), former);
-            twin->setDesignOptionId(former.getDesignOptionId());
+            twin->setAssemblyInstanceId(all.count(own.getAssemblyInstanceId()) ? ElementId()
+                                                                               : own.getAssemblyInstanceId());
+        if (own.getGroupId().isValid()) {  // each group has phases and an option of its own, a row is of the same
+            takePhasesOf(twin.get(), own);
+            twin->setDesignOptionId(own.getDesignOptionId());
         }
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
-            family->setName(static_cast<const FamilyBase&>(former).getName());  // no two have the same
+            family->setName(static_cast<const FamilyBase&>(own).getName());  // no two have the same
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
     }
     RegisterCopyRepair::callAll(doc, all, false);
+    for (const ElementId id : toReplace)
+        if (const Element* const* before = kvo::find(former, id); before && *before)
+            RegisterCopyRepair::part(**before, *doc->getElement(id), doc->getElement(twins->at(id)));
     for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
         for (ElementId id : *ids)
             addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);

@@ -8,6 +8,7 @@
 
 class ADocument;
 class Atom;
+class Element;
 class Trf;
 
 // The elements with what belongs to them, such as the sketch of a form or the members of a family.
@@ -17,8 +18,10 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
 bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids);
 
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
-// twins of what its original names, and stands where its original does.
-Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins);
+// twins of what its original names, and stands where its original does. It stays joined to others of its own,
+// but where its original has left such ones. `former` has the originals as they were before.
+Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
+                const kvo::Map<ElementId, const Element*>& former);
 
 // Moves what a selection could not, since its group or array holds it. With an atom array it only reports. Others may
 // move too: what follows one of them is left alone.

@@ -17,3 +17,9 @@ void RegisterCopyRepair::handOver(const Element& former, Element* copy, const kv
         if (one->m_succession)
             one->m_succession(former, copy, twins);
 }
+
+void RegisterCopyRepair::part(const Element& before, const Element& original, Element* copy) {
+    for (const RegisterCopyRepair* one : getAll())
+        if (one->m_parting)
+            one->m_parting(before, original, copy);
+}

@@ -2,7 +2,8 @@
 // not copied. It is called when all copies are in the document, and before some are made anew like their originals.
 //
 // Others that have copies of their own would be taken for those. A second function takes their names out before. A
-// third hands over what a copy has of its own to the one that takes its place.
+// third hands over what a copy has of its own to the one that takes its place, and a fourth lets go of that which the
+// original has just left.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -20,19 +21,23 @@ public:
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
     // The twins are the copies that are made anew together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
+    // The original as it was before the change, and as it is now.
+    using Parting = void (*)(const Element& before, const Element& original, Element* copy);
     // A repair for new copies only leaves alone what others were given later. It may be null.
     enum class For { AllCopies, NewCopies };
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
-                                For copies = For::AllCopies)
-        : m_repair(repair), m_preparation(preparation), m_succession(succession), m_for(copies) {}
+                                For copies = For::AllCopies, Parting parting = nullptr)
+        : m_repair(repair), m_preparation(preparation), m_succession(succession), m_for(copies), m_parting(parting) {}
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew = true);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
     static void handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
+    static void part(const Element& before, const Element& original, Element* copy);
 
 private:
     Repair m_repair;
     Preparation m_preparation;
     Succession m_succession;
     For m_for;
+    Parting m_parting;
 };
