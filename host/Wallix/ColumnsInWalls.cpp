@@ -6,6 +6,7 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/Outline.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -91,3 +92,11 @@ void joinColumnsAndWallsLater(const Element* changed) {
     if (doc && changed->getId().isValid() && !doc->isLoading() && (isColumn(changed) || asKindOf<VWall>(changed)))
         doc->postAfterExecutionCallback(new JoinColumnsAndWalls(changed->getId()), nullptr);
 }
+
+// A copy that is made anew like its original knows the walls of that.
+static void joinCopiesLater(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (const Element* copy = doc->getElement(id))
+            joinColumnsAndWallsLater(copy);
+}
+static const RegisterCopyRepair kJoinCopies(joinCopiesLater);

@@ -370,6 +370,20 @@ TEST_F(RepeatedFlatsTest, APartitionIsAsShortInAllPlaces) {
     EXPECT_NEAR(lowOf(twinOf(partition)).y, 23, 1e-6);
 }
 
+TEST_F(RepeatedFlatsTest, ButtressesStayJoinedToTheirOwnWall) {
+    const FamilySymbol* type = addFamily("Buttress", OST_Columns, [&](Family*) {
+        addBlock({-0.5, 0, 0}, {0.5, 1.15, 2});
+    });
+    drawWall({0, 0, 0}, {10, 0, 0});
+    drawWall({0, 20, 0}, {10, 20, 0});
+    FamilyInstance* buttress = place(type, {5, 0, 0});
+    must([&] { first = ElementGroup::create(&doc, {buttress->getId()}, "Buttress"); });
+    must([&] { second = first->place(Trf::translation({0, 20, 0})); });
+    modify([&] { move(buttress, {1, 0, 0}); });
+    EXPECT_NEAR(volumeOfAll(buttress), 2, 1e-6) << "without what the wall fills";
+    EXPECT_NEAR(volumeOfAll(twinOf(buttress)), 2, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
