@@ -45,6 +45,8 @@
 #include <cmath>
 
 const FamilyInstance* FamilyInstancePasteHelper::getSource(const ADocument* doc, const FindNewHostArgs& args) const {
+    if (args.getFormer())
+        return asKindOf<const FamilyInstance>(args.getFormer());
     const FindNewHostArgs::IdMap* originals = args.getPastedToOriginalMap(doc);
     const ElementId* id = originals ? kvo::find(*originals, m_instance->getId()) : nullptr;
     return id ? doc->getElementAs<FamilyInstance>(*id) : nullptr;

@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Formex/Plane.h"
+#include "Gathra/CarriersAfterMove.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -56,6 +57,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -815,6 +817,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
     const Opened opened(&m_isBeingModified);
+    const std::optional<CarriersAfterMove> carriers =
+        moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
     kvo::Set<ElementId> all = ids;
     if (moved) {
         moved->addKnownIds(&all);
@@ -827,7 +831,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         return err;
     if (first && !(moved && moved->isMoved(level)))
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
-    return Err_Success;
+    return carriers ? carriers->find(trf) : Err_Success;
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {

@@ -162,6 +162,31 @@ TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
+TEST_F(CarriedGroupsTest, AGroupMovedToAnotherWallStandsInThat) {
+    Trf turn;
+    turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    change([&] {
+        addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId());
+        addWall({-5, 5, 0}, {-5, 25, 0}, wall->getTypeId());
+    });
+    for (const Trf& way : {Trf::translation({0, 10, 0}), turn}) {
+        Outline due = boxOf(ids[0]), dueOfSign = boxOf(ids[3]);
+        due.transform(way);
+        dueOfSign.transform(way);
+        doc.getFailures()->clearShown();
+        const bool isTurned = !way.isTranslation();
+        const kvo::Set<ElementId> moved =
+            isTurned ? kvo::Set<ElementId>{group} : kvo::Set<ElementId>{group, groupOfSign};
+        change([&] { EXPECT_EQ(transformElements(&doc, moved, way), Err_Success); });
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+        EXPECT_LT(vecDist(boxOf(ids[0]).getMin(), due.getMin()), 1e-6) << boxOf(ids[0]).getMin().x;
+        EXPECT_TRUE(isTurned || vecDist(boxOf(ids[3]).getMin(), dueOfSign.getMin()) < 1e-6) << boxOf(ids[3]).getMin().x;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    change([&] { EXPECT_EQ(transformElements(&doc, {group}, Trf::translation({0, -40, 0})), Err_Success); });
+    EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
+}
+
 // The wall upstairs has taken the place of another one, and its level is raised afterwards.
 TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
     Level* upper = nullptr;

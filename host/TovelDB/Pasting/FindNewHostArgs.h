@@ -32,6 +32,9 @@ public:
     void setOriginals(const IdMap* originals) {
         m_originals = originals;
     }  // of copies that were made without a cutting
+    // The element itself as it was, when it is no copy but was moved.
+    void setFormer(const Element* former) { m_former = former; }
+    const Element* getFormer() const { return m_former; }
     // Of copies whose hosts stay: the way that they went from their originals, to what carries them there. Faces and
     // floors are looked for when everything has been regenerated in its place.
     void setWay(const Trf* way, bool isRegenerated) {
@@ -80,6 +83,7 @@ private:
     const Trf* m_way = nullptr;
     bool m_isRegenerated = false;
     bool m_waits = false;
+    const Element* m_former = nullptr;
     bool m_canKeepDummyHost = false;
     bool m_modifiesElements = true;
     bool m_hasFailed = false;
