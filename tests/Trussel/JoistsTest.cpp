@@ -138,6 +138,26 @@ TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
         EXPECT_NEAR(project.getElement(joist(i))->getCurveDriver()->getStart().y, 26, 1e-9) << i;
 }
 
+// In its place, beside it, or in the next bay. So do those that it gets later.
+TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
+    draw(new GLine({0, 12, 10}, {12, 12, 10}));
+    for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {floor->getId()}, &copies), Err_Success);
+            shift(copies.at(floor->getId()), way);
+        });
+        auto* copy = project.getElementAs<BeamSystem>(copies.at(floor->getId()));
+        const char* expected[] = {"2.00:2.75 5.00:2.75 8.00:2.75 ", "3.00:2.75 6.00:2.75 9.00:2.75 "};
+        EXPECT_EQ(describe(&project, copy), expected[way.x > 0]) << way.x << ' ' << way.y;
+        EXPECT_EQ(describe(&project, floor), expected[0]) << way.x << ' ' << way.y;
+        change([&] { EXPECT_EQ(copy->setSpacing(6), Err_Success); });
+        EXPECT_EQ(describe(&project, copy), way.x > 0 ? "3.00:2.75 9.00:2.75 " : "2.00:2.75 8.00:2.75 ");
+        change([&] { project.deleteElementAndChildren(copy->getId()); });
+        EXPECT_EQ(describe(&project, floor), expected[0]) << "the copy is gone";
+    }
+}
+
 // Once, with all that it follows.
 TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
     const ElementId id = joist(1);

@@ -402,6 +402,16 @@ void MemberOwner::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>
 // ---- Copies: a member without its owner is an element like others -------------------------------------------------
 
 struct MemberCopies {
+    // As when they were drawn: what their originals end at may not have been copied.
+    static void joinAnew(const MemberOwner& owner) {
+        Arr<ElementId> held;
+        for (const auto& [number, id] : owner.m_members)
+            if (const Element* member = owner.getDocument()->getElement(id);
+                member && member->isLockedByElement() && member->getCurveDriver())
+                held.push_back(id);
+        if (!held.empty())
+            autoJoinLater(owner.getDocument(), held);
+    }
     static void repair(ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (ElementId id : copies) {
             Element* copy = doc->getElement(id);
@@ -410,6 +420,7 @@ struct MemberCopies {
                 std::erase_if(owner->m_members, [&](const auto& member) {
                     return member.second.isValid() && !copies.count(member.second);
                 });
+                joinAnew(*owner);
             } else if (const MemberCell* cell = findCell(copy); cell && !copies.count(cell->getOwnerId())) {
                 DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
                 if (module && module->getHostIdOfInstance(copy) == cell->getOwnerId())
