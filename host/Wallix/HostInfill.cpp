@@ -10,6 +10,7 @@
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -204,6 +205,12 @@ ElementId HostInfill::getTypeId_() const {
     return host ? host->getTypeId() : ElementId();
 }
 
+// It belongs to the storey of its host.
+Owner<ParameterValue> HostInfill::getParameterValueImpl(ElementId paramId) const {
+    const HostObj* host = paramId == SCHEDULE_LEVEL_PARAM ? getHost() : nullptr;
+    return host ? host->getParameterValue(paramId) : HostObj::getParameterValueImpl(paramId);
+}
+
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
 void HostInfill::addBodyParents(Arr<Atom>* parents) const {
@@ -211,6 +218,7 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     if (!host)
         return;
     parents->push_back(Atom(AtomType::TypeInUse, m_hostId));
+    parents->push_back(Atom(AtomType::AssocLevel, m_hostId));
     host->addBodyParents(parents);
     parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
     if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))

@@ -34,6 +34,7 @@ public:
 
 protected:
     ElementId getTypeId_() const override;  // the host's
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
 
 private:

@@ -171,6 +171,47 @@ TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
 }
 
+// A window that is demolished, and then belongs to an option: what closes its hole stands on the storey of the wall.
+TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
+    FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+    ElementId later;
+    Level* upper = nullptr;
+    VWall* wall = nullptr;
+    change([&] {
+        addPhase(&doc, "Now");
+        upper = addLevel(0);
+        upper->setDatumName("Upper");
+        floor->setDatumName("Lower");
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5));
+    });
+    FamilyInstance* placed = placeIn(window, {3, 0, 1}, wall);
+    ScheduleSchema schema("Walls");
+    schema.setCategoryId(OST_Walls);
+    schema.addField(&doc, SCHEDULE_LEVEL_PARAM);
+    schema.addField(&doc, HOST_VOLUME_COMPUTED);
+    DBViewSchedule* walls = schedule(schema);
+    change([&] {
+        later = addPhase(&doc, "Later");
+        placed->setPhaseDemolished_(later);
+        walls->setViewPhaseId(later);
+    });
+    const auto volume = [&](double value) { return doc.getAUnits_()->format(UnitType::Volume, value); };
+    const auto expectOn = [&](const char* storey) {
+        EXPECT_EQ(rowsOf(doc, walls), (Rows{Arr<AString>{storey, volume(14.5)}, Arr<AString>{storey, volume(0.5)}}));
+    };
+    expectOn("Lower");
+    change([&] { floor->setDatumName("Ground"); });
+    expectOn("Ground");
+    change([&] { EXPECT_EQ(wall->setAssocLevelIdIfSupported(upper->getId()), Err_Success); });
+    expectOn("Upper");
+    change([&] {
+        auto* set = draw(new DesignOptionSet(&doc, "Windows"));
+        set->addOption("None");
+        placed->setDesignOptionId(set->addOption("One")->getId());
+    });
+    EXPECT_EQ(rowsOf(doc, walls), (Rows{Arr<AString>{"Upper", volume(15)}}));
+}
+
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
     place(chair, {12, 4, 0});
     const ElementId last = place(chair, {12, 6, 0})->getId();
