@@ -247,7 +247,7 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
 // formula or a property.
 static bool hasShapedBefore(const Family& family, ElementId dimensionId, ElementId paramId) {
     const ADocument* doc = family.getDocument();
-    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
     const auto findAsItWas = [&](ElementId id) {
         const auto found = former.find(id);
         return found == former.end() ? doc->getElement(id) : found->second;

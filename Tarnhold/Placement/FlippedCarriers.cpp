@@ -10,7 +10,7 @@ namespace {
 
 // What has been turned over in the same change, as commands that mirror do, is left as it is.
 void turnOverWhatIsCarried(ADocument* doc) {
-    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
     const auto isTurnedOver = [&](ElementId id) {
         const auto changed = former.find(id);
         const auto* before = changed == former.end() ? nullptr : asKindOf<FamilyInstance>(changed->second);

@@ -163,7 +163,7 @@ kvo::Set<ElementId> listMembers(const BaseArray& array) {
 // What stood on another member that was deleted, such as a screen on its desk. It would hang in the air, but in the
 // copies, which can't be made without the desk, it would not.
 kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
-    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*array.getDocument());
+    const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
     const Element* const* before = kvo::find(former, array.getId());
     kvo::Set<ElementId> lost;
     if (array.isInAFamily() || !before || !*before)
@@ -284,7 +284,7 @@ kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::
     return withCopyChildren(*getDocument(), kept);
 }
 
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerElements& former) {
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerOriginals& former) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
@@ -351,7 +351,7 @@ ElementId BaseArray::findWhatLeftItsWall() const {
 
 // What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. So it
 // does with a component that goes to another wall. Moved as a whole, it knows that already.
-void BaseArray::followCarrier(const FormerElements& former) {
+void BaseArray::followCarrier(const FormerOriginals& former) {
     const Element* const* self = kvo::find(former, getId());
     if (self && *self && !static_cast<const BaseArray*>(*self)->m_step.isEqual(m_step))
         return;
@@ -392,7 +392,7 @@ Err BaseArray::updateCopies() {
     preTouch();
     m_firstMember = now;
     const kvo::Set<ElementId> originals = withCopyChildren(*getDocument(), m_members[0]);
-    FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
     followCarrier(former);
     std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
     for (int i = 1; i < getCount(); ++i)

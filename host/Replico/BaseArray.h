@@ -76,10 +76,10 @@ private:
     double getAngle(XYZ* axis) const;
     void moveStep(const Trf& way);
     // The originals that have changed, as they were when the copies were like them.
-    using FormerElements = kvo::Map<ElementId, const Element*>;
-    void followCarrier(const FormerElements& former);
+    using FormerOriginals = kvo::Map<ElementId, const Element*>;
+    void followCarrier(const FormerOriginals& former);
     ElementId findWhatLeftItsWall() const;
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     void beginWithNext();
     std::int64_t describeFirstMember() const;

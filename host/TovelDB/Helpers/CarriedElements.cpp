@@ -104,7 +104,7 @@ void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, c
 }
 
 kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc) {
-    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(doc);
+    const FormerElements former = CommitRounds::getFormerElements(doc);
     kvo::Map<ElementId, ElementId> lost;
     for (const auto& [id, before] : former) {
         const auto *was = asKindOf<SketchPlane>(before), *plane = doc.getElementAs<SketchPlane>(id);

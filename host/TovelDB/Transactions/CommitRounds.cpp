@@ -63,13 +63,8 @@ bool CommitRounds::exec() {
     return finishWithoutCallbacks();
 }
 
-kvo::Map<ElementId, const Element*> CommitRounds::getFormerElements(const ADocument& doc) {
-    kvo::Map<ElementId, const Element*> former;
-    for (const DocTransactions::Open& transaction : doc.getTransactions().m_open)
-        for (const auto& item : transaction.items)
-            if (const UndoElement* element = item->getUndoElement())
-                former.emplace(element->getElementId(), element->getElement());  // the first one counts
-    return former;
+FormerElements CommitRounds::getFormerElements(const ADocument& doc) {
+    return doc.getTransactions().getFormerElements();
 }
 
 // False when the transaction must be rolled back. The result is that of the regeneration.

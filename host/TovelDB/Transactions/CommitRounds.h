@@ -6,9 +6,9 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Transactions/FormerElements.h"
 
 class ADocument;
-class Element;
 class IFailuresPreprocessor;
 
 class CommitRounds {
@@ -21,8 +21,7 @@ public:
     void execInner();
     bool isAnythingWaiting() const;
 
-    // What the open transactions have changed, as it was before. Null for what is new.
-    static kvo::Map<ElementId, const Element*> getFormerElements(const ADocument& doc);
+    static FormerElements getFormerElements(const ADocument& doc);
 
 private:
     enum class Next { AnotherRound, Stands, RollBack };

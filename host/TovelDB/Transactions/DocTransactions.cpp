@@ -223,6 +223,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 void DocTransactions::finishCommit() {
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
+    m_former = {};
     m_doc->getRegenStepRepository()->forgetWorkedOff();
     m_doc->getFailures()->finish();
     if (transaction.items.empty())
@@ -280,6 +281,29 @@ void DocTransactions::releaseSome(std::size_t number) {
 void DocTransactions::releaseHistory() {
     --m_numHistoryHolds;
     trimHistory();
+}
+
+// As long as a transaction is open, its items only come at the end.
+FormerElements DocTransactions::getFormerElements() {
+    if (m_former.stamp != getStamp(m_former.depth) ||
+        (isOpen() && m_open[m_former.depth].items.size() < m_former.numItems))
+        m_former = {};
+    const bool isAnyNew =
+        isOpen() && (m_former.depth + 1 < getDepth() || m_former.numItems < m_open[m_former.depth].items.size());
+    if (isAnyNew && m_former.elements.use_count() > 1)  // somebody goes through them
+        m_former.elements = std::make_shared<FormerElements::Map>(*m_former.elements);
+    while (isAnyNew) {
+        const Open& transaction = m_open[m_former.depth];
+        m_former.stamp = transaction.stamp;
+        for (; m_former.numItems < transaction.items.size(); ++m_former.numItems)
+            if (const UndoElement* element = transaction.items[m_former.numItems]->getUndoElement())
+                m_former.elements->emplace(element->getElementId(), element->getElement());  // the first one counts
+        if (m_former.depth + 1 == getDepth())
+            break;
+        ++m_former.depth;
+        m_former.numItems = 0;
+    }
+    return FormerElements(m_former.elements);
 }
 
 // ---- Undo and redo -----------------------------------------------------------------------------------------------
@@ -425,6 +449,7 @@ void DocTransactions::elementMadeTransient(ElementId id) {
             return element && element->getElementId() == id;
         });
     }
+    m_former = {};
 }
 
 void DocTransactions::elementMadePermanent(ElementId id) {

@@ -10,6 +10,7 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Atom.h"
+#include "TovelDB/Transactions/FormerElements.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 
 #include <deque>
@@ -111,9 +112,9 @@ public:
     long getLastStamp() const { return m_lastStamp; }
     long getInnermostStamp() const { return isOpen() ? m_open.back().stamp : 0; }
 
-private:
-    friend class CommitRounds;
+    FormerElements getFormerElements();  // of all that are open
 
+private:
     struct Open {
         AString name;
         UndoItemList::Items items;
@@ -133,6 +134,13 @@ private:
         long stateBefore;
         std::size_t memory;
     };
+    // What has been listed for those who ask, and how far: up to an item of an open transaction.
+    struct Listed {
+        std::shared_ptr<FormerElements::Map> elements = std::make_shared<FormerElements::Map>();
+        long stamp = 0;
+        int depth = 0;
+        std::size_t numItems = 0;
+    };
     using Steps = std::deque<Step>;  // new ones come at the end, and old ones go at the front
 
     void addUndoStep(Step step);
@@ -150,6 +158,7 @@ private:
 
     ADocument* m_doc;
     std::vector<Open> m_open;
+    Listed m_former;
     Steps m_undo;
     Steps m_redo;
     std::size_t m_undoMemory = 0;                 // of all steps that can be undone

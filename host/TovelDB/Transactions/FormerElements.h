@@ -1,0 +1,27 @@
+// What the open transactions have changed, as it was before. Null for what is new. The list stays as it is while others
+// go on changing the document, and is shared by all who ask between two changes.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+
+#include <memory>
+
+class Element;
+
+class FormerElements {
+public:
+    using Map = kvo::Map<ElementId, const Element*>;
+    using key_type = Map::key_type;
+
+    explicit FormerElements(std::shared_ptr<const Map> elements) : m_elements(std::move(elements)) {}
+
+    Map::const_iterator begin() const { return m_elements->begin(); }
+    Map::const_iterator end() const { return m_elements->end(); }
+    Map::const_iterator find(ElementId id) const { return m_elements->find(id); }
+    std::size_t count(ElementId id) const { return m_elements->count(id); }
+    operator const Map&() const { return *m_elements; }
+
+private:
+    std::shared_ptr<const Map> m_elements;
+};
