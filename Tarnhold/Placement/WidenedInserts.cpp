@@ -4,15 +4,13 @@
 #include "Ostrel/VecOps.h"
 #include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
-
-using FormerElements = kvo::Map<ElementId, const Element*>;
 
 // Along the wall or upwards. Its depth follows that of the wall.
 bool isLarger(const FamilySymbol& type, const FamilySymbol& former) {
@@ -38,7 +36,14 @@ public:
             const Element* const* former = kvo::find(formerElements, id);
             return former ? *former : doc->getElement(id);
         };
-        for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        kvo::Set<ElementId> changed;
+        for (const auto& [id, former] : formerElements) {
+            changed.insert(id);
+            const auto *type = doc->getElementAs<FamilySymbol>(id), *formerType = asKindOf<FamilySymbol>(former);
+            if (type && formerType && isInsertType(type) && isLarger(*type, *formerType))
+                changed.merge(ElemDepFunctions::getUsers(doc, id));
+        }
+        for (const ElementId id : changed) {
             auto* instance = doc->getElementAs<FamilyInstance>(id);
             const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
             const auto* former = isInsertType(type) ? asKindOf<FamilyInstance>(findFormer(id)) : nullptr;

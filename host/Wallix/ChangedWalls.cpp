@@ -2,27 +2,35 @@
 
 #include "Kernova/Datums/Level.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 
-#include <algorithm>
+namespace {
+
+// Whether walls of the type, or on the level, may stand otherwise than before.
+bool mayMoveWalls(const Element& before, const Element& now) {
+    if (const auto* type = asKindOf<HostObjAttr>(&before))
+        return type->getRuntimeClass() != now.getRuntimeClass() ||
+               !(type->getCompoundStructure() == static_cast<const HostObjAttr&>(now).getCompoundStructure());
+    const auto *level = asKindOf<Level>(&before), *levelNow = asKindOf<Level>(&now);
+    return level && (!levelNow || level->getElevation() != levelNow->getElevation());
+}
+
+}  // namespace
 
 Arr<const VWall*> findChangedWalls(const ADocument& doc) {
-    const kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(doc);
+    const FormerElements former = CommitRounds::getFormerElements(doc);
+    kvo::Set<ElementId> ids;
+    for (const auto& [id, before] : former) {
+        ids.insert(id);
+        if (const Element* now = before ? doc.getElement(id) : nullptr; now && mayMoveWalls(*before, *now))
+            ids.merge(ElemDepFunctions::getUsers(&doc, id));
+    }
     Arr<const VWall*> walls;
-    for (const auto& [id, before] : former)
+    for (const ElementId id : ids)
         if (const auto* wall = doc.getElementAs<VWall>(id))
-            walls.push_back(wall);
-    const bool isAnyCarrierChanged = std::any_of(former.begin(), former.end(), [](const auto& changed) {
-        return asKindOf<HostObjAttr>(changed.second) || asKindOf<Level>(changed.second);
-    });
-    if (!isAnyCarrierChanged)
-        return walls;
-    for (ElemIter it(doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (const auto* wall = static_cast<const VWall*>(it.getElement());
-            !former.count(wall->getId()) && (former.count(wall->getTypeId()) || former.count(wall->getBaseLevelId())))
             walls.push_back(wall);
     return walls;
 }

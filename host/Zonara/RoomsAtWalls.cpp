@@ -11,7 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -269,8 +269,6 @@ struct MovedWall {
     }
 };
 
-using FormerElements = kvo::Map<ElementId, const Element*>;
-
 double getWidthOfType(const Element* type) {
     const auto* layers = asKindOf<HostObjAttr>(type);
     return layers ? layers->getTotalLayersWidth() : 0.0;
@@ -306,16 +304,13 @@ std::vector<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements
         if (std::optional<MovedWall> moved = findMotion(doc, former, before, now))
             walls.push_back(std::move(*moved));
     };
-    bool isAnyTypeThicker = false;
     for (const auto& [id, before] : former) {
         look(before, doc.getElement(id));
-        isAnyTypeThicker |=
-            asKindOf<HostObjAttr>(before) && getWidthOfType(before) != getWidthOfType(doc.getElement(id));
+        if (asKindOf<HostObjAttr>(before) && getWidthOfType(before) != getWidthOfType(doc.getElement(id)))
+            for (const ElementId user : ElemDepFunctions::getUsers(&doc, id))
+                if (const Element* wall = former.count(user) ? nullptr : doc.getElement(user))
+                    look(wall, wall);
     }
-    if (isAnyTypeThicker)
-        for (ElemIter it(doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment())
-            if (!former.count(it.elementId()))
-                look(it.getElement(), it.getElement());
     return walls;
 }
 

@@ -145,3 +145,12 @@ Arr<ElementId> ElemDepFunctions::getChildren(const ADocument* doc, ElementId id,
     }
     return children;
 }
+
+kvo::Set<ElementId> ElemDepFunctions::getUsers(const ADocument* doc, ElementId id) {
+    kvo::Set<ElementId> users;
+    updateAndGetElementDependencies(doc).isAnyChild(id, [&](ElementId user) {
+        users.insert(user);
+        return false;  // go on
+    });
+    return users;
+}

@@ -3,6 +3,7 @@
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
 class ElemRecIterTest;
@@ -11,6 +12,8 @@ class ElementDependencies;
 struct ElemDepFunctions {
     // The elements that cannot live without this one, ascending; with a test, those whose record passes it.
     static Arr<ElementId> getChildren(const ADocument* doc, ElementId id, const ElemRecIterTest* test = nullptr);
+    // All that refer to this one, also those that can live without it: an instance does to its type, hidden or not.
+    static kvo::Set<ElementId> getUsers(const ADocument* doc, ElementId id);
     // As they stood after the last change that was taken in.
     static const ElementDependencies& getElementDependenciesNoUpdate(const ADocument* doc);
     static const ElementDependencies& updateAndGetElementDependencies(const ADocument* doc);
