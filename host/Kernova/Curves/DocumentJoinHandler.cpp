@@ -8,7 +8,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/Element.h"
 #include "TovelDB/Search/ElemIter.h"
 
 #include <algorithm>
@@ -72,32 +72,39 @@ void DocumentJoinHandler::update() {
     if (m_changed.isEmpty())
         return;
     // The width of a curve may come from its type.
-    kvo::Set<ElementId> types;
     for (int number : m_changed.get())
-        if (getADocument()->getElementAs<ElementType>(ElementId(number)))
-            types.insert(ElementId(number));
-    if (!types.empty())
-        for (const auto& [id, place] : m_places)
-            if (const Element* element = getADocument()->getElement(id); element && types.count(element->getTypeId()))
-                m_changed.add(id);
+        if (const auto users = m_idsByType.find(number); users != m_idsByType.end())
+            for (int user : users->second)
+                m_changed.add(ElementId(user));
     for (int number : m_changed.take()) {
-        const ElementId id(number);
-        const Element* element = getADocument()->getElement(id);
-        const Outline place = element ? getPlace(*element) : Outline();
-        if (const auto known = m_places.find(id); known != m_places.end()) {
-            m_index.remove(id, known->second);
-            m_places.erase(known);
-        }
-        if (place.isEmpty())
-            continue;
-        m_places[id] = place;
-        m_index.enter(id, place);
+        leave(ElementId(number));
+        enter(ElementId(number));
     }
+}
+
+void DocumentJoinHandler::enter(ElementId id) {
+    const Element* element = getADocument()->getElement(id);
+    const Outline place = element ? getPlace(*element) : Outline();
+    if (place.isEmpty())
+        return;
+    const ElementId typeId = element->getTypeId();
+    m_entries[id] = {place, typeId};
+    m_idsByType[typeId.getInt()].insert(id.getInt());
+    m_index.enter(id, place);
+}
+
+void DocumentJoinHandler::leave(ElementId id) {
+    const auto known = m_entries.find(id);
+    if (known == m_entries.end())
+        return;
+    m_index.remove(id, known->second.place);
+    m_idsByType[known->second.typeId.getInt()].erase(id.getInt());
+    m_entries.erase(known);
 }
 
 void DocumentJoinHandler::findAll(kvo::Set<ElementId>* ids) {
     update();
-    for (const auto& [id, place] : m_places)
+    for (const auto& [id, entry] : m_entries)
         ids->insert(id);
 }
 
@@ -109,6 +116,6 @@ void DocumentJoinHandler::findNear(const Outline& place, kvo::Set<ElementId>* id
     m_index.findNear(place, &candidates);
     // What belongs to a family that nobody edits stands for itself. It shows only through the family's instances.
     for (ElementId id : candidates)
-        if (m_places.at(id).intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
+        if (m_entries.at(id).place.intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
             ids->insert(id);
 }

@@ -7,6 +7,9 @@
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/ChangedElements.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 class DocumentJoinHandler : public AppInfo {
     A_CLASS(DocumentJoinHandler)
 public:
@@ -43,10 +46,17 @@ private:
     DocumentJoinHandler() = default;
     explicit DocumentJoinHandler(ADocument* doc);
     void update();
+    void enter(ElementId id);
+    void leave(ElementId id);
 
     bool m_isComplete = false;  // not when it was read from a file
     ChangedElements m_changed;
     ChangedElements m_toJoin;
-    kvo::Map<ElementId, Outline> m_places;
+    struct Entry {
+        Outline place;
+        ElementId typeId;
+    };
+    kvo::Map<ElementId, Entry> m_entries;
+    std::unordered_map<int, std::unordered_set<int>> m_idsByType;
     PlanIndex<ElementId> m_index;
 };
