@@ -4,12 +4,15 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Ref.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Placement/AfterMoves.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -18,9 +21,56 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace {
+
+// Knows who keeps its distance, by their types: those of one type all go with grids, or none does. It is told of every
+// element that changes and looks at those when it is asked.
+class DistanceKeepers : public AppInfo {
+    A_CLASS(DistanceKeepers)
+public:
+    using IdsByType = kvo::Map<ElementId, kvo::Set<ElementId>>;
+    using AppInfo::AppInfo;
+    static const IdsByType& findAll(ADocument* doc) {
+        auto* keepers = AppInfo::getOrCreate<DistanceKeepers>(doc, kInfoType);
+        keepers->update();
+        return keepers->m_ids;
+    }
+
+    int getInfoType() const override { return kInfoType; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void onElementChanged(ElementId id) override { m_changed.add(id); }
+
+private:
+    static constexpr int kInfoType = 1011;
+
+    void update() {
+        if (!std::exchange(m_isComplete, true))
+            for (const ElementId id : getADocument()->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+                m_changed.add(id);
+        if (m_changed.isEmpty())
+            return;
+        for (const int number : m_changed.take()) {
+            const ElementId id(number);
+            if (const auto known = m_types.find(id); known != m_types.end()) {
+                m_ids[known->second].erase(id);
+                m_types.erase(known);
+            }
+            const auto* instance = getADocument()->getElementAs<FamilyInstance>(id);
+            if (instance && instance->useOffsetPos())
+                m_ids[m_types[id] = instance->getTypeId()].insert(id);
+        }
+    }
+
+    bool m_isComplete = false;  // not when it was read from a file
+    ChangedElements m_changed;
+    IdsByType m_ids;
+    kvo::Map<ElementId, ElementId> m_types;
+};
+A_CLASS_DEF(DistanceKeepers, AppInfo, A_CREATE)
+A_FIELDS(DistanceKeepers, 1)
 
 struct Neighbors {
     std::vector<Plane> grids;
@@ -79,17 +129,20 @@ public:
         const Neighbors neighbors = findNewOnes(*doc);
         if (neighbors.isEmpty())
             return Err_Success;
-        for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-            if (auto* instance = doc->getElementAs<FamilyInstance>(id); mayMeet(*instance, neighbors))
-                instance->updateOffsetPos(doc, false, nullptr);
+        for (const auto& [typeId, ids] : DistanceKeepers::findAll(doc)) {
+            const auto* first = ids.empty() ? nullptr : doc->getElementAs<FamilyInstance>(*ids.begin());
+            if (!first || (first->hasMoveWithGridParam() ? neighbors.grids.empty() : neighbors.walls.empty()))
+                continue;
+            for (const ElementId id : ids)
+                if (auto* instance = doc->getElementAs<FamilyInstance>(id); mayMeet(*instance, neighbors))
+                    instance->updateOffsetPos(doc, false, nullptr);
+        }
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback&) const override { return true; }
 
 private:
     static bool mayMeet(const FamilyInstance& instance, const Neighbors& neighbors) {
-        if (!instance.useOffsetPos())
-            return false;
         if (!instance.hasMoveWithGridParam())
             return instance.getNumOffsetPos() < 2 &&
                    std::any_of(neighbors.walls.begin(), neighbors.walls.end(),
