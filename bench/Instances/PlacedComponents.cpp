@@ -1,4 +1,5 @@
 // Speed and memory targets of placed components: making, storing and reading them costs the same each, however many.
+#include "bench/Change.h"
 #include "bench/Memory.h"
 #include "bench/Ratio.h"
 
@@ -18,6 +19,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -212,6 +214,47 @@ void placingADoor(benchmark::State& state) {
     reportRatio(state, 1.2, placeOne(0), placeOne(1), 5);
 }
 BENCHMARK(placingADoor)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// Walls and desks, and a door that moves.
+struct Storey : Project {
+    ElementId level, wallTypeId;
+    BasicWallType* otherType = nullptr;
+    ElementId doorId;
+    double way = 0.1;
+
+    explicit Storey(int number) {
+        change(&doc, [&] {
+            Drawing drawing(&doc);
+            level = drawing.addLevel(0)->getId();
+            wallTypeId = drawing.draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+            otherType = drawing.draw(new BasicWallType(&doc, 0.2, WallFunction::Interior));
+            const FamilySymbol* doorType = drawDoor(&drawing, wallTypeId);
+            const VWall* wall = nullptr;
+            for (int i = 0; i < number; ++i)
+                wall = drawWall(12.0 * (i % 100), 9.0 * (i / 100));
+            const XYZ middle = wall->getCurve()->getPoint(0.5);
+            doorId = drawing.place(doorType, middle, wall)->getId();
+        });
+        place(number, level);
+    }
+    VWall* drawWall(double x, double y) {
+        return makeNewWall(WallClass::Basic, &doc, GLine({x, y, 0}, {x + 10, y, 0}), wallTypeId, level, 3);
+    }
+    void edit() {
+        change(&doc, [&] { transformElements(&doc, {doorId}, Trf::translation({way, 0, 0})); });
+        change(&doc, [&] { otherType->setName(way > 0 ? "Partition" : "Board"); });
+        change(&doc, [&] { drawWall(0, -9); });
+        doc.getTransactions().undo();
+        way = -way;
+    }
+};
+
+void editingAmongMany(benchmark::State& state) {
+    Storey many(10000), few(100);
+    reportRatio(
+        state, 1.3, [&] { many.edit(); }, [&] { few.edit(); }, 10);
+}
+BENCHMARK(editingAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // With the creator, commit included.
 void placingOneMore(benchmark::State& state) {
