@@ -88,7 +88,10 @@ TEST_F(FootingTest, ACupboardFollowsTheWallThatItWasPlacedBeside) {
 }
 
 TEST_F(FootingTest, ACupboardFollowsTheWallThatIsDrawnBehindIt) {
+    const ElementId former = addWall(0)->getId();
+    change([&] { doc.deleteElementAndChildren(former); });
     const ElementId cupboard = place(addType(OST_Casework), {5, -2, 0}, true)->getId();
+    ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().redo());
     const ElementId wall = addWall(0)->getId();
     moveWall(&doc, wall);
     EXPECT_NEAR(getY(doc, cupboard), -1.5, 1e-9);
