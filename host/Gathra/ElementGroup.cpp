@@ -902,7 +902,7 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
 const Element* ElementGroup::findMemberOnLevel() const {
     for (const auto& [index, id] : m_members)
         if (const Element* member = getDocument()->getElement(id);
-            member && getDocument()->getElementAs<Level>(member->getAssocLevelId()) &&
+            member && getDocument()->getElementAs<Level>(getOwnLevelId(*member)) &&
             getGroupHelper()->getMemberIndex(member->getAssocLevelId()) < 0)
             return member;
     return nullptr;

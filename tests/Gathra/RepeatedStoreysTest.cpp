@@ -208,6 +208,32 @@ TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
     EXPECT_EQ(second->getMembers().size(), flat->getMembers().size());
 }
 
+// Its wall goes down from the storey of the group that was changed.
+TEST_F(RepeatedStoreysTest, ASignInAMirroredGroupStaysOnItsStorey) {
+    VWall* wall = nullptr;
+    Instance* sign = nullptr;
+    must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
+    must([&] { sign = Drawing::place(sockets, {5, 0.15, 2}, wall); });
+    ASSERT_TRUE(sign);
+    const ElementId signId = sign->getId(), wallId = wall->getId();
+    const double low = lowOf(signId);
+    ElementGroup *group = makeGroup({wallId, signId}), *beside = nullptr, *above = nullptr;
+    must([&] {
+        Trf mirror;
+        mirror.setMirrorTrf({0, 20, 0}, {0, 1, 0});
+        beside = group->place(mirror);
+        above = group->place(Trf::translation({0, 0, 10}));
+    });
+    must([&] {
+        above->beginModification();
+        doc.getElementAs<VWall>(twinOf(wallId, group, above))->setHeight(2.8);
+        EXPECT_EQ(above->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(lowOf(signId), low, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(signId, group, beside)), low, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(signId, group, above)), low + 10, 1e-6);
+}
+
 // Nothing comes back with the next change of a group.
 TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     VWall* wall = nullptr;

@@ -22,6 +22,11 @@ ElementId getStoreyId(const Element& element) {
     return tied.isValid() ? tied : element.getAssocLevelId();
 }
 
+ElementId getOwnLevelId(const Element& element) {
+    const auto* plane = asKindOf<const SketchPlane>(&element);
+    return !plane || plane->getRefElemId_() == element.getAssocLevelId() ? element.getAssocLevelId() : ElementId();
+}
+
 // ---- Moving what belongs to a storey --------------------------------------------------------------------------------
 
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
@@ -128,7 +133,7 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
         if (!original || !twin)
             continue;
         const Element* const* before = kvo::find(former, id);
-        add((before && *before ? *before : original)->getAssocLevelId(), twin->getAssocLevelId());
+        add(getOwnLevelId(before && *before ? **before : *original), getOwnLevelId(*twin));
         const Owner<HeightHelper> from = HeightHelper::createHelper(original), to = HeightHelper::createHelper(twin);
         if (from && to && from->getNumLevels() == 2 && to->getNumLevels() == 2)
             add(from->getLevelId(1), to->getLevelId(1));

@@ -14,6 +14,9 @@ class Trf;
 // -1 for what belongs to none.
 ElementId getStoreyId(const Element& element);
 
+// -1 also for planes on the faces of walls and the like, which name the level on which these stood at first.
+ElementId getOwnLevelId(const Element& element);
+
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
