@@ -3,6 +3,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Regeneration/BoolCallback.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Search/ElemRecIterTest.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -135,6 +136,33 @@ TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
     settle();
     first->markAtomTouched(4, 0);
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
+}
+
+// Posts stand on the floor of their handrail. They were asked while that was away, and have not changed themselves.
+TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
+    StandIn *floor = add(), *rail = add(), *post = add();
+    const Atom top{4, floor->getId(), 0}, place{5, rail->getId(), 0}, line{1001, rail->getId()},
+        own{1001, post->getId()};
+    const auto standOn = [&](const Atoms& parents) {
+        rail->rows = {{line, parents}};
+        post->rows = {{own, parents}};
+        post->rows[0].parents.push_back(place);
+    };
+    standOn({top});
+    settle();
+    {
+        Transaction leaving({}, &doc, "Leave");
+        rail->setValue(1);
+        standOn({});
+        doc.getRegenDependencyIndex().markChanged(post->getId());
+        settle();
+        leaving.commit();
+    }
+    ASSERT_TRUE(doc.getTransactions().undo());
+    standOn({top});
+    Transaction raising({}, &doc, "Raise");
+    doc.markAtomTouched(top);
+    EXPECT_EQ(regenerate(), (Atoms{line, own}));
 }
 
 // The failing step touches what another one has followed already: that one is due again.

@@ -156,8 +156,14 @@ void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     std::vector<Step>* stored = nullptr;
     if (const auto found = m_steps.find(element.getInt()); found != m_steps.end())
         stored = &found->second;
+    const bool isRestored = m_restored.erase(element.getInt()) > 0;
     if (stored ? *stored == steps : steps.empty())
         return;
+    if (const Namings* namings = isRestored ? findNamings(element) : nullptr)
+        namings->visit([this](const Naming& naming) {
+            markRestored(ElementId(naming.element));
+            m_hasMoreToAsk = true;
+        });
     m_changedTexts.add(element);
     if (!stored) {
         store(element, std::move(steps));
@@ -195,6 +201,7 @@ void RegenDependencyIndex::store(ElementId element, std::vector<Step> steps) {
 }
 
 void RegenDependencyIndex::remove(ElementId element) {
+    m_restored.erase(element.getInt());
     m_changedTexts.add(element);
     auto stored = m_steps.find(element.getInt());
     if (stored == m_steps.end())
@@ -218,18 +225,20 @@ std::vector<ElementId> RegenDependencyIndex::takeChanged() {
 
 // One that cannot be asked outside of a regeneration is left to the next one.
 void RegenDependencyIndex::catchUp() {
-    for (ElementId id : takeChanged()) {
-        Element* element = m_doc->getElement(id);
-        if (!element) {
-            remove(id);
-            continue;
+    do {
+        for (ElementId id : takeChanged()) {
+            Element* element = m_doc->getElement(id);
+            if (!element) {
+                remove(id);
+                continue;
+            }
+            try {
+                ElementSteps(*element).storeIn(*this);
+            } catch (const std::exception&) {
+                markChanged(id);
+            }
         }
-        try {
-            ElementSteps(*element).storeIn(*this);
-        } catch (const std::exception&) {
-            markChanged(id);
-        }
-    }
+    } while (hasMoreToAsk());
 }
 
 void RegenDependencyIndex::rebuild() {

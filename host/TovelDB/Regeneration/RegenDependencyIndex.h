@@ -14,6 +14,7 @@
 #include <memory>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -36,6 +37,13 @@ public:
     // Asks the elements that changed since the last regeneration, so that whoever opens the file need not.
     void catchUp();
     void markChanged(ElementId element) { m_changed.add(element); }
+    // Undo put it back: what it names may be back as well, and then those that follow it may name others again.
+    void markRestored(ElementId element) {
+        markChanged(element);
+        m_restored.insert(element.getInt());
+    }
+    // Whether such followers have come to those that changed.
+    bool hasMoreToAsk() { return std::exchange(m_hasMoreToAsk, false); }
     // Those whose steps name the element. What they follow may lie behind it, such as the family of a type.
     void markFollowersChanged(ElementId element);
     // Elements to be asked again, ascending; the list is empty afterwards.
@@ -76,5 +84,7 @@ private:
     std::unordered_map<int, std::map<Atom, std::set<Atom>>>
         m_wildcards;  // by type, the dependants of parents that name a class
     ChangedElements m_changed;
+    std::unordered_set<int> m_restored;  // since they were asked last
+    bool m_hasMoreToAsk = false;
     ChangedElements m_changedTexts;
 };

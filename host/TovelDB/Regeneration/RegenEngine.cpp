@@ -69,7 +69,8 @@ Err RegenEngine::run() {
 
 // What was touched or added before, in the order of atoms: the first round of questions sees only that.
 void RegenEngine::start() {
-    const std::vector<ElementId> changed = m_doc->getRegenDependencyIndex().takeChanged();
+    RegenDependencyIndex& dependencies = m_doc->getRegenDependencyIndex();
+    const std::vector<ElementId> changed = dependencies.takeChanged();
     const long transaction = m_doc->getTransactions().getInnermostStamp();
     std::vector<std::pair<Atom, RegenNode*>> waiting;
     waiting.reserve(m_nodes.size());
@@ -95,8 +96,11 @@ void RegenEngine::start() {
             queueWaitingStep(*node);
         join(*node);
     }
-    for (ElementId id : changed)
+    for (const ElementId id : changed)
         askChangedElement(id);
+    while (dependencies.hasMoreToAsk())
+        for (const ElementId id : dependencies.takeChanged())
+            askChangedElement(id);
 }
 
 Err RegenEngine::runPass() {
