@@ -34,6 +34,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -248,6 +249,15 @@ void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
     m_instance->setFreeFamilyHostId(chooseSketchPlane(doc, 1, ElementId(), own));
 }
 
+// Its plane, face or host stays as it is, and nothing can turn away from that.
+bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& trf) const {
+    if (FreePlacementScope::isOpen() || m_instance->isElementGroupMember(true) ||
+        vecsAreParallel(normal, trf.mapVector(normal)) == 1)
+        return false;
+    refuse(*m_instance, FamilyFailures::CannotRotateElement);
+    return true;
+}
+
 // What was drawn in place slides along the levels and walls that it was drawn on. Away from them it does not go.
 bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     const Family* family = m_instance->getFamInstFamily();
@@ -290,6 +300,11 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
     if (!follows && isOnHost && trf.isTranslation() && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
         refuseByItself(kStaysInHost);
+    XYZ normal;
+    m_instance->getPlacementNormal(&normal);
+    const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose() : isOnHost;
+    if (!follows && !mirror.isReflection && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
+        return Err_Success;
     const bool isTransformed = !follows || mirror.isReflection;
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
@@ -339,6 +354,9 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
         trf.setOrigin(shift);
     } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
         m_instance->flipY();
+    } else if (XYZ normal; !isMirror && !atoms && !hasOwnPlane && !m_instance->getSketchPlaneParams(nullptr, &normal) &&
+                           isKeptFromLeaning(normal, trf)) {
+        return Err_Success;
     }
     const Err err = transform(trf, atoms);
     if (!err && !atoms && !isPlaneMoved)

@@ -83,6 +83,7 @@ private:
     bool isHeldBack(const XYZ& step) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void refuseByItself(const FailureDefinitionId& id) const;
+    bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // and says so
     void leavePlaneAlone();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     void keepLineInPlane();

@@ -15,6 +15,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -195,6 +196,7 @@ public:
         kvo::Set<ElementId> moved;
         for (const Element* element : standing)
             moved.insert(element->getId());
+        const FreePlacementScope placing;
         for (Element* element : standing)
             if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
                 element->getMoveHelper()->transformWithIds(getWay(instance->getTotalTrf().getOrigin()), {}, nullptr);

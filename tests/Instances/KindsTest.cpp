@@ -241,8 +241,7 @@ TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
             Trf turn;
             turn.setToRotationAtPoint(from, axis, M_PI / 2);
             expectTold(badTurn, [&] { rotateElements(&doc, {id}, GLine(from, from + axis), M_PI / 2); });
-            if (row.kind == Template::Wall)
-                expectTold(badTurn, [&] { transformElements(&doc, {id}, turn); });
+            expectTold(badTurn, [&] { transformElements(&doc, {id}, turn); });
         }
     }
 }

@@ -9,6 +9,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
@@ -221,6 +222,7 @@ Err KrnCuttingEnvironment::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBV
         if (newToOld && (!isParent || options.areParentsMapped()))
             newToOld->emplace(copy, original);
     }
+    const FreePlacementScope placing;
     if (const Err err = moveToNewPlane(doc, view.get(), trf))
         return err;
     if (const Err err = doTranslationIfAny(doc, view.get(), false))

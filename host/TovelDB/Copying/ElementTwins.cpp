@@ -8,6 +8,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -135,6 +136,7 @@ Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& tr
                    const kvo::Set<ElementId>* allMoved) {
     const kvo::Set<ElementId>& all = allMoved ? *allMoved : ids;
     const PickIsMemberOfElementIdSet moved(all);
+    const FreePlacementScope placing;
     for (ElementId id : ids) {
         SuppressGenTrfArgs args;
         args.trf = &trf;
