@@ -45,6 +45,7 @@ private:
     void findFreeHost(ADocument* doc, FindNewHostArgs* args);
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
+    void findFaceForLine(ADocument* doc, const FamilyInstance& source);
     void findHost(ADocument* doc, FindNewHostArgs* args);
     void findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);

@@ -12,6 +12,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -217,6 +218,8 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
             findFreeHost(doc, args);
     } else if (m_instance->isWorkPlaneBasedInst() && source) {
         findFace(doc, *source);
+    } else if (source && liesAlongLine(*m_instance)) {
+        findFaceForLine(doc, *source);
     }
     return Err_Success;
 }
@@ -340,6 +343,19 @@ void FamilyInstancePasteHelper::findWorkPlane(ADocument* doc, FindNewHostArgs* a
 
 static double getHeightAbove(const FamilyInstance& instance, const SketchPlane& plane) {
     return vecDot(instance.getComputedInstOrigin() - plane.getOrigin(), plane.getZVector());
+}
+
+// Ledges lie on the face on which the middle of their line lies. One whose carrier was pasted with it stays there.
+void FamilyInstancePasteHelper::findFaceForLine(ADocument* doc, const FamilyInstance& source) {
+    const auto *own = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId()),
+               *old = doc->getElementAs<SketchPlane>(source.getAssocSketchPlaneId());
+    const Element *face = old ? old->getRefElem_() : nullptr, *present = own ? own->getRefElem_() : nullptr;
+    if (!own || !asKindOf<HostObj>(face) || (present != face && asKindOf<HostObj>(present)))
+        return;
+    const double away = vecDot(own->getOrigin() - getPlaceOnPlane(*m_instance), own->getZVector());
+    if (std::fabs(away) > kVecTolerance)  // the line goes where its plane is with the next regeneration
+        CDUtil::moveCurve(m_instance, away * own->getZVector());
+    findFaceOnWay(doc, source);
 }
 
 void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& source) {

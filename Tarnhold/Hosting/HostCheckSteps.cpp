@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
 #include "Hosting/HostCheckSteps.h"
 
+#include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -11,6 +12,7 @@
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -92,6 +94,15 @@ Err CheckMultiHostCutStep::executeOrGetParents(const ControlledDocAccess& doc, A
 }
 
 // ---- The face that an instance stands on ---------------------------------------------------------------------------
+
+bool liesAlongLine(const FamilyInstance& instance) {
+    return asKindOf<const CurveBasedFamInstCurveDriver>(instance.getGenFamInstCurveDriver());
+}
+
+XYZ getPlaceOnPlane(const FamilyInstance& instance) {
+    return liesAlongLine(instance) ? instance.getGenFamInstCurveDriver()->getCurve()->getPoint(0.5)
+                                   : instance.getComputedInstOrigin();
+}
 
 namespace {
 
@@ -321,7 +332,7 @@ public:
           m_plane(plane),
           m_planeTrf(planeTrf),
           m_ignoreHoles(ignoreHoles),
-          m_origin(instance.getComputedInstOrigin()) {}
+          m_origin(getPlaceOnPlane(instance)) {}
 
     // On elements like the former host, in the same document. Null when there is none.
     const Face* find(GeomRef* ref) const {
@@ -403,7 +414,7 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
         plane = ofCopy.get();
         if (const SketchPlane* former = getWorkPlane(*source)) {  // on another storey it stands as high above a face
             const auto getHeight = [](const FamilyInstance& one, const SketchPlane& on) {
-                return vecDot(one.getComputedInstOrigin() - on.getOrigin(), on.getZVector());
+                return vecDot(getPlaceOnPlane(one) - on.getOrigin(), on.getZVector());
             };
             planeTrf = Trf::translation((getHeight(*instance, *workPlane) - getHeight(*source, *former)) *
                                         workPlane->getZVector());

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Ostrel/Owner.h"
+#include "Ostrel/XYZ.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -24,6 +25,9 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
+// Ledges and the like. They stand on their plane with the middle of their line, others with their origin.
+bool liesAlongLine(const FamilyInstance& instance);
+XYZ getPlaceOnPlane(const FamilyInstance& instance);
 // Instances on faces; with the flag only those on upper or lower faces of floors, ceilings and roofs.
 bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomOnly);
 bool isInstOriginOffHostFace(const FamilyInstance* instance);

@@ -60,6 +60,13 @@ const RegisterFailureDefinition kDefinitions[] = {
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
+// Also from a mirrored frame.
+ElementId makeFreePlane(ADocument* doc, const Trf& frame) {
+    const Trf turned(frame.getX(), vecCross(frame.getZ(), frame.getX()), frame.getZ(), frame.getOrigin());
+    Owner<SketchPlane> plane(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(turned)), ElementId()));
+    return chooseSketchPlane(doc, 1, ElementId(), plane);
+}
+
 bool isReflection(const Trf& trf) {
     bool isMirrored = false;
     return trf.isConformal(nullptr, &isMirrored) && isMirrored;
@@ -242,11 +249,7 @@ void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
     const SketchPlane* plane = getLoosePlane();
     if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())))
         return;
-    const Trf frame = trf * plane->getFrame();
-    const Trf turned(frame.getX(), vecCross(frame.getZ(), frame.getX()), frame.getZ(), frame.getOrigin());
-    ADocument* doc = m_instance->getDocument();
-    Owner<SketchPlane> own(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(turned)), ElementId()));
-    m_instance->setFreeFamilyHostId(chooseSketchPlane(doc, 1, ElementId(), own));
+    m_instance->setFreeFamilyHostId(makeFreePlane(m_instance->getDocument(), trf * plane->getFrame()));
 }
 
 // Its plane, face or host stays as it is, and nothing can turn away from that.
@@ -359,7 +362,7 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
         return Err_Success;
     }
     const Err err = transform(trf, atoms);
-    if (!err && !atoms && !isPlaneMoved)
+    if (!err && !atoms && !isPlaneMoved && !takeFaceAlong(trf))
         keepLineInPlane();
     if (!err && !atoms)
         changeLevelsOfBrace(m_instance, trf, ids);
@@ -371,6 +374,17 @@ bool FamilyInstanceMoveHelper::isCarrierOfLineIn(const kvo::Set<ElementId>& ids)
     const auto* plane = m_instance->getDocument()->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
     const Element* carrier = plane && !plane->isPlaceholder() ? plane->getRefElem_() : nullptr;
     return carrier && !carrier->isPlaceholder() && !asKindOf<const Level>(carrier) && ids.contains(carrier->getId());
+}
+
+// A copy that is turned or mirrored leaves the face of the original, and lies in a plane like it until it finds
+// another.
+bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
+    ADocument* doc = m_instance->getDocument();
+    const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
+    if (!FreePlacementScope::isOpen() || trf.isTranslation() || !plane || !asKindOf<HostObj>(plane->getRefElem_()))
+        return false;
+    m_instance->setAssocSketchPlaneId(makeFreePlane(doc, trf * plane->getFrame()), true);
+    return true;
 }
 
 // How far the line was taken off its plane is the height of the instance above that. Otherwise the line would fall back

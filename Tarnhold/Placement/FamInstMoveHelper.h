@@ -86,6 +86,7 @@ private:
     bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // and says so
     void leavePlaneAlone();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
+    bool takeFaceAlong(const Trf& trf);
     void keepLineInPlane();
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies

@@ -190,6 +190,81 @@ TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
     EXPECT_EQ(boxOf(doc.getElement(copies[ledge->getId()])), "2000 2900 900 .. 4500 3400 1900");
 }
 
+// Signs as well, whoever brings them there, and whichever way the other wall runs.
+TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
+    KindFamily rail, sign;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line) + sign.make(OST_GenericModel, Template::Face), "");
+    ASSERT_EQ(load(rail.doc, "Ledge") + load(sign.doc, "Sign"), "");
+    Trf turn, mirror;
+    turn.setToRotationAtPoint(at(-2000, 500), {0, 0, 1}, M_PI / 2);
+    mirror.setMirrorTrf(at(0, -3000), {0, 1, 0});
+    const std::pair<const char*, Trf> ways[] = {{"beside", Trf::translation(at(0, 20000))},
+                                                {"above", Trf::translation(at(0, 0, 3000))},
+                                                {"above and beside", Trf::translation(at(0, 20000, 3000))},
+                                                {"behind", Trf::translation(at(11000, 0))},
+                                                {"turned", turn},
+                                                {"mirrored", mirror}};
+    ElementGroup* group = nullptr;
+    for (const bool isGrouped : {false, true}) {
+        Arr<ElementId> things;
+        change(doc, [&] {
+            things = {d.placeAlong(type("Small", "Ledge"), at(2000, 400, 900), at(4500, 400, 900), wall)->getId(),
+                      d.place(type("Small", "Sign"), at(7000, 400, 1500), wall)->getId(),
+                      d.placeAlong(type("Small", "Ledge"), at(2000, 3000), at(4500, 3000), floor)->getId()};
+            if (isGrouped)
+                group = ElementGroup::create(&doc, things, "Things");
+        });
+        for (const auto& [name, way] : ways) {
+            SCOPED_TRACE(std::string(name) + (isGrouped ? ", in a group" : ""));
+            kvo::Set<ElementId> others;
+            change(doc, [&] {
+                const Level* level = way.getOrigin().z > 0 ? upper : ground;
+                others.insert(makeNewWall(WallClass::Basic, &doc,
+                                          GLine(way.mapPoint(at(1000, 500)), way.mapPoint(at(11000, 500))), layers,
+                                          level->getId(), 3000 * kMm)
+                                  ->getId());
+                others.insert(Floor::create(&doc, layers,
+                                            d.addSketch(d.addSketchPlane(level),
+                                                        {way.mapPoint(at(1000, 1000)), way.mapPoint(at(11000, 1000)),
+                                                         way.mapPoint(at(11000, 9000)), way.mapPoint(at(1000, 9000))}))
+                                  ->getId());
+            });
+            Arr<ElementId> copies;
+            EXPECT_EQ(change(doc,
+                             [&] {
+                                 if (isGrouped) {
+                                     for (const auto& [index, id] : group->place(way)->getMembers())
+                                         copies.push_back(id);
+                                     return;
+                                 }
+                                 PasteOptions options;
+                                 options.trf = way;
+                                 EXPECT_EQ(copyToClipboard(&doc, nullptr, things), Err_Success);
+                                 EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &copies), Err_Success);
+                             }),
+                      0);
+            EXPECT_EQ(told(), "");
+            ASSERT_GE(copies.size(), things.size());
+            const auto expectAt = [&](const Trf& trf) {
+                for (int i = 0; i < things.size(); ++i) {
+                    Outline due, box;
+                    ASSERT_TRUE(doc.getElement(things[i])->getBBox(&due) && doc.getElement(copies[i])->getBBox(&box));
+                    due.transform(trf);
+                    EXPECT_LT(vecDist(box.getMin(), due.getMin()) + vecDist(box.getMax(), due.getMax()), 1e-6)
+                        << i << ": " << boxOf(doc.getElement(copies[i])) << " and not "
+                        << boxOf(doc.getElement(things[i]));
+                }
+            };
+            expectAt(way);
+            const XYZ shift = at(300, 700);
+            change(doc, [&] { EXPECT_EQ(transformElements(&doc, others, Trf::translation(shift)), Err_Success); });
+            expectAt(Trf::translation(shift) * way);
+            for (int i = 0; i < 3; ++i)
+                ASSERT_TRUE(doc.getTransactions().undo());
+        }
+    }
+}
+
 // Whether it is named or goes along by itself. The second time everything is where it was.
 TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithWhatItLiesOn) {
     KindFamily rail;
