@@ -27,6 +27,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -39,6 +40,7 @@
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Helpers/WholeMoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -397,12 +399,27 @@ std::map<int, std::string> ElementGroup::describeMembers() const {
     return texts;
 }
 
+// Above its level. None for what has no such height.
+static ElementId findHeightParam(const Element& element, double* height) {
+    for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
+        if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
+            *height = value->asDouble();
+            return id;
+        }
+    return ElementId();
+}
+
 Err ElementGroup::beginModification() {
     if (m_isBeingModified)
         return Err_Failure;
     preTouch();  // or nobody would tell the group when the change is taken back
     m_isBeingModified = true;
     m_before = describeMembers();
+    m_heightsBefore.clear();
+    for (const auto& [index, id] : m_members)
+        if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
+                                 findHeightParam(*getDocument()->getElement(id), &height).isValid())
+            m_heightsBefore[index] = height;
     return Err_Success;
 }
 
@@ -518,6 +535,7 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
         return Err_Success;
     preTouch();
     m_lastMembers = now;
+    m_heightsBefore.clear();
     if (hasMoved)
         *hasMoved = true;
     return letOthersFollow(false);
@@ -627,12 +645,18 @@ void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<Eleme
         return insert ? insert->getHostId2Cut() : ElementId();
     };
     m_ownHosts.clear();
+    m_ownRises.clear();
     for (const auto& [original, twin] : findTwins(source)) {
         const Element* const* before = kvo::find(former, original);
         const ElementId own = getHost(doc->getElement(twin)), host = getHost(doc->getElement(original));
         if (own.isValid() && own != host && getGroupHelper()->getMemberIndex(own) < 0 &&
-            (!before || !*before || getHost(*before) == host))
+            (!before || !*before || getHost(*before) == host)) {
             m_ownHosts[twin] = own;
+            const auto height = source.m_heightsBefore.find(source.getGroupHelper()->getMemberIndex(original));
+            double ownHeight = 0.0;
+            if (height != source.m_heightsBefore.end() && findHeightParam(*doc->getElement(twin), &ownHeight).isValid())
+                m_ownRises[twin] = ownHeight - height->second;
+        }
     }
 }
 
@@ -730,6 +754,12 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
         if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
             return err;
         *waits |= args.waitsForRegeneration();
+        const double* rise = isRegenerated ? nullptr : kvo::find(m_ownRises, twin);
+        double height = 0.0;
+        if (const ElementId param = rise && insert ? findHeightParam(*insert, &height) : ElementId(); param.isValid()) {
+            const DoubleParameterValue own(height + *rise);
+            element->setParameterValue(param, &own);
+        }
     }
     return Err_Success;
 }

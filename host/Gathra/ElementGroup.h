@@ -132,5 +132,8 @@ private:
     // Not stored
     bool m_isBeingModified = false;
     std::map<int, std::string> m_before;
-    kvo::Map<ElementId, ElementId> m_ownHosts;  // of members that are being made like others
+    std::map<int, double> m_heightsBefore;
+    // Of members that are being made like others. They may stand higher than those, as their hosts do.
+    kvo::Map<ElementId, ElementId> m_ownHosts;
+    kvo::Map<ElementId, double> m_ownRises;
 };

@@ -187,6 +187,19 @@ TEST_F(CarriedGroupsTest, AGroupMovedToAnotherWallStandsInThat) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
+TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
+    VWall* there = nullptr;
+    ElementId twin;
+    change([&] { there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    change([&] {
+        twin = doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, 10, 0}))->getMembers().begin()->second;
+    });
+    change([&] { there->setHeightAboveLevel(0.5); });
+    const double rise = boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z;
+    moveWithinGroup({1, 0, 0.25});
+    EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
+}
+
 // The wall upstairs has taken the place of another one, and its level is raised afterwards.
 TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
     Level* upper = nullptr;
