@@ -22,6 +22,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -273,18 +274,48 @@ ElementId getCarryingColumnId(const FamilyInstance* instance) {
     return column && !instance->getSuperInstanceId().isValid() && isColumn(column) ? column->getId() : ElementId();
 }
 
-// The column was raised or lowered at its foot, and has left the instance behind.
-static bool isAboveOrBelow(const FamilyInstance& column, const FamilyInstance& instance) {
-    const auto getSpan = [](const FamilyInstance& each) {
-        Outline span;
-        for (int corner = 0; each.getComputedSymbol() && corner < 8; ++corner)
-            span.addPoint(each.getTrf().mapPoint(each.getComputedSymbol()->getOutline().getCorner(corner)));
-        return span;
-    };
-    const Outline own = getSpan(instance), theirs = getSpan(column);
-    return !own.isEmpty() && !theirs.isEmpty() &&
-           (own.getMax().z < theirs.getMin().z - kVecTolerance || own.getMin().z > theirs.getMax().z + kVecTolerance);
+namespace {
+
+struct Heights {
+    double low, high;
+    bool isWithin(const Heights& other) const {
+        return low > other.low - kVecTolerance && high < other.high + kVecTolerance;
+    }
+};
+
+Heights getHeights(const FamilyInstance& instance) {
+    Outline span;
+    for (int corner = 0; corner < 8; ++corner)
+        span.addPoint(instance.getTrf().mapPoint(instance.getComputedSymbol()->getOutline().getCorner(corner)));
+    return {span.getMin().z, span.getMax().z};
 }
+
+// How far this change has raised its foot.
+double getRiseOfFoot(const FamilyInstance& column) {
+    const auto all = CommitRounds::getFormerElements(*column.getDocument());
+    const auto found = all.find(column.getId());
+    const auto* former = found == all.end() ? nullptr : asKindOf<const FamilyInstance>(found->second);
+    return former ? column.getRefLevelOffset(0) - former->getRefLevelOffset(0) : 0.0;
+}
+
+// The column was raised or lowered at its foot, and has left the instance behind, or a part of one that it carried
+// whole.
+bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column) {
+    const auto isEmpty = [](const FamilyInstance& each) {
+        return !each.getComputedSymbol() || each.getComputedSymbol()->getOutline().isEmpty();
+    };
+    if (isEmpty(instance) || isEmpty(column))
+        return false;
+    const Heights own = getHeights(instance), theirs = getHeights(column);
+    if (own.isWithin(theirs))
+        return false;
+    if (own.high < theirs.low - kVecTolerance || own.low > theirs.high + kVecTolerance)
+        return true;
+    const double rise = getRiseOfFoot(column);
+    return rise != 0.0 && own.isWithin({theirs.low - std::max(rise, 0.0), theirs.high - std::min(rise, 0.0)});
+}
+
+}  // namespace
 
 Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     const auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
@@ -302,7 +333,7 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     }
     const auto* column = doc->getElementAs<FamilyInstance>(getCarryingColumnId(instance));
-    if (column && isAboveOrBelow(*column, *instance))
+    if (column && isLeftByColumn(*instance, *column))
         instance->getDocument()->postFailure(makeOutsideMessage(*instance));
     if (!hostId.isValid() || instance->isTransient() || instance->isDummy())
         return Err_Success;

@@ -46,10 +46,10 @@ TEST_F(CarriedThingsTest, WhoRaisesAColumnPastItsSignIsTold) {
     const ElementId column = placeOn(nullptr, "Column", at(4000, 4000))->getId();
     placeOn(doc.getElement(column), "Sign", at(4200, 3900, 150));
     EXPECT_EQ(told(), "");
-    for (const double foot : {100.0, 600.0}) {
+    for (const double foot : {100.0, 300.0, 600.0}) {  // the sign reaches from 150 to 450
         const DoubleParameterValue offset(foot * kMm);
         change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
-        EXPECT_EQ(told().find("outside the face") != std::string::npos, foot > 500) << told();
+        EXPECT_EQ(told().find("outside the face") != std::string::npos, foot > 150) << told();
     }
 }
 
