@@ -85,12 +85,22 @@ constexpr FailureDefinitionId kMirrorWriting{"9D3A6C52-E1B7-4F08-A4C9-7B25F8E06D
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641}, A_SOURCE, __LINE__);
 
-// Loaded families have their content in a document of their own.
-bool hasLetters(const ADocument& doc, const Family& family) {
+// Loaded families have their content in a document of their own. Parts that their author mirrored can be read again.
+bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrored) {
     const FamilyDocument* record = family.getFamilyDocument();
     const Owner<ContentDocAccessorConst> accessor = record ? record->getSmallDocConstAccessor(&doc) : nullptr;
     const ADocument* content = accessor ? FamilyDocument::getSmallDocCached(accessor) : nullptr;
-    return content && !content->getElementTable().getIds(Text3dElem::s_GetARunTimeClass()).empty();
+    if (!content)
+        return false;
+    if (isMirrored && !content->getElementTable().getIds(Text3dElem::s_GetARunTimeClass()).empty())
+        return true;
+    for (const ElementId id : content->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto* part = content->getElementAs<FamilyInstance>(id);
+        const Family* ofPart = part ? part->getFamInstFamily() : nullptr;
+        if (ofPart && hasMirrorWriting(*content, *ofPart, isMirrored != part->isMirrored()))
+            return true;
+    }
+    return false;
 }
 
 // Once all is flipped: twice is as before.
@@ -100,7 +110,7 @@ public:
     Err operator()(ADocument* doc) const override {
         const auto* instance = doc->getElementAs<FamilyInstance>(m_id);
         const Family* family = instance && instance->isMirrored() ? instance->getFamInstFamily() : nullptr;
-        if (family && hasLetters(*doc, *family)) {
+        if (family && hasMirrorWriting(*doc, *family, true)) {
             Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
             warning->setRefsToShow(m_id);
             doc->postFailure(std::move(warning));

@@ -754,15 +754,26 @@ TEST_F(KindsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
 }
 
 TEST_F(KindsTest, WhoMirrorsLettersIsTold) {
-    KindFamily sign;
-    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    KindFamily sign, frame;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + frame.make(OST_GenericModel, Template::Face), "");
     change(sign.doc, [&] {
         EXPECT_TRUE(
             Text3dElem::create(&sign.doc, sign.addSketchPlane(sign.level()), at(100, 0), "L", 250 * kMm, 600 * kMm));
     });
-    const ElementId id = placeOne(sign);
-    for (const bool isMirrored : {true, false}) {
-        change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
-        EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored) << told();
+    const AString path = (files.folder + "/Part.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&sign.doc, path), Err_Success);
+    ASSERT_EQ(frame.load(path), Err_Success);
+    change(frame.doc, [&] { EXPECT_TRUE(frame.place(frame.findType("Part", "Small"), at(0, 0))) << frame.reason; });
+    for (KindFamily* family : {&sign, &frame}) {
+        const char* name = family == &sign ? "Sign" : "Frame";
+        ASSERT_EQ(load(family->doc, name), "");
+        const Instance* placed = nullptr;
+        change(doc, [&] { placed = d.place(type("Small", name), at(4000, 4000)); });
+        ASSERT_TRUE(placed) << told();
+        const ElementId id = placed->getId();
+        for (const bool isMirrored : {true, false}) {
+            change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
+            EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored) << name << told();
+        }
     }
 }
