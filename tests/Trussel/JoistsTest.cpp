@@ -6,6 +6,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -250,6 +251,28 @@ TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
     const ElementId twinId = twin->getId();
     edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { shift(other->getId(), {1, 0, 0}); });
     EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
+}
+
+TEST_F(JoistsTest, JoistsSlopeInATurnedPlaceOfTheirGroupAsWell) {
+    Trf turn;
+    turn.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, M_PI / 2);
+    ElementGroup *group = nullptr, *other = nullptr;
+    change([&] {
+        group = ElementGroup::create(&project, {girders[0]->getId(), girders[1]->getId(), floor->getId()}, "Floor");
+    });
+    change([&] { other = group->place(turn); });
+    change([&] {
+        group->beginModification();
+        shift(girders[1]->getId(), {0, 0, 1});
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    const ElementId twin =
+        other->getGroupHelper()->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(joist(1)));
+    for (const int end : {0, 1}) {
+        const XYZ at = project.getElement(twin)->getCurveDriver()->getCurve()->getEnd(end);
+        EXPECT_TRUE(vecAlmostEqual(at, turn.mapPoint({5, 6.0 * end, 10.0 + end})))
+            << at.x << ' ' << at.y << ' ' << at.z;
+    }
 }
 
 TEST_F(JoistsTest, ARepeatedFloorLacksTheJoistsThatTheFirstOneLacks) {

@@ -75,15 +75,22 @@ private:
 A_CLASS_DEF(MemberCell, Cell, A_CREATE)
 A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored))
 
+// What is turned with all that its ends are joined to, as in another place of a group, reaches as far and as high
+// there.
 void MemberCell::findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const {
     const XYZ before[] = {m_start, m_end}, now[] = {place.start, place.end};
     XYZ current[2], wayBefore = m_end - m_start, way = place.end - place.start;
-    const bool isTurned = !m_isLaid || driver.getEnds(&current[0], &current[1]) || vecUnit(&wayBefore) ||
-                          vecUnit(&way) || !vecAlmostEqual(wayBefore, way);
+    const bool isLaid = m_isLaid && !driver.getEnds(&current[0], &current[1]) && !vecUnit(&wayBefore) && !vecUnit(&way);
     for (const int end : {0, 1}) {
         ends[end] = now[end];
-        if (!isTurned && driver.isJoinedAtEnd(end) && !vecAlmostEqual(current[end], before[end]))
-            ends[end] = now[end] + current[end] - before[end];
+        if (!isLaid || !driver.isJoinedAtEnd(end) || vecAlmostEqual(current[end], before[end]))
+            continue;
+        const XYZ left = current[end] - before[end], up(0.0, 0.0, left.z);
+        const double along = vecDot(left, wayBefore);
+        if (vecAlmostEqual(wayBefore, way))
+            ends[end] = now[end] + left;
+        else if (vecAlmostEqual(left, along * wayBefore + up))
+            ends[end] = now[end] + along * way + up;
     }
 }
 
