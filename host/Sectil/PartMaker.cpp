@@ -4,7 +4,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Sectil/DPart.h"
-#include "Sectil/PartMakerMethod.h"
+#include "Sectil/PartMakerMethodToDivideVolumes.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
@@ -132,6 +133,26 @@ void PartMaker::addMissingParts() {
             part->setDesignOptionId(source->getDesignOptionId());
         }
 }
+
+// ---- Copies ------------------------------------------------------------------------------------------------------
+
+void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    const auto isOther = [&](ElementId id) { return !copies.count(id); };
+    for (const ElementId id : copies) {
+        auto* maker = doc->getElementAs<PartMaker>(id);
+        if (!maker)
+            continue;
+        maker->preTouch();
+        std::erase_if(maker->m_sources, [&](const auto& source) { return isOther(source.hostId()); });
+        for (DPartData* data : maker->m_parts)
+            if (isOther(data->m_partId))
+                data->m_partId = ElementId();
+        if (auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethodForWrite_()))
+            std::erase_if(method->getProfileInstsFW(), isOther);
+        maker->markAtomTouched(AtomType::DivisionProfiles);
+    }
+}
+static const RegisterCopyRepair kLeavePartsOfOriginals(PartMaker::leavePartsOfOriginals);
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 

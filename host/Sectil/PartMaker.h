@@ -27,6 +27,8 @@ public:
 
     Arr<ElementId> getPartIds() const;
     const DPartData* findDataOfPart(ElementId partId) const;
+    // What was copied is divided as well, into parts of its own.
+    static void leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
 
     // Element
     PartitionHelper* getPartitionHelper() override;

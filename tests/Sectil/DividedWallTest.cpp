@@ -2,8 +2,12 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Pictal/GArc.h"
+#include "Sectil/DPart.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -83,6 +87,45 @@ TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
     EXPECT_NEAR(volumeOf(doc.getElement(added->getPartIds()[0])), 30, 1e-6);
     change([&] { doc.deleteElementAndChildren(added->getPartIds()[0]); });
     EXPECT_TRUE(added->getPartIds().empty()) << "it knows that its first part is gone";
+}
+
+// Beside itself, and into an option. Each has parts of its own.
+TEST_F(DividedWallTest, ItsCopyIsDividedAsWell) {
+    const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
+    ElementId option;
+    change([&] {
+        method->setProfileTypeId(rebate->getId());
+        option = draw(new DesignOptionSet(&doc, "Fronts"))->addOption("Wood")->getId();
+    });
+    const auto partsOf = [&](ElementId wallId) {
+        std::vector<double> volumes;
+        for (const ElementId id : doc.getElementTable().getIds(PartMaker::s_GetARunTimeClass()))
+            for (const ElementId part : doc.getElementAs<PartMaker>(id)->getPartIds()) {
+                const auto* key =
+                    asKindOf<DPartKeyWithUniqueSource>(&doc.getElementAs<DPart>(part)->getData()->getKey());
+                if (key->getSourceId().hostId() != wallId)
+                    continue;
+                EXPECT_EQ(doc.getElement(part)->getDesignOptionId(), doc.getElement(wallId)->getDesignOptionId());
+                volumes.push_back(volumeOf(doc.getElement(part)));
+            }
+        return volumes;
+    };
+    const auto areTwo = testing::ElementsAre(testing::DoubleNear(15.15, 1e-6), testing::DoubleNear(14.85, 1e-6));
+    for (const bool isInOption : {false, true}) {
+        SCOPED_TRACE(isInOption);
+        kvo::Map<ElementId, ElementId> copies;
+        if (isInOption)
+            change([&] { DesignOptionMgr::getOrCreate(&doc)->setActiveOption(option); });
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success);
+            if (!isInOption)
+                transformElements(&doc, {copies.at(wall->getId())}, Trf::translation({0, 20, 0}));
+        });
+        for (const ElementId id : {wall->getId(), copies.at(wall->getId())})
+            EXPECT_THAT(partsOf(id), areTwo);
+        change([&] { doc.deleteElementAndChildren(copies.at(wall->getId())); });
+        EXPECT_THAT(partsOf(wall->getId()), areTwo);
+    }
 }
 
 // The plane crosses it twice.
