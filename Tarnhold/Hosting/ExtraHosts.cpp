@@ -173,16 +173,18 @@ private:
         return false;
     }
 
-    // Holes that close where a wall has gone are no news.
+    // Holes that close where a wall has gone are no news, and nor is an insert where the hole of a former one was
+    // closed.
     void decide() {
         bool wouldChange = false;
         if (m_added.empty() && !m_cutsHost)
             updateMultiHostData(m_doc, &m_instance, ElementId(), &wouldChange);
-        if (!m_added.empty() || wouldChange) {
+        const auto isOtherHost = [this](ElementId id) { return !m_doc->getElementAs<HostInfill>(id); };
+        if (std::ranges::any_of(m_added, isOtherHost) || wouldChange) {
             Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstMayCutMoreOrFewerHosts));
             message->setRefsToShow(m_instance.getId());
             m_doc->postFailure(std::move(message));
-        } else if (const HostObj* host = m_instance.getHost();
+        } else if (const HostObj* host = m_added.empty() ? m_instance.getHost() : nullptr;
                    host && !asKindOf<const VWall>(host) && !isThinCeiling(host)) {
             updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), !m_cutsHost);
         }

@@ -264,6 +264,18 @@ Err WallCutoutGStepBase::regen(Element* host) {
     return Err_Success;
 }
 
+namespace {
+
+// Whether another insert has cut there before it, as an old window where a new one comes, or that of another option.
+bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
+    OwnerArr<Geometry> cutters;
+    cutout.makeCutters(&cutters);
+    const Arr<const Geometry*> uncut = findUncutSolids(host);
+    return std::ranges::any_of(cutters, [&](const Geometry* cutter) { return takesAwayOf(*cutter, uncut); });
+}
+
+}  // namespace
+
 // A door that stands beside its wall would otherwise hang in the air unseen. What has several hosts is judged with all,
 // and a copy that a view makes of the host says nothing of it.
 void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
@@ -274,7 +286,7 @@ void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) con
     const Arr<const Geometry*> solids = findSolids(*host.getGRep());
     const bool cuts = std::any_of(solids.begin(), solids.end(),
                                   [this](const Geometry* solid) { return anyFacesActiveFromGStep(solid, this); });
-    updateInsertHostWarning(getDocument(), host.getId(), m_insertId, !cuts);
+    updateInsertHostWarning(getDocument(), host.getId(), m_insertId, !cuts && !isCutBefore(*this, host));
 }
 
 Err WallCutoutGStepBase::cut(Geometry* solid, const std::vector<InsertCutter>& cutters) {
