@@ -24,10 +24,22 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/HostInView.h"
 
 using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
-GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) { return generateGRepImpl(view, visible, false); }
+GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) {
+    const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
+    if (!inView)
+        return generateGRepImpl(view, visible, false);
+    bool isVisible = !visible || *visible;
+    Owner<GRep> graphics(static_cast<FamilyInstance*>(inView.get())->generateGRepImpl(view, &isVisible, false));
+    if (visible)
+        *visible = isVisible;
+    if (!graphics && isVisible)
+        graphics.reset(static_cast<GRep*>(inView->getGRep()->deepCopy().release()));
+    return graphics.release();
+}
 
 // ---- Whether the instance shows at all -------------------------------------------------------------------------
 

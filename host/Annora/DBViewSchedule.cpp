@@ -1,6 +1,7 @@
 #include "Annora/DBViewSchedule.h"
 
 #include "Annora/ShownValue.h"
+#include "Formex/Geometry.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
@@ -67,6 +68,9 @@ namespace {
 // The room in which an element stands, its number or its name.
 bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTANCE_ROOM_NAME, INSTANCE_ROOM_NUMBER}); }
 
+// What others may cut.
+bool tellsSize(ElementId paramId) { return isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}); }
+
 // Of one element. Columns with formulas ask for those that they name.
 class RowValues : public FormulaEvaluateHelper {
 public:
@@ -107,7 +111,7 @@ private:
     bool read(ElementId paramId, ParamStorage* value) const {
         if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
             return true;
-        if (isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}) && readAsShown(paramId, value))
+        if (tellsSize(paramId) && readAsShown(paramId, value))
             return true;
         const Element* const sources[] = {&m_element, m_element.getDocument()->getElement(m_element.getTypeId())};
         for (const Element* source : sources)
@@ -120,8 +124,7 @@ private:
     }
     // Without the holes of what is not there in the schedule's phase and options.
     bool readAsShown(ElementId paramId, ParamStorage* value) const {
-        const auto* host = asKindOf<HostObj>(&m_element);
-        const Owner<Element> shown = host ? makeHostInView(*host, m_schedule) : nullptr;
+        const Owner<Element> shown = makeHostInView(m_element, m_schedule);
         return shown && readFrom(*shown, paramId, value);
     }
     // By themselves elements tell their room in the last phase.
@@ -196,6 +199,13 @@ bool followsRooms(const ScheduleSchema& schema) {
     return false;
 }
 
+bool tellsSize(const ScheduleSchema& schema) {
+    for (int i = 0; i < schema.getFieldCount(); ++i)
+        if (tellsSize(schema.getField(i).getParameterId()))
+            return true;
+    return false;
+}
+
 // What has changed besides the elements themselves, and may stand in their rows.
 struct ChangedAround {
     bool areAll = false;        // other elements may be listed, too
@@ -241,6 +251,12 @@ bool DBViewSchedule::lists(const Element& element) const {
         return false;
     if (const GRep* shown = element.getGRep(); shown && shown->getDisplayCode() == DisplayCode::Hidden)
         return false;  // such as a panel whose cell a wall fills
+    if (const auto* host = asKindOf<HostObj>(&element); host && host->isInfill()) {
+        const Owner<Element> inView = makeHostInView(*host, *this);
+        const Geometry* solid = (inView ? inView.get() : host)->getGeometry();
+        if (!solid || !solid->hasFaces())
+            return false;  // a new window has taken the place of the old one
+    }
     return std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); });
 }
 
@@ -322,7 +338,12 @@ public:
 
 private:
     // Values are touched by themselves, of components, of their types and of the families of these.
+    // What is cut by others has another size where these come, go, or belong to an option.
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
+        for (const ARuntimeClass* listed : getListedClasses())
+            for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+                if (tellsSize(schema))
+                    parents->append(Atom(AtomType::Param, listed, phase.getInt()));
         parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
         parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as that of a level
@@ -361,14 +382,18 @@ private:
         const ADocument* doc = schedule->getDocument();
         kvo::Set<ElementId> changed;
         ChangedAround around;
+        bool arePhases = false;
         for (const Atom& atom : getRegeneratingAtoms()) {
             const Element* element = doc->getElement(atom.getElementId());
             changed.insert(atom.getElementId());
             around.add(atom, element);
+            arePhases = arePhases || (atom.getType() == AtomType::Param &&
+                                      isOneOf(ElementId(atom.getOtherData()), {PHASE_CREATED, PHASE_DEMOLISHED}));
             if (const auto* insert = asKindOf<InsertableInst>(element))
                 changed.insert(insert->getHostId2Cut());  // from the phase on in which the insert is there
         }
         around.areRooms = around.areRooms && followsRooms(schedule->getSchema_());
+        around.areAll = around.areAll || (arePhases && tellsSize(schedule->getSchema_()));
         bool hasChanged = false;
         if (!schedule->m_isFilled || around.areAll ||
             getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()))) {

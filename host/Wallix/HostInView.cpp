@@ -10,15 +10,19 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/KeptGraphics.h"
 #include "TovelDB/Views/Presence.h"
+#include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallEndGStep.h"
 
 namespace {
 
-// What the step works with: an insert, a sketch, or the walls that the end is joined to.
-kvo::Set<ElementId> getOthers(const HostObj& host, const GeomStep& step) {
+// What the step works with: an insert, a sketch, or the walls that the end is joined to. Beams are as long as they are
+// in all views.
+kvo::Set<ElementId> getOthers(const Element& host, const GeomStep& step) {
     kvo::Set<ElementId> parents, others;
+    if (!asKindOf<HostObj>(&host) && !asKindOf<WallCutoutGStepBase>(&step) && !asKindOf<PairBaseGStep>(&step))
+        return others;
     step.addDeletionParentsGStep(nullptr, &parents, &others);
     others.insert(parents.begin(), parents.end());
     if (const auto* end = asKindOf<WallEndGStep>(&step)) {
@@ -31,7 +35,7 @@ kvo::Set<ElementId> getOthers(const HostObj& host, const GeomStep& step) {
     return others;
 }
 
-// The hole of an insert that is gone has its infill.
+// The hole of an insert that is gone from a wall has its infill.
 bool isMissing(const ADocument& doc, const DBView& view, ElementId id, bool hasInfill) {
     const Element* other = doc.getElement(id);
     if (const auto* sketch = asKindOf<const Sketch>(other))
@@ -42,16 +46,17 @@ bool isMissing(const ADocument& doc, const DBView& view, ElementId id, bool hasI
 
 }  // namespace
 
-Owner<Element> makeHostInView(const HostObj& host, const DBView& view) {
+Owner<Element> makeHostInView(const Element& host, const DBView& view) {
     const ADocument* doc = host.getDocument();
     if (!host.hasGeomSteps() || !host.getGRep())
         return nullptr;
+    const bool hasInfills = asKindOf<HostObj>(&host);
     kvo::Set<ElementId> missing;
     int firstList = GStepType::Finish;
     for (const int list : {GStepType::Cut, GStepType::Join})
         for (const GeomStep* step : host.getGeomSteps().getGList(list))
             for (const ElementId id : getOthers(host, *step))
-                if (isMissing(*doc, view, id, asKindOf<const WallCutoutGStepBase>(step) != nullptr)) {
+                if (isMissing(*doc, view, id, hasInfills && asKindOf<const WallCutoutGStepBase>(step))) {
                     missing.insert(id);
                     firstList = list;
                 }
@@ -67,7 +72,7 @@ Owner<Element> makeHostInView(const HostObj& host, const DBView& view) {
             return copy;
         }
     // Known from now on; the copy takes it along.
-    GeomRebuild::getStateAfter(const_cast<HostObj&>(host), firstList - 1);
+    GeomRebuild::getStateAfter(const_cast<Element&>(host), firstList - 1);
     Owner<Element> copy = doc->copyElement_(host.getId(), [&](ElementId id) { return missing.count(id) != 0; });
     if (!GeomRebuild::remakeCopy(*copy, firstList))
         return nullptr;

@@ -212,6 +212,55 @@ TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
     EXPECT_EQ(rowsOf(doc, walls), (Rows{Arr<AString>{"Upper", volume(15)}}));
 }
 
+// A new window takes the place of an old one, and leaves nothing to close. A pillar is whole where its wall is gone.
+TEST_F(ScheduleTest, TellsWhatIsCutByOthersAsLargeAsItIsInItsPhase) {
+    FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+    const FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family*) {
+        addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3});
+    });
+    ElementId phases[3];
+    VWall* wall = nullptr;
+    change([&] {
+        phases[0] = addPhase(&doc, "Old");
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5));
+    });
+    FamilyInstance* former = placeIn(window, {3, 0, 1}, wall);
+    change([&] { Drawing::place(type, {8, 0, 0}); });
+    DBViewSchedule* lists[2] = {};
+    for (const int i : {0, 1}) {
+        ScheduleSchema schema("Sizes");
+        schema.setCategoryId(i ? OST_Columns : OST_Walls);
+        schema.addField(&doc, HOST_VOLUME_COMPUTED);
+        lists[i] = schedule(schema);
+    }
+    const auto expectIn = [&](int phase, const std::vector<double>& ofWalls, double ofPillar) {
+        change([&] {
+            for (DBViewSchedule* list : lists)
+                list->setViewPhaseId(phases[phase]);
+        });
+        Rows expected;
+        for (const double volume : ofWalls)
+            expected.append(Arr<AString>{doc.getAUnits_()->format(UnitType::Volume, volume)});
+        EXPECT_EQ(rowsOf(doc, lists[0]), expected) << phase;
+        EXPECT_EQ(rowsOf(doc, lists[1]), Rows{Arr<AString>{doc.getAUnits_()->format(UnitType::Volume, ofPillar)}});
+    };
+    expectIn(0, {14.5}, 1.5);
+    change([&] {
+        phases[1] = addPhase(&doc, "New");
+        former->setPhaseDemolished_(phases[1]);
+    });
+    expectIn(1, {14.5, 0.5}, 1.5);
+    placeIn(window, {3, 0, 1}, wall);
+    expectIn(1, {14.5}, 1.5);
+    expectIn(0, {14.5}, 1.5);
+    change([&] {
+        phases[2] = addPhase(&doc, "Last");
+        wall->setPhaseDemolished_(phases[2]);
+    });
+    expectIn(2, {}, 3);
+    expectIn(1, {14.5}, 1.5);
+}
+
 TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
     place(chair, {12, 4, 0});
     const ElementId last = place(chair, {12, 6, 0})->getId();

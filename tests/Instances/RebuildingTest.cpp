@@ -87,6 +87,9 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
             EXPECT_NEAR(kWhole - in.getElement(wall->getId())->getGeometry()->computeVolume() - filled, opening, 1e-6);
         };
         expectOpen(doc);
+        for (const ShownFailure& shown : doc.getFailures()->getShown())
+            EXPECT_TRUE(shown.id != CutFailures::InstanceNotCuttingAnything &&
+                        shown.id != FamilyFailures::InstMayCutMoreOrFewerHosts);
         const Owner<ADocument> opened = reopen();
         World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
         expectOpen(*opened);
@@ -117,6 +120,19 @@ TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
         added->setPhaseCreated_(now);
         shift(-0.2);
     });
+}
+
+TEST_F(RebuildingTest, AColumnIsWholeWhereItsWallIsGone) {
+    const FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family*) {
+        addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3});
+    });
+    change([&] { Drawing::place(type, {5, 0, 0})->setPhaseCreated_(old); });
+    EXPECT_NEAR(cutIn(old), 10 * 0.3 + 0.7, 1e-6);
+    change([&] { EXPECT_EQ(demolish(wall, now), Err_Success); });
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NEAR(cutIn(now), 1, 1e-6);
+        EXPECT_NEAR(cutIn(old), 10 * 0.3 + 0.7, 1e-6);
+    }
 }
 
 TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
