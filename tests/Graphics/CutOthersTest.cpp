@@ -7,6 +7,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -79,6 +80,17 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
     change([&] { doc.deleteElementAndChildren(basin->getId()); });
     expectSeen(doc, top, 1.5);
     ASSERT_TRUE(doc.getTransactions().undo());
+    expectSeen(doc, top, 1.125, 1);
+
+    ElementId before, now;
+    change([&] {
+        before = addPhase(&doc);
+        now = addPhase(&doc);
+        doc.getElement(basin->getId())->setPhaseCreated_(now);
+        view->setViewPhaseId(before);
+    });
+    expectSeen(doc, top, 1.5);
+    change([&] { view->setViewPhaseId(now); });
     expectSeen(doc, top, 1.125, 1);
 }
 
