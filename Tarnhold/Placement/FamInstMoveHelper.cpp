@@ -301,7 +301,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     if (!follows && isHeldBack(step))
         refuse(*m_instance, kKeepsItsDistance);
     const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
-    if (!follows && isOnHost && trf.isTranslation() && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
+    const bool isRaisedAlone = !follows && !isHostMoved && trf.isTranslation();
+    if (isRaisedAlone && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
         refuseByItself(kStaysInHost);
     XYZ normal;
     m_instance->getPlacementNormal(&normal);

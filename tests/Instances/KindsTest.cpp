@@ -246,6 +246,24 @@ TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
     }
 }
 
+TEST_F(KindsTest, WhatHangsOnASlabGoesUpWithIt) {
+    for (const Template kind : {Template::Floor, Template::Ceiling, Template::Roof}) {
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        const ElementId id = placeOne(lamp, kind), hostId = hostFor(kind)->getId();
+        const std::string before = boxOf(doc.getElement(id));
+        ElementId group;
+        change(doc, [&] { group = ElementGroup::create(&doc, {hostId}, "Slab")->getId(); });
+        for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{group}, {hostId}, {hostId, id}}) {
+            if (ids.count(hostId) && doc.getElement(group))
+                change(doc, [&] { doc.deleteElementAndChildren(group); });
+            EXPECT_EQ(change(doc, [&] { transformElements(&doc, ids, Trf::translation(at(0, 0, 200))); }), 0) << told();
+            EXPECT_EQ(boxOf(doc.getElement(id), at(0, 0, 200)), before);
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+    }
+}
+
 TEST_F(KindsTest, ADoorIsTurnedBackToFrontInItsWall) {
     KindFamily door;
     ASSERT_EQ(door.make(OST_Doors, Template::Wall), "");
