@@ -14,6 +14,7 @@
 #include "JoinCleanup/JoinRecords.h"
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/CDJoinInfo.h"
+#include "Kernova/Curves/Joins.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
@@ -31,10 +32,35 @@
 
 namespace {
 constexpr double kNone = -1e30;
+constexpr double kRest = 1e-5;    // what reaches no further into another only lies on it
+constexpr double kSteep = 0.707;  // the normal of a face that is rather level than upright
 
 bool isFramingWith(const FamilyInstance& inst, StructuralType::Enum type) { return inst.getStructType() == type; }
 bool isBeamOrLeaningColumn(const FamilyInstance& inst) {
     return inst.isCurveDrivenColumn() || isFramingWith(inst, StructuralType::Beam);
+}
+
+bool liesOutside(const StructMemberBox& box, const Plane& face) {
+    return std::all_of(std::begin(box.corners), std::end(box.corners),
+                       [&](const XYZ& corner) { return face.signedDistance(corner) > -kRest; });
+}
+
+// A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.
+// Struts and hangers end against the other instead, and are held back by it.
+bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInstance& other) {
+    StructMemberBox own, theirs;
+    if (isStrutOn(&member, end, &other) || getStructMemberBox(&member, &own, false) ||
+        getStructMemberBox(&other, &theirs, false))
+        return false;
+    const XYZ along = own.edges[0].getDirection();
+    const auto partsThem = [&](const Plane& face, const StructMemberBox& beyond) {
+        const XYZ normal = face.getNorm();
+        return std::fabs(normal.z) > kSteep && !vecsAreParallel(normal, along) && liesOutside(beyond, face);
+    };
+    return std::any_of(std::begin(own.faces), std::end(own.faces),
+                       [&](const Plane& face) { return partsThem(face, theirs); }) ||
+           std::any_of(std::begin(theirs.faces), std::end(theirs.faces),
+                       [&](const Plane& face) { return partsThem(face, own); });
 }
 }  // namespace
 
@@ -105,7 +131,7 @@ public:
         : m_inst(inst), m_driver(driver), m_end(end) {}
 
     void visit(ElementId other) {
-        if (passesBelow(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
+        if (isOutOfTheWay(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
             return;
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)
@@ -161,10 +187,11 @@ private:
     const FamilyInstance* getInstance(ElementId id) const {
         return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
     }
-    // A wall that was made lower stays joined, but cuts nothing above it.
-    bool passesBelow(ElementId id) const {
+    // What lies above or below stays joined, but cuts nothing.
+    bool isOutOfTheWay(ElementId id) const {
         const auto* wall = m_inst.getDocument()->getElementAs<VWall>(id);
-        return wall && !doVerticalRangesOverlap(&m_inst, wall);
+        const FamilyInstance* other = getInstance(id);
+        return wall ? !doVerticalRangesOverlap(&m_inst, wall) : other && passesAboveOrBelow(m_inst, m_end, *other);
     }
     bool isOfOtherTruss(ElementId id) const {
         const FamilyInstance* other = m_inst.isTrussMember() ? getInstance(id) : nullptr;
@@ -368,7 +395,7 @@ Err collectJoint(const FamilyInstance& inst, int end, std::vector<JoinedMember>*
         if (info.isSide())
             return Err_NotApplicable;
         const auto* other = inst.getDocument()->getElementAs<FamilyInstance>(info.getElementId());
-        if (!other || other == &inst)
+        if (!other || other == &inst || passesAboveOrBelow(inst, end, *other))
             continue;
         const bool isLeaning = other->isCurveDrivenColumn();
         if ((isFramingWith(*other, StructuralType::Column) && !isLeaning) || (isConcrete(inst) && isConcrete(*other)))

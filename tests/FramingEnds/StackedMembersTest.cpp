@@ -1,0 +1,57 @@
+// Carpentry: beams lie on posts, rafters on plates, and braces hold them.
+#include "Instances/InstanceEnumerations.h"
+#include "tests/FramingEnds/FramedHall.h"
+
+namespace {
+
+struct StackedMembersTest : FramedHall {
+    FamilyInstance* lay(const XYZ& start, const XYZ& end) {
+        FamilyInstance* member = drawLine(start, end);
+        set(member, Z_JUSTIFICATION, ZJustification::Bottom);
+        return member;
+    }
+    static void expectLength(const FamilyInstance* member, double length, const char* what) {
+        EXPECT_NEAR(volumeOf(member), 0.5 * length, 1e-6) << what;
+    }
+};
+
+TEST_F(StackedMembersTest, WhatLiesOnTopOfAnotherIsAsLongAsItsLine) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance* first = drawColumn(post, {0, 0, 0});
+    drawColumn(post, {10, 0, 0});
+    const FamilyInstance* plate = lay({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance* joist = lay({0, 0, 9}, {0, 5, 9});
+    const FamilyInstance* rafter = lay({4, 0, 9}, {4, 3, 13});
+    join();
+    for (const FamilyInstance* member : {joist, rafter})
+        expectLength(member, 5, "on what carries it");
+    expectLength(plate, 10, "on its posts");
+
+    const auto setTop = [&](double offset) {
+        const DoubleParameterValue value(offset);
+        change([&] {
+            auto* column = project.getElementAs<FamilyInstance>(first->getId());
+            EXPECT_EQ(column->setParameterValue(FAMILY_TOP_LEVEL_OFFSET_PARAM, &value), Err_Success);
+        });
+    };
+    setTop(0.5);
+    expectLength(plate, 9.75, "a post reaches into it");
+    setTop(0);
+    expectLength(plate, 10, "and no more");
+    set(plate, Z_JUSTIFICATION, ZJustification::Top);
+    expectLength(plate, 9.5, "it hangs between the posts");
+}
+
+TEST_F(StackedMembersTest, ABraceFromLineToLineKeepsItsSlope) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    drawColumn(post, {0, 0, 0});
+    drawColumn(post, {10, 0, 0});
+    drawLine({0, 0, 8}, {10, 0, 8});  // it hangs below; its section is drawn about its middle
+    const FamilyInstance* brace = drawLine({0, 0, 5}, {2.5, 0, 7.5}, StructuralType::Brace);
+    join();
+    EXPECT_TRUE(brace->getStructRef(0).isValid() && brace->getStructRef(1).isValid());
+    expectEnd(brace, 0, {0, 0, 5}, "at the post");
+    expectEnd(brace, 1, {2.5, 0, 7.5}, "at the beam");
+}
+
+}  // namespace
