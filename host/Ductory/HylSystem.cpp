@@ -9,6 +9,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -128,8 +129,10 @@ private:
         if (ids.empty())  // who is not fed follows its members
             ids = system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll);
         for (const ElementId id : ids)
-            for (const int type : {AtomType::ConnectorReferences, AtomType::ConnectorFlows})
-                parents->append(Atom(type, id));
+            for (const Atom& atom : {Atom(AtomType::ConnectorReferences, id), Atom(AtomType::ConnectorFlows, id),
+                                     Atom(AtomType::Param, id, PHASE_CREATED)})  // touched with the design option
+                parents->append(atom);
+        parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
     }
 };
 

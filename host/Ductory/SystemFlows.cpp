@@ -9,6 +9,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 
 #include <algorithm>
 #include <cmath>
@@ -108,11 +109,24 @@ bool isMember(const Connector* connector, const HylSystem& system) {
                                [&](const ConnectorId& ref) { return ref.m_elementId == system.getId(); });
 }
 
+// ---- Alternatives -------------------------------------------------------------------------------------------------
+
+// Whether the element is there when a design option is chosen. Of the other sets the primary ones are.
+bool isThere(const Element& element, ElementId chosenId) {
+    const ADocument* doc = element.getDocument();
+    const auto* option = doc->getElementAs<DesignOption>(element.getDesignOptionId());
+    const auto* chosen = doc->getElementAs<DesignOption>(chosenId);
+    if (!option || option == chosen)
+        return true;
+    return option->isPrimary() && !(chosen && chosen->getSetId() == option->getSetId());
+}
+
 // ---- The walk ----------------------------------------------------------------------------------------------------
 
 class FlowWalk {
 public:
-    explicit FlowWalk(const HylSystem& system) : m_system(system), m_doc(*system.getDocument()) {
+    FlowWalk(const HylSystem& system, ElementId option)
+        : m_system(system), m_doc(*system.getDocument()), m_option(option) {
         Element* source = m_doc.getElement(system.getSourceId());
         const ConnectorManager* connectors = source ? source->getConnectorManager() : nullptr;
         Piece first;
@@ -129,26 +143,29 @@ public:
         addUp();
     }
 
-    SystemFlows store() const {
-        SystemFlows flows;
-        flows.hasSource = !m_pieces.empty();
-        flows.hasRing = m_hasRing;
-        if (!flows.hasSource)
-            return flows;
-        flows.flow = m_total;
-        flows.fixtureUnits = std::abs(m_pieces[0].load.units);
+    // What is in the list of elements already keeps its flows.
+    void store(SystemFlows* flows) const {
+        flows->hasRing |= m_hasRing;
+        const kvo::Set<ElementId> known(flows->elements.begin(), flows->elements.end());
         const std::vector<std::vector<ConnectorFlow>> results = computeResults();
         for (size_t i = 0; i < m_pieces.size(); ++i) {
             const Arr<Connector*>& connectors = m_pieces[i].connectors;
-            flows.elements.append(connectors[0]->ownerId());
+            if (known.count(connectors[0]->ownerId()))
+                continue;
+            flows->elements.append(connectors[0]->ownerId());
             for (int at = 0; at < connectors.size(); ++at)
                 if (auto* calculation = findConnectorModifier<MEPConnectorCalculation>(connectors[at]))
                     calculation->setFlow(&m_system, results[i][at]);
         }
-        std::sort(flows.elements.begin(), flows.elements.end());
-        flows.elements.erase(std::unique(flows.elements.begin(), flows.elements.end()), flows.elements.end());
-        return flows;
+        std::sort(flows->elements.begin(), flows->elements.end());
+        flows->elements.erase(std::unique(flows->elements.begin(), flows->elements.end()), flows->elements.end());
     }
+
+    bool hasSource() const { return !m_pieces.empty(); }
+    double getFlow() const { return m_total; }
+    double getFixtureUnits() const { return hasSource() ? std::abs(m_pieces[0].load.units) : 0.0; }
+    // Of what is connected and was not there.
+    const std::vector<ElementId>& getOtherOptions() const { return m_otherOptions; }
 
 private:
     // Connectors of one element between which everything can flow. The first piece is the source.
@@ -207,6 +224,10 @@ private:
             Connector* entry = manager ? manager->getConnectorFromConnectorId(way.to) : nullptr;
             if (!entry)
                 continue;
+            if (!isThere(*element, m_option)) {
+                m_otherOptions.push_back(element->getDesignOptionId());
+                continue;
+            }
             Piece piece;
             piece.before = way.piece;
             piece.positionBefore = way.position;
@@ -246,6 +267,8 @@ private:
 
     // For each connector of each piece.
     std::vector<std::vector<ConnectorFlow>> computeResults() const {
+        if (m_pieces.empty())
+            return {};
         std::vector<std::vector<ConnectorFlow>> results(m_pieces.size());
         std::vector<int> sections(m_pieces.size());  // a new one begins at the source and behind each branch
         int numSections = 0;
@@ -278,6 +301,8 @@ private:
 
     const HylSystem& m_system;
     const ADocument& m_doc;
+    const ElementId m_option;
+    std::vector<ElementId> m_otherOptions;
     bool m_isAway = true;  // what flows leaves the source
     bool m_hasRing = false;
     double m_total = 0.0;
@@ -320,10 +345,35 @@ void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
 }
 const RegisterCopyRepair kNewCopies(forgetFlowsOfOriginals, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
+// The system tells what flows while the primary options are chosen. What belongs to another one tells what flows there
+// with that.
+SystemFlows walkInAllOptions(const HylSystem& system) {
+    SystemFlows flows;
+    const Element* source = system.getDocument()->getElement(system.getSourceId());
+    if (!source)
+        return flows;
+    std::vector<ElementId> options{source->getDesignOptionId()};
+    for (size_t i = 0; i < options.size(); ++i) {
+        if (!isThere(*source, options[i]))
+            continue;
+        const FlowWalk walk(system, options[i]);
+        if (i == 0) {
+            flows.hasSource = walk.hasSource();
+            flows.flow = walk.getFlow();
+            flows.fixtureUnits = walk.getFixtureUnits();
+        }
+        walk.store(&flows);
+        for (const ElementId other : walk.getOtherOptions())
+            if (std::ranges::find(options, other) == options.end())
+                options.push_back(other);
+    }
+    return flows;
+}
+
 }  // namespace
 
 SystemFlows updateSystemFlows(const HylSystem& system, const Arr<ElementId>& formerElements) {
-    const SystemFlows flows = FlowWalk(system).store();
+    const SystemFlows flows = walkInAllOptions(system);
     for (const ElementId id : formerElements)
         if (Element* element = system.getDocument()->getElement(id);
             element && !std::ranges::binary_search(flows.elements, id))

@@ -3,6 +3,8 @@
 //
 // In a ring nobody can tell how much goes which way: there the flow is 0. What leads to the ring, and what branches off
 // from it, is known all the same.
+//
+// Of design options only one is built: they do not add up.
 #pragma once
 
 #include "Ostrel/Arr.h"

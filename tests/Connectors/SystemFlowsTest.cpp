@@ -3,6 +3,7 @@
 #include "Ductory/MEPConnectorCalculation.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
 
@@ -105,6 +106,30 @@ TEST_F(SystemFlowsTest, WhatLiesBehindAConnectorAddsUpAndFollowsEachChange) {
     auto* outlet = opened->getElementAs<FamilyInstance>(cutOff);
     World::changeIn(opened.get(), [&] { setParamValue(outlet, FURNITURE_WIDTH, 1.5); });
     EXPECT_DOUBLE_EQ(getFlow(opened->getElement(trunk->getId())), 6.5) << "in a file that was opened again";
+}
+
+TEST_F(SystemFlowsTest, AlternativesDoNotAddUp) {
+    DesignOptionSet* set = nullptr;
+    DesignOption* options[2] = {};
+    FamilyInstance* outlets[2] = {};
+    change([&] {
+        set = draw(new DesignOptionSet(&doc, "Room"));
+        for (DesignOption*& option : options)
+            option = set->addOption("An option");
+    });
+    for (const int i : {0, 1}) {
+        Connector* outlet = addOutlet({7.5 + 0.5 * i, 0, 0}, 1 + i);
+        outlets[i] = static_cast<FamilyInstance*>(outlet->ownerPtr());
+        change([&] { EXPECT_EQ(outlet->addRef(right->getFreeSeat()), Err_Success); });
+        change([&] { outlets[i]->setDesignOptionId(options[i]->getId()); });
+    }
+    expectFlows(3.5, 3, 0.5, "with the first option");
+    EXPECT_DOUBLE_EQ(getFlow(getConnector(outlets[1], 0)), 2) << "as long as another is shown";
+    change([&] { EXPECT_EQ(set->setPrimaryOption(options[1]), Err_Success); });
+    expectFlows(4.5, 4, 0.5, "with the second option");
+    change([&] { doc.deleteElementAndChildren(options[1]->getId()); });
+    expectFlows(3.5, 3, 0.5, "with the only option");
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
 }
 
 TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
