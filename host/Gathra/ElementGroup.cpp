@@ -151,6 +151,12 @@ ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : E
 }
 ElementGroup::~ElementGroup() = default;
 
+Err ElementGroup::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
+    if (!m_members.empty() && newTypeId != getTypeId())
+        return Err_InvalidInput;
+    return Element::changeTypeIdImpl(newTypeId, out, resetDoorFlip);
+}
+
 Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
     return transformGroup(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
 }

@@ -67,6 +67,17 @@ TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 1)), 1e-9);
 }
 
+TEST_F(ElementGroupTest, AGroupWithMembersKeepsItsType) {
+    change([&] {
+        auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
+                                        CurveElem::Type::Model);
+        const ElementId other = ElementGroup::create(&doc, {curve->getId()}, "Bench")->getTypeId();
+        EXPECT_EQ(second->changeTypeIdInternal(other, nullptr, false), Err_InvalidInput);
+        EXPECT_EQ(second->changeTypeIdInternal(first->getTypeId(), nullptr, false), Err_Success);
+    });
+    EXPECT_EQ(second->getTypeId(), first->getTypeId());
+}
+
 TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
     Level* upper = nullptr;
     ExtrusionElem* shelf = nullptr;
