@@ -1,0 +1,295 @@
+// The other groups of a type follow the one that was changed.
+#include "Gathra/ElementGroup.h"
+
+#include "Gathra/GroupMembers.h"
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/Storeys.h"
+#include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/MemberOwner.h"
+#include "Ostrel/ObjectText.h"
+#include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+#include <algorithm>
+#include <utility>
+
+std::map<int, std::string> ElementGroup::describeMembers() const {
+    std::map<int, std::string> texts;
+    for (const auto& [index, id] : m_members)
+        if (const Element* element = getDocument()->getElement(id))
+            texts[index] = ObjectWriter().write(*element);
+    return texts;
+}
+
+ElementId findHeightParam(const Element& element, double* height) {
+    for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
+        if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
+            *height = value->asDouble();
+            return id;
+        }
+    return ElementId();
+}
+
+Err ElementGroup::beginModification() {
+    if (m_isBeingModified)
+        return Err_Failure;
+    preTouch();  // or nobody would tell the group when the change is taken back
+    m_isBeingModified = true;
+    m_before = describeMembers();
+    m_heightsBefore.clear();
+    for (const auto& [index, id] : m_members)
+        if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
+                                 findHeightParam(*getDocument()->getElement(id), &height).isValid())
+            m_heightsBefore[index] = height;
+    return Err_Success;
+}
+
+void ElementGroup::fieldsReplaced_() {
+    m_isBeingModified = false;
+    m_before.clear();
+    std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // of a damaged file
+    Element::fieldsReplaced_();
+}
+
+Err ElementGroup::finishModification() {
+    if (!m_isBeingModified)
+        return Err_Failure;
+    RegisterSettledCheck::callThoseThatChangeMembers(getDocument());
+    m_isBeingModified = false;
+    const std::map<int, std::string> before = std::move(m_before);
+    m_before.clear();
+    return before == describeMembers() ? Err_Success : letOthersFollow(true, &before);
+}
+
+// Members of which the others have no need to be made anew. What is built into others, or carries them, changes these
+// too: then there are none.
+kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
+    kvo::Set<int> unchanged;
+    const kvo::Set<ElementId> moved = getMoved();
+    for (const auto& [index, text] : describeMembers()) {
+        const auto found = before.find(index);
+        if (found != before.end() && found->second == text) {
+            unchanged.insert(index);
+            continue;
+        }
+        const Element* element = getDocument()->getElement(m_members.at(index));
+        kvo::Set<ElementId> parents;
+        element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
+        if (!moved.count(element->getId()) || !asKindOf<const Instance>(element) ||
+            std::any_of(parents.begin(), parents.end(),
+                        [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
+            return {};
+    }
+    return unchanged;
+}
+
+Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
+    ADocument* doc = getDocument();
+    const auto former = CommitRounds::getFormerElements(*doc);
+    if (!getFamilyId().isValid()) {  // what follows a changed member is a member, too
+        const RegenerateOptions options("ElementGroup::letOthersFollow");
+        doc->regenerate(options);
+        doc->getAfterExecutionQueue().run();  // a longer handrail gets its supports, a sign goes over to a new face
+        doc->regenerate(options);
+    }
+    kvo::Set<ElementId> known;
+    Arr<ElementId> openings;
+    for (const auto& [index, id] : m_members) {
+        if (!before || before->count(index))
+            known.insert(id);
+        else
+            openings.append(withOpenings(*doc, {id}));
+    }
+    const Arr<int> belongings = takeInWithBelongings(openings, known);
+    const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
+    Arr<ElementId> others;
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* other = static_cast<ElementGroup*>(it.getElement());
+        if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
+            continue;
+        kvo::Set<ElementId> theirs;
+        other->getGroupHelper()->insertMemberIds(&theirs);
+        other->takeInWithBelongings({}, theirs);  // what it made by itself: it gets twins of those that are here
+        if (const Err err = other->follow(*this, former, unchanged))
+            return err;
+        others.push_back(other->getId());
+        for (const int index : belongings)
+            if (Element* twin = doc->getElement(other->m_members[index]))
+                if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
+                    owner->takeBack(twin);
+    }
+    return findCarriersOf(doc, others, *this, unchanged);
+}
+
+// Whether a dimension ties a member to something else.
+bool ElementGroup::isHeldFromOutside() const {
+    const ADocument* doc = getDocument();
+    const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
+    kvo::Set<ElementId> members;
+    getGroupHelper()->insertMemberIds(&members);
+    for (ElementId id : family ? family->getContents().getIds() : Arr<ElementId>()) {
+        const auto* dimension = doc->getElementAs<Dimension>(id);
+        if (!dimension || !dimension->isConstraint() || members.count(id))
+            continue;
+        ElementEvaluator evaluator;
+        const int numRefs = dimension->getNumWitnessRefs(evaluator);
+        int numInside = 0;
+        for (int i = 0; i < numRefs; ++i) {
+            const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+            numInside += ref && members.count(ref->getElementId());
+        }
+        if (numInside > 0 && numInside < numRefs)
+            return true;
+    }
+    return false;
+}
+
+Err ElementGroup::passOnMoves(bool* hasMoved) {
+    if (m_isBeingModified || !isHeldFromOutside())
+        return Err_Success;
+    std::uint64_t sum = 14695981039346656037u;  // stored, so it must be the same on every machine
+    for (const auto& [index, text] : describeMembers())
+        for (const char letter : text)
+            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
+    const auto now = static_cast<std::int64_t>(sum);
+    if (now == m_lastMembers)
+        return Err_Success;
+    preTouch();
+    m_lastMembers = now;
+    m_heightsBefore.clear();
+    if (hasMoved)
+        *hasMoved = true;
+    return letOthersFollow(false);
+}
+
+namespace {
+class PassOnMovesCallback : public AfterExecutionCallback {
+public:
+    explicit PassOnMovesCallback(ElementId group) : m_groupId(group) {}
+    Err operator()(ADocument* doc) const override {
+        auto* group = doc->getElementAs<ElementGroup>(m_groupId);
+        return group ? group->passOnMoves() : Err_Success;
+    }
+
+private:
+    ElementId m_groupId;
+};
+}  // namespace
+
+// Other groups cannot be changed while the document regenerates.
+Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
+    if (getFamilyId().isValid() && parents)
+        for (const auto& [index, id] : m_members)
+            parents->push_back(Atom(AtomType::Finish, id));
+    else if (getFamilyId().isValid())
+        getDocument()->postAfterExecutionCallback(new PassOnMovesCallback(getId()), nullptr);
+    return Element::finishOrGetParents(parents);
+}
+
+// Takes over the other group's members: those that are here keep their ids.
+Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                         const kvo::Set<int>& unchanged) {
+    ADocument* doc = getDocument();
+    const Opened opened(&m_isBeingModified);
+    preTouch();
+    Arr<ElementId> gone;
+    for (const auto& [index, id] : m_members)
+        if (source.m_members.count(index) == 0)
+            gone.push_back(id);
+    doc->deleteElementsAndChildren(gone);
+
+    const kvo::Map<ElementId, ElementId> twins = findTwins(source);
+    const LevelPartners levels = findLevelPartners(*doc, twins, former);
+    const Trf toHere = m_trf * source.m_trf.invert();
+    kvo::Set<ElementId> before;
+    getGroupHelper()->insertMemberIds(&before);
+    if (const Err err = followInnerGroups(source, toHere))
+        return err;
+    const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
+    noteOwnHosts(source, former);
+    if (const Err err = copyMembers(source, former, unchanged))
+        return err;
+    settleTwins(source, before);
+    m_drawn = source.m_drawn;
+    kvo::Set<ElementId> moved = leaveFaces(source, unchanged, ownFaces);
+    const kvo::Set<ElementId> wanted = getMoved();
+    for (const auto& [index, id] : m_members)
+        if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
+            moved.insert(id);
+    const Trf way = getWayFrom(source, levels);
+    if (const Err err = transformToStorey(doc, moved, way, levels, m_aboveLevels - source.m_aboveLevels))
+        return err;
+    if (const Err err = returnToFaces(source, way, ownFaces))
+        return err;
+    if (twins.empty())
+        m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
+    return Err_Success;
+}
+
+kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& source) const {
+    kvo::Map<ElementId, ElementId> twins;
+    for (const auto& [index, id] : source.m_members)
+        if (const ElementId* twin = kvo::find(m_members, index))
+            twins[id] = *twin;
+    return twins;
+}
+
+// Between members and their twins: as far as the first that stand on levels.
+double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const {
+    const LevelPartners levels = findLevelPartners(*getDocument(), twins, {});
+    return levels.empty() ? 0.0 : getRise(*getDocument(), levels.begin()->first, levels.begin()->second);
+}
+
+// Groups inside have members and twins of their own; only their place is this group's business.
+Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHere) {
+    ADocument* doc = getDocument();
+    for (const auto& [index, id] : source.m_members) {
+        auto* inner = doc->getElementAs<ElementGroup>(id);
+        if (!inner)
+            continue;
+        const auto found = m_members.find(index);
+        const bool isNew = found == m_members.end();
+        auto* twin = isNew ? inner->placeMembers(toHere) : doc->getElementAs<ElementGroup>(found->second);
+        if (!twin)
+            return Err_Failure;
+        preTouch();  // anew: making and deleting elements asked this group what it refers to
+        m_members[index] = twin->getId();
+        twin->setGroupId(getId());
+        if (const Err err =
+                isNew ? Err_Success : twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
+            return err;
+    }
+    return Err_Success;
+}
+
+Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                              const kvo::Set<int>& unchanged) {
+    ADocument* doc = getDocument();
+    kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
+    kvo::Set<ElementId> originals;
+    for (const auto& [index, id] : source.m_members) {
+        if (const auto found = m_members.find(index); found != m_members.end())
+            twins[id] = found->second;
+        if (!doc->getElementAs<ElementGroup>(id) && (!unchanged.count(index) || !m_members.count(index)))
+            originals.insert(id);
+    }
+    if (const Err err = updateTwins(doc, originals, &twins, former))
+        return err;
+    preTouch();
+    for (const auto& [index, id] : source.m_members)
+        m_members[index] = twins[id];
+    return Err_Success;
+}
