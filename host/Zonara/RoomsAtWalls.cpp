@@ -33,6 +33,8 @@
 namespace {
 
 constexpr double kNear = 0.01;
+// Glass has no layers. Rooms are drawn up to its line, or to its panels and mullions.
+constexpr double kGlassWidth = 0.5;
 constexpr FailureDefinitionId kKeepsOutline{"C2E7B8A4-5D10-4F6B-9A37-61D4E0F2B9C5"};
 constexpr FailureDefinitionId kOtherWalls{"7A1D5E93-0C64-4B28-8EF1-39B6D2C7A054"};
 const RegisterFailureDefinition kDefinitions[] = {
@@ -103,6 +105,16 @@ bool areOneCurve(const GCurve& a, const GCurve& b) {
            std::abs(arc->getRadius() - otherArc->getRadius()) <= kVecTolerance;
 }
 
+bool isGlass(const Element* type) {
+    const auto* layers = asKindOf<HostObjAttr>(type);
+    return layers && layers->hasCurtainGrid();
+}
+double getWidthOfType(const Element* type) {
+    const auto* layers = asKindOf<HostObjAttr>(type);
+    return isGlass(type) ? kGlassWidth : layers ? layers->getTotalLayersWidth() : 0.0;
+}
+double getWidth(const VWall& wall) { return getWidthOfType(wall.getDocument()->getElement(wall.getTypeId())); }
+
 // ---- The walls of a room -------------------------------------------------------------------------------------------
 
 // It may be one that is gone, and its type may have been another.
@@ -141,7 +153,7 @@ Walls findWalls(ADocument* doc, const RoomElem& room, const kvo::Set<const VWall
     for (const ElementId id : near)
         if (const auto* wall = doc->getElementAs<VWall>(id);
             wall && wall->getCurve() && bounds(*wall, room) && !butNot.count(wall))
-            walls.push_back({wall, wall->getWidth()});
+            walls.push_back({wall, getWidth(*wall)});
     return walls;
 }
 
@@ -249,33 +261,47 @@ bool divide(const Walls& some, const Walls& others, const RoomElem& room) {
 struct MovedWall {
     Owner<GCurve> from, to;  // of the same kind, lines in the same sense
     double width = 0.0, newWidth = 0.0;
+    bool wasGlass = false, isGlass = false;
     const VWall* now = nullptr;
 
     // Where the edge of a room that lay along it goes with the wall, without ends.
-    Owner<GCurve> takeAlong(const GCurve& edge) const {
+    Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room) const {
+        const XYZ within = findPointWithin(room, edge);
         if (const auto* line = asKindOf<GLine>(to.get())) {
-            const double distance = getDistance(static_cast<const GLine&>(*from), edge.getEnd(0));
-            XYZ origin = line->getOrigin() + distance * newWidth / width * getLeft(*line);
+            const auto& before = static_cast<const GLine&>(*from);
+            const double distance = getNewDistance(getDistance(before, edge.getEnd(0)), getDistance(before, within));
+            XYZ origin = line->getOrigin() + distance * getLeft(*line);
             origin.z = edge.getEnd(0).z;
             return Owner<GCurve>(GLine::unbounded(origin, line->getDirection()).copy().release());
         }
         const auto &before = static_cast<const GArc&>(*from), &now = static_cast<const GArc&>(*to);
         Owner<GArc> moved = static_cast<const GArc&>(edge).copy();
-        moved->setRadius(now.getRadius() + (moved->getRadius() - before.getRadius()) * newWidth / width);
+        const XYZ inwards = within - before.getCenter();
+        moved->setRadius(now.getRadius() + getNewDistance(moved->getRadius() - before.getRadius(),
+                                                          std::hypot(inwards.x, inwards.y) - before.getRadius()));
         XYZ way = now.getCenter() - before.getCenter();
         way.z = 0.0;
         moved->move(way);
         return Owner<GCurve>(moved.release());
     }
+
+private:
+    // From the line of the wall to the edge. The room lies on the side of the other distance.
+    double getNewDistance(double distance, double within) const {
+        if (wasGlass != isGlass)
+            return isGlass ? 0.0 : std::copysign(newWidth / 2, within);
+        return distance * newWidth / width;
+    }
+    static XYZ findPointWithin(const RoomElem& room, const GCurve& edge) {
+        const XYZ middle = edge.getPoint(0.5), aside = 2 * kNear * vecCross({0.0, 0.0, 1.0}, edge.getTangent(0.5));
+        const XYZ left = middle + aside;
+        return room.contains({left.x, left.y, room.getBase()}) ? left : middle - aside;
+    }
 };
 
-double getWidthOfType(const Element* type) {
-    const auto* layers = asKindOf<HostObjAttr>(type);
-    return layers ? layers->getTotalLayersWidth() : 0.0;
-}
-double getFormerWidth(const ADocument& doc, const FormerElements& former, ElementId typeId) {
+const Element* getFormerType(const ADocument& doc, const FormerElements& former, ElementId typeId) {
     const auto changed = former.find(typeId);
-    return getWidthOfType(changed != former.end() && changed->second ? changed->second : doc.getElement(typeId));
+    return changed != former.end() && changed->second ? changed->second : doc.getElement(typeId);
 }
 
 std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& former, const Element* formerWall,
@@ -290,10 +316,15 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
     if (auto* line = asKindOf<GLine>(moved.to.get());
         line && vecDot(static_cast<const GLine*>(from)->getDirection(), line->getDirection()) < 0.0)
         line->flip();
-    moved.width = getFormerWidth(doc, former, before->getTypeId());
-    moved.newWidth = getWidthOfType(doc.getElement(now->getTypeId()));
+    const Element *formerType = getFormerType(doc, former, before->getTypeId()),
+                  *type = doc.getElement(now->getTypeId());
+    moved.width = getWidthOfType(formerType);
+    moved.newWidth = getWidthOfType(type);
+    moved.wasGlass = isGlass(formerType);
+    moved.isGlass = isGlass(type);
     moved.now = now;
-    return moved.width > 0.0 && (!areOneCurve(*from, *to) || moved.width != moved.newWidth)
+    return moved.width > 0.0 &&
+                   (!areOneCurve(*from, *to) || moved.width != moved.newWidth || moved.wasGlass != moved.isGlass)
                ? std::optional(std::move(moved))
                : std::nullopt;
 }
@@ -385,11 +416,11 @@ Owner<CurveLoop> makeOutline(const CurveLoop& outline, const OwnerArr<GCurve>& m
 }
 
 // Where the walls take an edge, without ends. Null when it stays.
-Owner<GCurve> takeAlong(const GCurve& edge, const std::vector<const MovedWall*>& walls) {
+Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room, const std::vector<const MovedWall*>& walls) {
     std::vector<std::pair<Owner<GCurve>, double>> ways;
     for (const MovedWall* wall : walls) {
         const double length = getLengthAlong(edge, *wall->from, wall->width);
-        Owner<GCurve> way = length > 0.0 ? wall->takeAlong(edge) : Owner<GCurve>();
+        Owner<GCurve> way = length > 0.0 ? wall->takeAlong(edge, room) : Owner<GCurve>();
         if (!way || areOneCurve(edge, *way))
             continue;
         auto same = std::ranges::find_if(ways, [&](const auto& other) { return areOneCurve(*other.first, *way); });
@@ -438,9 +469,9 @@ bool follow(RoomElem* room, const std::vector<const MovedWall*>& walls) {
     OwnerArr<GCurve> moved;
     bool isAnyMoved = false, staysBehind = false;
     for (const GCurve* edge : room->getOutline()) {
-        moved.append(takeAlong(*edge, own));
+        moved.append(takeAlong(*edge, *room, own));
         isAnyMoved |= moved.back() != nullptr;
-        staysBehind |= bool(takeAlong(*edge, others));
+        staysBehind |= bool(takeAlong(*edge, *room, others));
     }
     if (isAnyMoved && !takeEdgesAlong(moved, walls, room))
         staysBehind = true;
@@ -530,8 +561,8 @@ void tellOfOtherWalls(ADocument* doc) {
         now = now && now->getCurve() ? now : nullptr;
         if (was && now && standAlike(*was, *now))
             continue;
-        enter(was, was ? getFormerWidth(*doc, former, was->getTypeId()) : 0.0, &ChangedWalls::gone);
-        enter(now, now ? now->getWidth() : 0.0, &ChangedWalls::come);
+        enter(was, was ? getWidthOfType(getFormerType(*doc, former, was->getTypeId())) : 0.0, &ChangedWalls::gone);
+        enter(now, now ? getWidth(*now) : 0.0, &ChangedWalls::come);
     }
     kvo::Set<ElementId> concerned;
     for (const auto& [id, changed] : rooms) {

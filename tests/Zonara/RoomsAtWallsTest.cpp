@@ -3,6 +3,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Mullara/CurtainHostAttr.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -71,6 +72,30 @@ TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
     change([&] { move(walls[0], {0, -1, 0}); });
     EXPECT_NEAR(areaOf(left), 4.5 * 9.5, 1e-6);
     EXPECT_NEAR(areaOf(right), 6.5 * 9.5, 1e-6);
+}
+
+TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
+    const ElementId solid = between->getTypeId();
+    ElementId glass;
+    const auto exchange = [&](ElementId type) {
+        change([&] { EXPECT_EQ(between->changeTypeIdInternal(type, nullptr, false), Err_Success); });
+    };
+    change([&] { glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId(); });
+    exchange(glass);
+    expectWidths(4.75, 6.75);
+    change([&] { move(between, {2, 0, 0}); });
+    expectWidths(6.75, 4.75);
+    exchange(solid);
+    expectWidths(6.5, 4.5);
+    exchange(glass);
+    change([&] {  // up to its panels
+        left->setOutline(makePolygon({{0.25, 0.25, 0}, {6.9, 0.25, 0}, {6.9, 8.75, 0}, {0.25, 8.75, 0}}));
+    });
+    change([&] { move(between, {-1, 0, 0}); });
+    expectWidths(5.65, 5.75);
+    exchange(solid);
+    expectWidths(5.5, 5.5);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 // Whatever else is changed with it, and also when it follows others.
