@@ -1,3 +1,4 @@
+#define A_SOURCE "Wallix\\ProfileRoof"
 #include "Wallix/ProfileRoof.h"
 
 #include "Formex/CurveLoop.h"
@@ -11,6 +12,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
@@ -21,6 +23,8 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 A_CLASS_DEF(ProfileRoof, RoofBase, A_CREATE)
 A_FIELDS(ProfileRoof, 1, A_F(m_ends))
@@ -32,6 +36,16 @@ const Upgrade kLevels("tiePitchedRoofsToLevels", ReleaseVersion::Release11, "510
                           roof.addCell(new LevelTie);
                           roof.markAtomTouched(AtomType::Finish);
                       });
+
+// Somebody may close it after the roof was made.
+constexpr FailureDefinitionId kClosedOutline{"5C2E1B7A-90D4-4F1B-8B63-2D1C7E5A4F93"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kClosedOutline, FailureSeverity::Error, {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__);
+
+bool isClosed(const CurveLoop& loop) {
+    return loop.getNumCurves() > 1 &&
+           vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(loop.getNumCurves() - 1)->getEnd(1));
+}
 
 // Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
 int lowerTag(int tag) { return 4 * tag; }
@@ -149,6 +163,9 @@ ProfileRoof* ProfileRoof::create(ADocument* doc, ElementId typeId, Sketch* profi
     if (!profile || std::fabs(profile->getNorm().z) > kVecTolerance || !DoubleValidation::isLength_(start) ||
         !DoubleValidation::isLength_(end) || start >= end)
         return nullptr;
+    OwnerArr<CurveLoop> outline;
+    if (profile->computeCurveLoops(&outline); !outline.empty() && isClosed(*outline[0]))
+        return A_WARNED(nullptr, "The outline of a pitched roof is its underside: leave out the line that closes it");
     auto* roof = createHost<ProfileRoof>(doc, typeId, profile);
     if (!roof)
         return nullptr;
@@ -224,6 +241,14 @@ bool ProfileRoof::makeOtherLikeMe(HostObj* other) const {
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
 Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
+    if (const Sketch* sketch = getSketch(); sketch && !getDocument()->isLoading() && !sketch->getCurveLoops().empty() &&
+                                            isClosed(*sketch->getCurveLoops()[0])) {
+        Owner<FailureMessage> error(new FailureMessage(kClosedOutline));
+        error->setRefsToShow(getId());
+        getDocument()->postError(std::move(error));
+        solid->reset(new Geometry);
+        return Err_Success;  // this says it all
+    }
     return createLayers(0.0, getThickness(), solid, generator);
 }
 

@@ -7,7 +7,7 @@
 class ProfileRoof : public RoofBase {
     A_CLASS(ProfileRoof)
 public:
-    // Null when the sketch has a user or its plane is not upright, or there is no such type.
+    // Null when the sketch has a user, is closed or its plane is not upright, or there is no such type.
     static ProfileRoof* create(ADocument* doc, ElementId typeId, Sketch* profile, double start, double end);
 
     // Distances from the plane of the sketch along its normal.

@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/BasicWallType.h"
@@ -340,6 +341,26 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     EXPECT_NE(roof->projectInsertPosition({2, -y, 0}, nullptr, nullptr), Err_Success) << "beside the roof";
     change([&] { roof->setEndParams(0, 5); });
     EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);
+}
+
+// It is the underside alone.
+TEST_F(HostShapeTest, TheOutlineOfAPitchedRoofIsOpen) {
+    Sketch* profile = nullptr;
+    ProfileRoof* roof = nullptr;
+    change([&] {
+        const SketchPlane* plane = addSketchPlane(addPlane(1, 0));
+        EXPECT_FALSE(ProfileRoof::create(&doc, type, addSketch(plane, {{0, 0, 0}, {4, 0, 4}, {8, 0, 0}}), 0, 10));
+        EXPECT_TRUE(claimReport("The outline of a pitched roof is its underside: leave out the line that closes it"));
+        profile = draw(new Sketch(&doc, plane->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 4})));
+        profile->addCurve(Owner<GCurve>(new GLine({4, 0, 4}, {8, 0, 0})));
+        roof = ProfileRoof::create(&doc, type, profile, 0, 10);
+    });
+    ASSERT_TRUE(roof);
+    Transaction t({"Test", 0}, &doc, "Close it");
+    profile->addCurve(Owner<GCurve>(new GLine({8, 0, 0}, {0, 0, 0})));
+    EXPECT_NE(t.commit(), Err_Success);
+    EXPECT_NE(std::string(doc.getFailures()->getRefusal().c_str()).find("outline"), std::string::npos);
 }
 
 TEST_F(HostShapeTest, ARoofDrawnFromTheSideGoesWithTheNearestLevel) {
