@@ -3,8 +3,10 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/KernovaFailures.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -12,7 +14,6 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
@@ -161,12 +162,18 @@ private:
         if (!line || wall.getZSpan(heights))
             return std::nullopt;
         const XYZ middle = line->getPoint(0.5), out = (line->getEnd(end) - middle).unit();
-        const ADocument* doc = wall.getDocument();
-        for (ElemIter it(*doc, VWall::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-            const auto* other = static_cast<const VWall*>(it.getElement());
+        ADocument* doc = wall.getDocument();
+        Outline way;
+        for (const double height : heights)
+            for (const XYZ& point : {middle, middle + nearest * out})
+                way.addPoint({point.x, point.y, height});
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(doc)->findNear(way, &near);
+        for (const ElementId id : near) {
+            const auto* other = doc->getElementAs<VWall>(id);
             double theirs[2], param = 0.0;
             XYZ crossing;
-            if (other == &wall || !other->getCurve() || other->isHostPanel_() ||
+            if (!other || other == &wall || !other->getCurve() || other->isHostPanel_() ||
                 other->getFamilyId() != wall.getFamilyId() || other->getZSpan(theirs) ||
                 theirs[0] >= heights[1] - kVecTolerance || theirs[1] <= heights[0] + kVecTolerance ||
                 !elemsCoexist(&wall, other))
