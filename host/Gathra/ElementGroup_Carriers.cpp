@@ -143,6 +143,8 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
                                bool* waits) {
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
+    const auto ownHosts = std::exchange(m_ownHosts, {});  // once: they may be others by the next change
+    const auto ownRises = std::exchange(m_ownRises, {});
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     const Trf way = getWayFrom(source, findLevelPartners(*doc, twins, {}));
     kvo::Map<ElementId, ElementId> originals;
@@ -161,7 +163,7 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
             continue;
         FindNewHostArgs::IdMap hosts;
         const auto* insert = doc->getElementAs<InsertableInst>(original);
-        if (const ElementId* own = kvo::find(m_ownHosts, twin); own && insert)
+        if (const ElementId* own = kvo::find(ownHosts, twin); own && insert)
             hosts[insert->getHostId2Cut()] = *own;
         FindNewHostArgs args(doc, element, &hosts, nullptr, nullptr);
         args.setOriginals(&originals);
@@ -170,7 +172,7 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
         if (const Err err = element->getPasteHelper()->replaceDummyParentsPublic(doc, {}, &args))
             return err;
         *waits |= args.waitsForRegeneration();
-        const double* rise = isRegenerated ? nullptr : kvo::find(m_ownRises, twin);
+        const double* rise = kvo::find(ownRises, twin);
         double height = 0.0;
         if (const ElementId param = rise && insert ? findHeightParam(*insert, &height) : ElementId(); param.isValid()) {
             const DoubleParameterValue own(height + *rise);

@@ -200,6 +200,29 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
 }
 
+TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChanged) {
+    VWall* there = nullptr;
+    ElementGroup *around = nullptr, *copy = nullptr;
+    change([&] {
+        there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId());
+        around = ElementGroup::create(&doc, {group, ids[4]}, "Flat");
+    });
+    change([&] { copy = around->place(Trf::translation({0, 10, 0})); });
+    moveWithinGroup({1, 0, 0.25});
+    change([&] { there->setHeightAboveLevel(0.5); });
+    ElementId twin;
+    for (const auto& [index, id] : copy->getMembers())
+        if (const auto* inner = doc.getElementAs<ElementGroup>(id))
+            twin = inner->getMembers().begin()->second;
+    const XYZ before = boxOf(twin).getMin();
+    change([&] {
+        around->beginModification();
+        EXPECT_EQ(transformElements(&doc, {ids[4]}, Trf::translation({0.5, 0, 0})), Err_Success);
+        EXPECT_EQ(around->finishModification(), Err_Success);
+    });
+    EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
+}
+
 // The wall upstairs has taken the place of another one, and its level is raised afterwards.
 TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
     Level* upper = nullptr;
