@@ -270,7 +270,8 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
 
 ElementId getCarryingColumnId(const FamilyInstance* instance) {
     const SketchPlane* plane = instance->isWorkPlaneBasedInst() ? getWorkPlane(*instance) : nullptr;
-    const auto* column = plane ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
+    const bool isOnSide = plane && !vecsAreParallel(plane->getZVector(), {0, 0, 1});  // what is on its top goes along
+    const auto* column = isOnSide ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
     return column && !instance->getSuperInstanceId().isValid() && isColumn(column) ? column->getId() : ElementId();
 }
 

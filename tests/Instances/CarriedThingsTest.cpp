@@ -51,6 +51,11 @@ TEST_F(CarriedThingsTest, WhoRaisesAColumnPastItsSignIsTold) {
         change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
         EXPECT_EQ(told().find("outside the face") != std::string::npos, foot > 150) << told();
     }
+    const ElementId lamp = placeOn(doc.getElement(column), "Sign", at(4200, 4100, 1100))->getId();
+    for (const ElementId id : {lamp, column}) {
+        change(doc, [&] { transformElements(&doc, {id}, Trf::translation(at(0, 0, 50))); });
+        EXPECT_EQ(told(), "") << "above its top";
+    }
 }
 
 TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
