@@ -13,6 +13,7 @@
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -103,13 +104,17 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
     return false;
 }
 
-// Once all is flipped: twice is as before.
+// Once all is flipped: twice is as before. So is a member of a group that was made anew and mirrored again.
 class TellOfMirrorWriting : public AfterExecutionCallback {
 public:
     explicit TellOfMirrorWriting(ElementId id) : m_id(id) {}
     Err operator()(ADocument* doc) const override {
         const auto* instance = doc->getElementAs<FamilyInstance>(m_id);
-        const Family* family = instance && instance->isMirrored() ? instance->getFamInstFamily() : nullptr;
+        const FormerElements changed = CommitRounds::getFormerElements(*doc);
+        const auto found = changed.find(m_id);
+        const auto* former = found == changed.end() ? nullptr : asKindOf<FamilyInstance>(found->second);
+        const bool isNew = instance && instance->isMirrored() && !(former && former->isMirrored());
+        const Family* family = isNew ? instance->getFamInstFamily() : nullptr;
         if (family && hasMirrorWriting(*doc, *family, true)) {
             Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
             warning->setRefsToShow(m_id);

@@ -793,5 +793,17 @@ TEST_F(KindsTest, WhoMirrorsLettersIsTold) {
             change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
             EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored) << name << told();
         }
+        ElementGroup* group = nullptr;
+        Trf mirror;
+        mirror.setMirrorTrf(at(0, -3000), {0, 1, 0});
+        change(doc, [&] { group = ElementGroup::create(&doc, {id}, name); });
+        change(doc, [&] { group->place(mirror); });
+        EXPECT_NE(told().find("mirror writing"), std::string::npos);
+        change(doc, [&] {
+            group->beginModification();
+            transformElements(&doc, {id}, Trf::translation(at(100, 0)));
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+        EXPECT_EQ(told(), "") << "it has been told already";
     }
 }
