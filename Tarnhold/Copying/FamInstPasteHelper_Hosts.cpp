@@ -72,6 +72,12 @@ bool hasLeftFace(const FamilyInstance& copy, const FamilyInstance& source) {
     return own && old && !own->getRefElemId_().isValid() && old->getRefElemId_().isValid();
 }
 
+// A sign on a wall, or a socket on the floor.
+bool isOnPlane(const FamilyInstance& instance) {
+    const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
+    return instance.isWorkPlaneBasedInst() && plane && asKindOf<HostObj>(plane->getRefElem_());
+}
+
 // Furniture on a floor or on the site.
 bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
     const ElementId ground = copy.isWorkPlaneBasedInst() ? ElementId() : copy.getFreeFamilyHostId();
@@ -438,12 +444,14 @@ double getHeight(const FamilyInstance& instance) {
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
         return;
-    const bool hasLeft = hasLeftFace(*m_instance, source);
-    if (hasLeft || isOnGroundOf(*m_instance, source)) {
+    const bool hasLeft = hasLeftFace(*m_instance, source), isMovedOnPlane = args->getFormer() && isOnPlane(source);
+    if (hasLeft || isMovedOnPlane || isOnGroundOf(*m_instance, source)) {
         if (!args->isRegenerated())
             args->setWaitsForRegeneration();
         else if (hasLeft)
             findFaceOnWay(doc, source);
+        else if (isMovedOnPlane)
+            findFace(doc, source);
         else
             findGroundOnWay(doc, source, *args);
     } else if (!args->isRegenerated() && m_instance->getHostId() == source.getHostId()) {

@@ -8,27 +8,64 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "Wallix/SketchedHost.h"
+
+namespace {
+
+class FindLater : public AfterExecutionCallback {
+public:
+    FindLater(const CarriersAfterMove& carriers, const Trf& way) : m_carriers(carriers), m_way(way) {}
+    Err operator()(ADocument*) const override { return m_carriers.find(m_way, true); }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    CarriersAfterMove m_carriers;
+    Trf m_way;
+};
+
+// Furniture names the floor on which it stands, but cuts nothing there.
+const Element* findCarrier(const InsertableInst& member) {
+    const ADocument* doc = member.getDocument();
+    if (const Element* host = doc->getElement(member.getHostId2Cut()))
+        return host;
+    kvo::Set<ElementId> parents, named;
+    member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
+    named.merge(parents);
+    for (const ElementId id : named)
+        if (const auto* floor = doc->getElementAs<SketchedHost>(id))
+            return floor;
+    return nullptr;
+}
+
+}  // namespace
 
 CarriersAfterMove::CarriersAfterMove(const ElementGroup& group, const MovePickPredicate& moved)
     : m_doc(group.getDocument()) {
     for (const auto& [index, id] : group.getMembers()) {
         const auto* member = m_doc->getElementAs<InsertableInst>(id);
-        const Element* host = member ? m_doc->getElement(member->getHostId2Cut()) : nullptr;
+        const Element* host = member ? findCarrier(*member) : nullptr;
         if (host && !host->isPlaceholder() && group.getGroupHelper()->getMemberIndex(host->getId()) < 0 &&
             !moved.isMoved(host->getId()) && !moved.isMoved(host->getAssocLevelId()))
-            m_former.append(m_doc->copyElement(id));
+            m_former->append(m_doc->copyElement(id));
     }
 }
 
-Err CarriersAfterMove::find(const Trf& way) const {
-    for (const Element* former : m_former) {
+Err CarriersAfterMove::find(const Trf& way, bool isRegenerated) const {
+    bool waits = false;
+    for (const Element* former : *m_former) {
         Element* member = m_doc->getElement(former->getId());
+        if (!member)
+            continue;
         FindNewHostArgs args(m_doc, member, nullptr, nullptr, nullptr);
         args.setFormer(former);
-        args.setWay(&way, false);
+        args.setWay(&way, isRegenerated);
         args.setModifyElementsIfNoHostFound(false);
         if (const Err err = member->getPasteHelper()->replaceDummyParentsPublic(m_doc, {}, &args))
             return err;
+        waits |= args.waitsForRegeneration();
     }
+    if (waits)
+        m_doc->postAfterExecutionCallback(new FindLater(*this, way), nullptr);
     return Err_Success;
 }

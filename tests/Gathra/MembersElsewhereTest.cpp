@@ -123,4 +123,22 @@ TEST_F(MembersElsewhereTest, HangOnWhatIsThere) {
     }
 }
 
+TEST_F(MembersElsewhereTest, HangOnWhatIsThereWhenTheirGroupIsMoved) {
+    const Trf beside = Trf::translation({0, 40, 0});
+    const Room start = build(beside);
+    ElementGroup *group = nullptr, *placed = nullptr;
+    change([&] { group = ElementGroup::create(&doc, things, "Things"); });
+    change([&] { placed = group->place(beside); });
+    expectAlike(group, placed, start, beside);
+    for (const XYZ& way : {XYZ(0, 80, 0), XYZ(0, 40, 10)}) {
+        SCOPED_TRACE(way.z);
+        const Room room = build(Trf::translation(way));
+        change([&] {
+            EXPECT_EQ(transformElements(&doc, {placed->getId()}, Trf::translation(way - XYZ(0, 40, 0))), Err_Success);
+        });
+        expectAlike(group, placed, room, Trf::translation(way));
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 }  // namespace
