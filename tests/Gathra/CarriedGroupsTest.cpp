@@ -201,11 +201,12 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
 }
 
 TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChanged) {
-    VWall* there = nullptr;
+    VWall *there = nullptr, *partition = nullptr;
     ElementGroup *around = nullptr, *copy = nullptr;
     change([&] {
         there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId());
-        around = ElementGroup::create(&doc, {group, ids[4]}, "Flat");
+        partition = addWall({2, 3, 0}, {8, 3, 0}, wall->getTypeId());
+        around = ElementGroup::create(&doc, {group, partition->getId()}, "Flat");
     });
     change([&] { copy = around->place(Trf::translation({0, 10, 0})); });
     moveWithinGroup({1, 0, 0.25});
@@ -217,7 +218,7 @@ TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChang
     const XYZ before = boxOf(twin).getMin();
     change([&] {
         around->beginModification();
-        EXPECT_EQ(transformElements(&doc, {ids[4]}, Trf::translation({0.5, 0, 0})), Err_Success);
+        EXPECT_EQ(transformElements(&doc, {partition->getId()}, Trf::translation({0, 1, 0})), Err_Success);
         EXPECT_EQ(around->finishModification(), Err_Success);
     });
     EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
