@@ -219,8 +219,13 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
-    if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end))
-        touchWholeCurveAtoms(element);  // what was joined from within half a width comes onto the line
+    if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end)) {
+        // What was joined from within half a width comes onto the line. Nobody has drawn it anew: a joist stays as high
+        // as its girder when that is mirrored first.
+        element->markAtomTouched(AtomType::Curve);
+        for (const int each : {0, 1})
+            element->markAtomTouched(AtomType::CurveEnd, each);
+    }
 }
 
 void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const FamilyInstance* inst,

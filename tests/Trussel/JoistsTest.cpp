@@ -253,25 +253,60 @@ TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
     EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
 }
 
-TEST_F(JoistsTest, JoistsSlopeInATurnedPlaceOfTheirGroupAsWell) {
-    Trf turn;
-    turn.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, M_PI / 2);
-    ElementGroup *group = nullptr, *other = nullptr;
+TEST_F(JoistsTest, JoistsSlopeInTurnedAndMirroredPlacesOfTheirGroupAsWell) {
+    Trf turned, mirrored;
+    turned.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, M_PI / 2);
+    mirrored.setMirrorTrf({0, -10, 0}, {0, 1, 0});
+    ElementGroup* group = nullptr;
     change([&] {
         group = ElementGroup::create(&project, {girders[0]->getId(), girders[1]->getId(), floor->getId()}, "Floor");
     });
-    change([&] { other = group->place(turn); });
+    std::pair<Trf, ElementGroup*> others[] = {{turned, nullptr}, {mirrored, nullptr}};
+    for (auto& [way, other] : others)
+        change([&] { other = group->place(way); });
     change([&] {
         group->beginModification();
         shift(girders[1]->getId(), {0, 0, 1});
         EXPECT_EQ(group->finishModification(), Err_Success);
     });
-    const ElementId twin =
-        other->getGroupHelper()->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(joist(1)));
-    for (const int end : {0, 1}) {
-        const XYZ at = project.getElement(twin)->getCurveDriver()->getCurve()->getEnd(end);
-        EXPECT_TRUE(vecAlmostEqual(at, turn.mapPoint({5, 6.0 * end, 10.0 + end})))
-            << at.x << ' ' << at.y << ' ' << at.z;
+    for (const auto& [way, other] : others) {
+        const ElementId twin =
+            other->getGroupHelper()->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(joist(1)));
+        for (const int end : {0, 1}) {
+            const XYZ at = project.getElement(twin)->getCurveDriver()->getCurve()->getEnd(end);
+            EXPECT_TRUE(vecAlmostEqual(at, way.mapPoint({5, 6.0 * end, 10.0 + end})))
+                << way.det() << ": " << at.x << ' ' << at.y << ' ' << at.z;
+        }
+    }
+}
+
+// One of them is higher than the level of the floor.
+TEST_F(JoistsTest, JoistsStillSlopeWhenTheyAreTurnedOrMirroredWithTheirGirders) {
+    change([&] { shift(girders[1]->getId(), {0, 0, 1}); });
+    const kvo::Set<ElementId> all{girders[0]->getId(), girders[1]->getId(), floor->getId()};
+    const auto expectSlope = [&](const Trf& way, const char* when) {
+        for (const int end : {0, 1}) {
+            const XYZ at = project.getElement(joist(1))->getCurveDriver()->getCurve()->getEnd(end);
+            EXPECT_TRUE(vecAlmostEqual(at, way.mapPoint({5, 6.0 * end, 10.0 + end})))
+                << when << ": " << at.x << ' ' << at.y << ' ' << at.z;
+        }
+    };
+    expectSlope({}, "raised");
+    for (const double angle : {90.0, 180.0, 30.0}) {
+        Trf turn;
+        turn.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, angle * M_PI / 180);
+        change([&] { EXPECT_EQ(transformElements(&project, all, turn), Err_Success); });
+        expectSlope(turn, "turned");
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+    const std::pair<XYZ, XYZ> planes[] = {
+        {{1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, -1, 0}}, {{0.6, 0.8, 0}, {-9, 0, 0}}};
+    for (const auto& [normal, origin] : planes) {
+        Trf mirror;
+        mirror.setMirrorTrf(origin, normal);
+        change([&] { EXPECT_EQ(mirrorElements(&project, all, Plane(normal, origin)), Err_Success); });
+        expectSlope(mirror, "mirrored");
+        ASSERT_TRUE(project.getTransactions().undo());
     }
 }
 
