@@ -114,6 +114,31 @@ TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
     expectSamePlacesInFile(doc);
 }
 
+// Also on the next piece of it. Beyond its end, and in its own place, a copy is on its own.
+TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *next = addPipe({10, 0, 0}, {20, 0, 0});
+    MEPCurve* branch = addPipe({2, -5, 0}, {2, 0, 0});
+    join(next->getEndConnector(0), pipe->getEndConnector(1));
+    change([&] { EXPECT_EQ(branch->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
+    const auto expectOn = [&](ElementId id, ElementId expected) {
+        const Connector* end = doc.getElementAs<MEPCurve>(id)->getEndConnector(1);
+        EXPECT_EQ(end->getAllRefs().empty() ? ElementId() : end->getAllRefs()[0].m_elementId, expected);
+    };
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {branch->getId()}, Trf::translation({6, 0, 0}), 3); });
+    expectOn(row->getMember(1)[0], pipe->getId());
+    expectOn(row->getMember(2)[0], next->getId());
+    for (const auto& [way, expected] : {std::pair(3.0, pipe->getId()), {0.0, ElementId()}, {30.0, ElementId()}}) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {branch->getId()}, &copies), Err_Success);
+            transformElements(&doc, {copies.at(branch->getId())}, Trf::translation({way, 0, 0}));
+        });
+        expectOn(copies.at(branch->getId()), expected);
+    }
+    EXPECT_POINT(pipe->getEnd(1), {10, 0, 0});
+}
+
 TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
     const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
     FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);

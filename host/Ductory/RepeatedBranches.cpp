@@ -1,0 +1,99 @@
+// What is copied along a pipe, duct or tray on which it sits is connected to it as well, once it lies there.
+#include "Ductory/ConnectorSteps.h"
+#include "Ductory/MEPCurve.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Copying/RegisterCopyConnection.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr double kReach = 0.001;
+
+Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
+    Element* element = const_cast<Element*>(doc->getElement(id.m_elementId));
+    ConnectorManager* manager = element ? element->getConnectorManagerForWrite() : nullptr;
+    return manager ? manager->getConnectorFromConnectorId({id.m_elementId, id.m_index, ConnectorType::MaskAll})
+                   : nullptr;
+}
+
+bool passesThrough(const MEPCurve& pipe, const XYZ& point) {
+    bool isBeyond = false;
+    return vecDist(pipe.getNearestPoint(point, &isBeyond), point) <= kReach && !isBeyond;
+}
+
+// A run may consist of several pieces, with fittings and valves between them.
+MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
+    ADocument* doc = first->getDocument();
+    kvo::Set<ElementId> known{first->getId()};
+    std::vector<Element*> run{first};
+    for (size_t i = 0; i < run.size(); ++i) {
+        if (auto* pipe = asKindOf<MEPCurve>(run[i]); pipe && passesThrough(*pipe, point))
+            return pipe;
+        for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical)) {
+            Element* next = doc->getElement(id);
+            const auto* pipe = asKindOf<MEPCurve>(next);
+            if (known.insert(id).second &&
+                (pipe ? vecsAreParallel(pipe->getDirection(), first->getDirection()) != 0 : !standsByItself(*next)))
+                run.push_back(next);
+        }
+    }
+    return nullptr;
+}
+
+class ConnectCopy : public AfterExecutionCallback {
+public:
+    ConnectCopy(const ConnectorId& original, const ConnectorId& copy, ElementId pipe)
+        : m_original(original), m_copy(copy), m_pipeId(pipe) {}
+    Err operator()(ADocument* doc) const override {
+        Connector *copy = findConnector(doc, m_copy), *original = findConnector(doc, m_original);
+        auto* pipe = doc->getElementAs<MEPCurve>(m_pipeId);
+        Trf place, former;
+        if (!copy || !pipe || copy->getCoordinateSystem(&place) ||
+            copy->ownerPtr()->getConnectorManager()->isOccupied(copy->connectorId(), ConnectorType::MaskPhysical))
+            return Err_Success;
+        const bool isInPlace = original && !original->getCoordinateSystem(&former) &&
+                               vecAlmostEqual(former.getOrigin(), place.getOrigin(), kReach);
+        MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, place.getOrigin());
+        if (piece && !vecsAreParallel(place.getZ(), piece->getDirection()) && elemsCoexist(copy->ownerPtr(), piece))
+            copy->addRef(piece->getFreeSeat());
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    ConnectorId m_original, m_copy;
+    ElementId m_pipeId;
+};
+
+bool wasConnectedTo(const Element* before, const ConnectorId& own, const ConnectorId& ref) {
+    const ConnectorManager* manager = before ? before->getConnectorManager() : nullptr;
+    for (int i = 0; manager && i < manager->numConnectors(); ++i)
+        if (const Connector* connector = manager->getAt(i); connector->connectorId().m_index == own.m_index)
+            return std::ranges::any_of(connector->getAllRefs(),
+                                       [&](const ConnectorId& each) { return each.names(ref); });
+    return false;
+}
+
+void connectLikeOriginal(const Element* before, const Element& original, const Element& copy) {
+    ADocument* doc = copy.getDocument();
+    if (!original.getConnectorManager() || !copy.getConnectorManager())
+        return;
+    for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
+        for (const ConnectorId& ref : connector->getAllRefs()) {
+            const ConnectorId own = connector->connectorId();
+            if ((ref.m_type & ConnectorType::MaskPhysical) && doc->getElementAs<MEPCurve>(ref.m_elementId) &&
+                !wasConnectedTo(before, own, ref))
+                doc->postAfterExecutionCallback(
+                    new ConnectCopy(own, {copy.getId(), own.m_index, own.m_type}, ref.m_elementId), nullptr);
+        }
+}
+
+const RegisterCopyConnection kConnectLikeOriginal(connectLikeOriginal);
+
+}  // namespace
