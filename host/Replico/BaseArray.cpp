@@ -4,6 +4,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -385,6 +386,46 @@ void BaseArray::moveStep(const Trf& way) {
     m_axis = (isMirrored ? -1.0 : 1.0) * way.mapVector(m_axis);
 }
 
+namespace {
+
+// Where the ends of the copies were. Those that lie elsewhere afterwards don't take along others that they met at a
+// corner.
+class EndsOfCopies {
+public:
+    EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies) : m_doc(doc) {
+        for (const ArrayCopy& copy : copies)
+            for (const auto& [original, id] : copy.m_twins)
+                if (const CurveDriver* driver = findDriver(id))
+                    driver->getEnds(&m_ends[id].ends[0], &m_ends[id].ends[1]);
+    }
+    void leaveCorners(const kvo::Set<ElementId>& members) const {
+        const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+            return members.count(id) || m_ends.count(id);
+        };
+        for (const auto& [id, before] : m_ends) {
+            const CurveDriver* driver = findDriver(id);
+            XYZ now[2];
+            if (driver && !driver->getEnds(&now[0], &now[1]))
+                ::leaveCorners(m_doc, id, before.ends, now, goesAlong);
+        }
+    }
+
+private:
+    // Of beams: walls have corners of their own
+    const CurveDriver* findDriver(ElementId id) const {
+        const auto* member = m_doc->getElementAs<Instance>(id);
+        return member ? member->getCurveDriver() : nullptr;
+    }
+
+    struct Line {
+        XYZ ends[2];
+    };
+    ADocument* m_doc;
+    kvo::Map<ElementId, Line> m_ends;
+};
+
+}  // namespace
+
 Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
@@ -395,9 +436,12 @@ Err BaseArray::updateCopies() {
     FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
     followCarrier(former);
     std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
+    const EndsOfCopies ends(getDocument(), m_copies);
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
+    if (!isInAFamily())
+        ends.leaveCorners(originals);
     kvo::Set<ElementId> options;
     for (const ElementId id : m_members[0])
         if (const Element* element = getDocument()->getElement(id))

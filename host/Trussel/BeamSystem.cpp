@@ -63,6 +63,7 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
     const XYZ before[] = {m_from, m_from + m_along};
     if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing))
         return err;
+    leaveCorners();
     const XYZ now[] = {m_from, m_from + m_along};
     for (const int end : {0, 1})
         if (std::abs(vecDot(now[end] - before[end], way)) > kVecTolerance)
@@ -77,12 +78,18 @@ Err BeamSystem::setDirection(const XYZ& direction) {
     const XYZ diagonal = m_along + m_across, along = vecDot(diagonal, way) * way;
     if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing))
         return err;
+    leaveCorners();
     for (const int end : {0, 1})
         joinEndsAnew(end);
     return Err_Success;
 }
 
-Err BeamSystem::setSpacing(double spacing) { return setLayout(m_from, m_along, m_across, spacing); }
+Err BeamSystem::setSpacing(double spacing) {
+    if (const Err err = setLayout(m_from, m_along, m_across, spacing))
+        return err;
+    leaveCorners();
+    return Err_Success;
+}
 
 Err BeamSystem::transformPlan(const Trf& trf) {
     return setLayout(inPlan(trf.mapPoint(m_from)), trf.mapVector(m_along), trf.mapVector(m_across), m_spacing);

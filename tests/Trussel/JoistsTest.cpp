@@ -1,6 +1,7 @@
 // A floor of joists between girders, drawn, changed and taken apart as one thing.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
@@ -174,6 +175,29 @@ TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
     });
     expectAt({4, 0, 11}, [&] { return mirrorElements(&project, {id}, Plane({1, 0, 0}, {5, 0, 0})); });
     EXPECT_EQ(describe(&project, floor), "2.00:2.75 4.00:2.75 8.00:2.75 ");
+}
+
+// The first and the last joist meet the ends of a girder.
+TEST_F(JoistsTest, AGirderStaysWhenJoistsLeaveItsCorners) {
+    const auto lay = [&] {
+        change([&] {
+            EXPECT_EQ(floor->setDirection({0, 1, 0}), Err_Success);
+            EXPECT_EQ(floor->setCorners({0, 0, 0}, {12, 6, 0}), Err_Success);
+            EXPECT_EQ(floor->setSpacing(3), Err_Success);
+        });
+        change([&] { autoJoin(&project, true, {}); });
+        EXPECT_TRUE(girders[0]->getCurveDriver()->isJoinedAtEnd(1));
+    };
+    const auto expectStays = [&](const char* what, const auto& work) {
+        lay();
+        change([&] { EXPECT_EQ(work(), Err_Success); });
+        XYZ start, end;
+        girders[0]->getCurveDriver()->getEnds(&start, &end);
+        EXPECT_TRUE(vecAlmostEqual(start, {0, 0, 10}) && vecAlmostEqual(end, {12, 0, 10})) << what << ' ' << end.x;
+    };
+    expectStays("closer", [&] { return floor->setSpacing(2.5); });
+    expectStays("further apart", [&] { return floor->setSpacing(4.5); });
+    expectStays("the other way", [&] { return floor->setDirection({1, 0, 0}); });
 }
 
 TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {

@@ -4,6 +4,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
@@ -255,6 +256,7 @@ void MemberOwner::takeBack(Element* member) {
 
 // The regeneration lays them. Until then they lie there only to be asked.
 void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
+    leaveCorners(&moved);
     for (const auto& [number, id] : m_members) {
         auto* member = getDocument()->getElementAs<Instance>(id);
         CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriverForWrite() : nullptr;
@@ -267,6 +269,23 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
         const bool hasLeft = member->getMoveHelper()->leaveWhatStays(trf, moved);
         driver->setLineEnds(member, before[0], before[1], false);
         if (hasLeft)
+            takeBack(member);
+    }
+}
+
+void MemberOwner::leaveCorners(const MovePickPredicate* moved) {
+    const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+        return hasMember(id) || (moved && moved->isMoved(id));
+    };
+    for (const auto& [number, id] : m_members) {
+        Element* member = getDocument()->getElement(id);
+        const CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriver() : nullptr;
+        MemberPlace place;
+        XYZ before[2], ends[2];
+        if (!driver || driver->getEnds(&before[0], &before[1]) || !getPlace(number, &place))
+            continue;
+        findCell(member)->findEnds(*driver, place, ends);
+        if (::leaveCorners(getDocument(), id, before, ends, goesAlong))
             takeBack(member);
     }
 }

@@ -39,7 +39,10 @@ public:
     void takeBack(Element* member);
     // The owner was moved: each held member leaves what it has left behind, and joins what it meets.
     void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
-    // Its places end elsewhere now: the same for one end of each held member, whatever that is joined to.
+    // Its places lie elsewhere now: the ends of others that its held members met at corners stay there, but for those
+    // that were moved as well.
+    void leaveCorners(const MovePickPredicate* moved = nullptr);
+    // One end of each held member leaves whatever it is joined to, and joins what it meets.
     void joinEndsAnew(int end);
     // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
     void release(Element* member);
