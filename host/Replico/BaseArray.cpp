@@ -10,6 +10,7 @@
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
@@ -46,6 +47,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/HostObj.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -70,6 +72,18 @@ void BaseArray::fieldsReplaced_() {
     while (m_members.size() > m_copies.size() + 1)
         m_members.removeAt(m_members.size() - 1);
     Element::fieldsReplaced_();
+}
+
+// With their sketches and the like, and with the holes that were cut into walls and floors, then or later.
+static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<ElementId>& ids,
+                                          const kvo::Set<ElementId>& leftOut = {}) {
+    Arr<ElementId> all = ids;
+    for (const ElementId id : ids)
+        if (const auto* host = doc.getElementAs<HostObj>(id))
+            for (const ElementId insert : host->findInserts())
+                if (doc.getElementAs<Opening>(insert) && !leftOut.count(insert))
+                    all.push_back(insert);
+    return withCopyChildren(doc, all);
 }
 
 const Arr<ElementId>& BaseArray::getMember(int index) const {
@@ -225,9 +239,9 @@ Err BaseArray::addMember() {
     int index = 0;
     while (index < m_copies.size() && m_copies[index].m_place == index + 1)
         ++index;
-    m_copies.insertAt(index, {index + 1, {}});
+    m_copies.insertAt(index, {index + 1, {}, {}});
     m_members.insertAt(index + 1, {});
-    if (const Err err = updateCopy(index + 1, withCopyChildren(*getDocument(), m_members[0]), {}))
+    if (const Err err = updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {}))
         return err;
     if (!isInAFamily())
         joinLikeFirst(getDocument(), m_members[0], m_members[index + 1]);
@@ -282,7 +296,7 @@ kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::
     for (const ElementId id : m_members[0])
         if (!copy.m_leftOut.count(id))
             kept.push_back(id);
-    return withCopyChildren(*getDocument(), kept);
+    return withBelongings(*getDocument(), kept, copy.m_leftOut);
 }
 
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerOriginals& former) {
@@ -432,7 +446,7 @@ Err BaseArray::updateCopies() {
         return Err_Success;
     preTouch();
     m_firstMember = now;
-    const kvo::Set<ElementId> originals = withCopyChildren(*getDocument(), m_members[0]);
+    const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
     FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
     followCarrier(former);
     std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
@@ -457,7 +471,7 @@ Err BaseArray::updateCopies() {
 // without the members of groups: those of one type follow each other.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
-    const kvo::Set<ElementId> all = withCopyChildren(*getDocument(), m_members[0]);
+    const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
     for (ElementId id : all) {
         if (all.count(getDocument()->getElement(id)->getGroupId()))
             continue;
@@ -476,7 +490,7 @@ std::int64_t BaseArray::describeFirstMember() const {
 // Copies cannot be changed while the document regenerates.
 Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
-        for (ElementId id : withCopyChildren(*getDocument(), m_members[0]))
+        for (ElementId id : withBelongings(*getDocument(), m_members[0]))
             parents->push_back(Atom(AtomType::Finish, id));
     else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
         if (getDocument()->isLoading() && !isInAFamily()) {
@@ -648,8 +662,8 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             continue;
         }
         ArrayCopy& copy = m_copies[i - 1];
-        for (const ElementId id : m_members[0])
-            if (const ElementId* twin = kvo::find(copy.m_twins, id); twin && isDeleted(*twin))
+        for (const auto& [id, twin] : copy.m_twins)
+            if (isDeleted(twin) && !isDeleted(id) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
                 copy.m_leftOut.insert(id);
         std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
         if (left.empty()) {

@@ -5,6 +5,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/Outline.h"
@@ -206,6 +207,38 @@ TEST_F(RepeatedFlatsTest, ARowOfGroupsInAGroupKeepsItsBenches) {
     EXPECT_TRUE(doc.getElement(next));
     modify([&] { move(doc.getElement(bench->getId()), {0.5, 0, 0}); });
     EXPECT_EQ(countPlaced(), 4u);
+}
+
+TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const double whole = volumeOfAll(wall);
+    const auto cut = [&](double x) {  // 1 x 1 x 0.3
+        Opening* hole = nullptr;
+        must([&] {
+            hole = Opening::create(
+                &doc, wall->getId(),
+                addSketch(addSketchPlane(addPlane(1, 0)), {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 0, 1}, {x, 0, 1}}));
+        });
+        return hole->getId();
+    };
+    BaseArray* row = nullptr;
+    const auto expectGaps = [&](const std::vector<int>& numbers) {
+        ASSERT_EQ(row->getCount(), static_cast<int>(numbers.size()));
+        for (int i = 0; i < row->getCount(); ++i)
+            EXPECT_NEAR(volumeOfAll(doc.getElement(row->getMember(i)[0])), whole - 0.3 * numbers[i], 1e-9) << i;
+    };
+    const ElementId first = cut(2);
+    must([&] { row = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 3); });
+    expectGaps({1, 1, 1});
+    cut(5);
+    expectGaps({2, 2, 2});
+    must([&] { doc.deleteElementAndChildren(doc.getElementAs<VWall>(row->getMember(2)[0])->findInserts()[0]); });
+    expectGaps({2, 2, 1});
+    must([&] { row->setCount(4); });
+    cut(8);
+    expectGaps({3, 3, 2, 3});
+    must([&] { doc.deleteElementAndChildren(first); });
+    expectGaps({2, 2, 2, 2});
 }
 
 TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
