@@ -28,6 +28,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallShadowCutoutGStep.h"
 
@@ -198,8 +199,9 @@ void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
     instance.getDocument()->postAfterExecutionCallback(std::move(callback), makeOutsideMessage(instance));
 }
 
-// What a lamp hangs on, or a sign: a face of a wall, floor, ceiling or roof. Null for what stands on a plane.
-const Face* findCarryingFace(const FamilyInstance& instance) {
+// What a lamp hangs on, or a sign: a face of a wall, floor, ceiling, roof or component, and the way from its
+// coordinates to the model's. Null for what stands on a plane.
+const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
     if (!instance.isWorkPlaneBasedInst()) {
         const HostObj* host = instance.getHost();
         const XYZ origin = instance.getComputedInstOrigin();
@@ -207,13 +209,15 @@ const Face* findCarryingFace(const FamilyInstance& instance) {
     }
     const SketchPlane* plane = getWorkPlane(instance);
     const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
-    const auto* host = ref ? asKindOf<HostObj>(plane->getRefElem_()) : nullptr;
-    return host ? asKindOf<Face>(getGNodeFromGeomRef(host, *ref)) : nullptr;
+    const Element* host = ref ? plane->getRefElem_() : nullptr;
+    return asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host)
+               ? asKindOf<Face>(getGNodeFromGeomRef(host, *ref, fromFace))
+               : nullptr;
 }
 
 // Four corners on the face, round all that the instance fills before it.
-std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instance) {
-    const Trf trf = instance.getTrf(), onFace = plane.getFrame();
+std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instance, const Trf& toFace) {
+    const Trf trf = toFace * instance.getTrf(), onFace = plane.getFrame();
     const XYZ normal = onFace.getZ();
     XYZ right = trf.getX() - vecDot(trf.getX(), normal) * normal;
     if (vecLength(right) < kVecTolerance || vecUnit(&right))
@@ -229,13 +233,36 @@ std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instan
             frame.mapPoint({min.x, max.y, 0})};
 }
 
+// All of it stands beyond one end of the wall, or above it. Round walls have no flat face on which it could be drawn.
+bool isBesideWall(const FamilyInstance& instance, const VWall& wall) {
+    const Outline& box = instance.getComputedSymbol()->getOutline();
+    const GCurve* line = wall.getCurveDriver()->getCurve();
+    Outline solid;
+    if (box.isEmpty() || !line || !wall.getBBox(&solid))
+        return false;
+    bool isBefore = true, isBehind = true, isAbove = true;
+    for (int corner = 0; corner < 8; ++corner) {
+        const XYZ point = instance.getTrf().mapPoint(box.getCorner(corner));
+        XYZ nearest;
+        line->closestPoint(point, &nearest);
+        isBefore = isBefore && vecIsNull(nearest - line->getEnd(0), kVecTolerance);
+        isBehind = isBehind && vecIsNull(nearest - line->getEnd(1), kVecTolerance);
+        isAbove = isAbove && point.z > solid.getMax().z - kVecTolerance;
+    }
+    return isBefore || isBehind || isAbove;
+}
+
 // The face has ended before the instance, or lies beside all of it.
 bool isBesideFace(const FamilyInstance& instance) {
-    const Face* face = findCarryingFace(instance);
+    if (const auto* wall = instance.isWorkPlaneBasedInst() ? nullptr : asKindOf<VWall>(instance.getHost()))
+        return isBesideWall(instance, *wall);
+    Trf fromFace;
+    const Face* face = findCarryingFace(instance, &fromFace);
     const auto* plane = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
-    if (!plane || face->isPntWithinFace(instance.getComputedInstOrigin(), kVecTolerance))
+    const Trf toFace = fromFace.invert();
+    if (!plane || face->isPntWithinFace(toFace.mapPoint(instance.getComputedInstOrigin()), kVecTolerance))
         return false;
-    const std::array<XYZ, 4> corners = layOutlineOn(*plane, instance);
+    const std::array<XYZ, 4> corners = layOutlineOn(*plane, instance, toFace);
     bool isOver = false;
     for (int i = 0; i < 4 && !isOver; ++i)
         edgeOverlapsFace(Edge(corners[i], corners[(i + 1) % 4]), *face, kVecTolerance, &isOver);
@@ -265,14 +292,20 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     const bool isOnPlane = instance->isWorkPlaneBasedInst();
     const SketchPlane* plane = isOnPlane ? getWorkPlane(*instance) : nullptr;
     const Element* host = plane ? plane->getRefElem_() : isOnPlane ? nullptr : instance->getHost();
-    return (isOnPlane ? asKindOf<HostObj>(host) : asKindOf<SketchedHost>(host)) ? host->getId() : ElementId();
+    const FamilySymbol* type = instance->getComputedSymbol();
+    const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // it is told that it doesn't cut
+        isAtWall = asKindOf<VWall>(host) && !hasHole && !isCurtainPanel(instance) && !isMullion(instance),
+               isCarried = isOnPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
+    return isCarried ? host->getId() : ElementId();
 }
 
-ElementId getCarryingColumnId(const FamilyInstance* instance) {
+ElementId getCarryingComponentId(const FamilyInstance* instance) {
     const SketchPlane* plane = instance->isWorkPlaneBasedInst() ? getWorkPlane(*instance) : nullptr;
-    const bool isOnSide = plane && !vecsAreParallel(plane->getZVector(), {0, 0, 1});  // what is on its top goes along
-    const auto* column = isOnSide ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
-    return column && !instance->getSuperInstanceId().isValid() && isColumn(column) ? column->getId() : ElementId();
+    const auto* carrier = plane ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
+    if (!carrier || instance->getSuperInstanceId().isValid() ||
+        (isColumn(carrier) && vecsAreParallel(plane->getZVector(), {0, 0, 1})))
+        return {};  // what is on top of a column goes along
+    return carrier->getId();
 }
 
 namespace {
@@ -329,12 +362,12 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
         if (hostId.isValid())
             parents->append(GeomStepList::snapshotAtom(hostId, GStepType::Cut));
-        if (const ElementId columnId = getCarryingColumnId(instance); columnId.isValid())
-            parents->append(Atom(AtomType::SettledTypeAndTransform, columnId));
+        if (const ElementId carrierId = getCarryingComponentId(instance); carrierId.isValid())
+            parents->append(Atom(AtomType::SettledTypeAndTransform, carrierId));
         return Err_Success;
     }
-    const auto* column = doc->getElementAs<FamilyInstance>(getCarryingColumnId(instance));
-    if (column && isLeftByColumn(*instance, *column))
+    const auto* carrier = doc->getElementAs<FamilyInstance>(getCarryingComponentId(instance));
+    if (carrier && (isColumn(carrier) ? isLeftByColumn(*instance, *carrier) : isBesideFace(*instance)))
         instance->getDocument()->postFailure(makeOutsideMessage(*instance));
     if (!hostId.isValid() || instance->isTransient() || instance->isDummy())
         return Err_Success;

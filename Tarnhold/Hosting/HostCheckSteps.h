@@ -34,7 +34,8 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance);
 // The wall, floor, ceiling or roof that carries the instance, hung from it or on one of its faces; none for what stands
 // on a plane. Where the host has ended before the instance, this keeps its place, and the user is told.
 ElementId getCarryingHostId(const FamilyInstance* instance);
-ElementId getCarryingColumnId(const FamilyInstance* instance);  // the same for the sides of a column
+// The same for the sides of a column, and for a desk or a panel.
+ElementId getCarryingComponentId(const FamilyInstance* instance);
 
 // A face of an element of the host's kind, in the plane on which the instance stands, that it stands on. For a copy,
 // the instance that it was copied from tells what kind its host is of; null for others. With the flag it may also stand

@@ -163,7 +163,7 @@ void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     const FamilyBase* family = instance.getFamInstFamilyBase();
     const bool mayCut = family && (family->hasAnyCuts() || family->hasAnyComplexCuts());
     if ((needsPositionCheckWRTHost(&instance, false) || getCarryingHostId(&instance).isValid() ||
-         getCarryingColumnId(&instance).isValid()) &&
+         getCarryingComponentId(&instance).isValid()) &&
         !(mayCut && canInstanceCutHost(&instance, instance.getDocument()->getElement(instance.getHostId2Cut()))))
         steps->append(new CheckPositionWRTHostStep(instance.getId()));
 }

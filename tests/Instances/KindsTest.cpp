@@ -330,6 +330,24 @@ TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
     expectTold("a longer one", false, [&] { endWallAt(11000); });
 }
 
+TEST_F(KindsTest, WhoTakesTheWallAwayBehindAShelfIsTold) {
+    KindFamily shelf;
+    ASSERT_EQ(shelf.make(OST_Furniture, Template::Wall), "");
+    const ElementId id = placeOne(shelf, Template::Wall);
+    const std::string place = boxOf(doc.getElement(id));
+    const auto expectTold = [&](bool isTold, const auto& work) {
+        ASSERT_EQ(change(doc, work), 0) << told();
+        EXPECT_EQ(told().find("outside the face") != std::string::npos, isTold) << told();
+    };
+    const auto endWallAt = [&](double x) { wall->getCurveDriverForWrite()->setLineEnd(wall, 1, at(x, 500)); };
+    expectTold(false, [&] { endWallAt(4500); });
+    expectTold(true, [&] { endWallAt(3500); });
+    EXPECT_EQ(boxOf(doc.getElement(id)), place);
+    expectTold(false, [&] { endWallAt(11000); });
+    expectTold(true, [&] { Drawing::move(doc.getElement(id), at(8000, 0)); });
+    expectTold(false, [&] { Drawing::move(doc.getElement(id), at(-8000, 0)); });
+}
+
 // What was drawn for any face stays where it is.
 TEST_F(KindsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
     KindFamily lamp;
