@@ -1,9 +1,14 @@
 // The curtain grid of a host comes and goes with its type.
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/HostObjAttr.h"
+
+#include <algorithm>
 
 bool HostObj::shouldHaveCGDriver() const {
     const HostObjAttr* type = getHostObjAttr();
@@ -18,14 +23,28 @@ CGDriver* HostObj::getCGDriverForWriteByTag_(int gridTag) {
     return gridTag == 0 && hasCurtainGridDriver_() ? getCellsForWrite().getUniqueCellFW<CGDriver>() : nullptr;
 }
 
-// What stands in a hole of the solid would lose it. A new host has no face yet: whoever makes it looks at the type.
+// Signs on its faces, and shelves that stand against it.
+static bool carriesAnything(const HostObj& host) {
+    const ADocument* doc = host.getDocument();
+    const auto isCarried = [&](ElementId id) {
+        const auto* instance = doc->getElementAs<InsertableInst>(id);
+        return instance && instance->getHostId2Cut() == host.getId();
+    };
+    return std::ranges::any_of(ElemDepFunctions::getUsers(doc, host.getId()), [&](ElementId id) {
+        return isCarried(id) || (doc->getElementAs<SketchPlane>(id) &&
+                                 std::ranges::any_of(ElemDepFunctions::getUsers(doc, id), isCarried));
+    });
+}
+
+// What stands in a hole of the solid would lose it, and what stands on a face would hang in the air. A new host has no
+// face yet: whoever makes it looks at the type.
 Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const auto* type = getDocument() ? getDocument()->getElementAs<HostObjAttr>(newTypeId) : nullptr;
     const bool isDivided = type && type->hasCurtainGrid();
     Trf frame;
     double spans[2][2];
     if (isDivided && getId().isValid() && !shouldHaveCGDriver() &&
-        (!getGridFace(&frame, spans) || !findInserts().empty()))
+        (!getGridFace(&frame, spans) || !findInserts().empty() || carriesAnything(*this)))
         return Err_InvalidInput;
     if (const Err err = Element::changeTypeIdImpl(newTypeId, out, resetDoorFlip))
         return err;

@@ -10,6 +10,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -315,6 +316,35 @@ FamilySymbol* loadDoor(ADocument* doc) {
     return loadFamily(doc, path);
 }
 
+// A box for any face, or one that stands against walls.
+FamilySymbol* loadCarried(ADocument* doc, const char* name, bool isForFaces) {
+    const TempFile file;
+    const AString path = (file.folder + "/" + name).c_str();
+    ADocument family;
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    Drawing drawing(&family);
+    initStyleSettings(&family, UnitSystem::Metric);
+    module->initNewFamilyDocument(&family, AString(), OST_Furniture);
+    World::changeIn(&family, [&] {
+        const Level* level = drawing.addLevel(0);
+        const auto* layers = drawing.draw(new BasicWallType(&family, 0.2, WallFunction::Interior));
+        if (isForFaces)
+            family.getOwnerFamilyBase()->setWorkPlaneBased(true);
+        else
+            makeNewWall(WallClass::Basic, &family, GLine({-2, 0, 0}, {3, 0, 0}), layers->getId(), level->getId(), 9);
+        const double back = isForFaces ? 0 : -0.1;
+        ExtrusionElem::create(&family,
+                              drawing.addSketch(drawing.addSketchPlane(level),
+                                                {{0, back - 1, 0}, {1, back - 1, 0}, {1, back, 0}, {0, back, 0}}),
+                              0, 1);
+    });
+    if (!isForFaces)
+        EXPECT_TRUE(module->initNewFamilyDocument(&family, "Template", ElementId()));
+    World::changeIn(&family, [&] { drawing.addType("Small"); });
+    EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
+    return loadFamily(doc, path);
+}
+
 TEST_F(CurtainWallTest, ItsDoorsArePanels) {
     const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);
@@ -428,6 +458,31 @@ TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
                                    brick->getId(), floor->getId(), 6);
         EXPECT_EQ(round->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput);
     });
+}
+
+// What stands against a wall of glass would be in the air.
+TEST_F(CurtainWallTest, AWallKeepsItsSolidForWhatItCarries) {
+    const struct {
+        const char* name;
+        bool isForFaces;
+    } rows[] = {{"Sign", true}, {"Shelf", false}};
+    for (const auto& [name, isForFaces] : rows) {
+        SCOPED_TRACE(name);
+        const FamilySymbol* type = loadCarried(&doc, name, isForFaces);
+        ASSERT_TRUE(type);
+        VWall* brick = nullptr;
+        Instance* placed = nullptr;
+        change([&] {
+            const auto* layers = draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior));
+            brick =
+                makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {9, 0, 0}), layers->getId(), floor->getId(), 9);
+        });
+        change([&] { placed = Drawing::place(type, {5, -0.1, isForFaces ? 2.0 : 0.0}, brick); });
+        ASSERT_TRUE(placed) << reason;
+        change([&] { EXPECT_EQ(brick->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput); });
+        change([&] { doc.deleteElementAndChildren(placed->getId()); });
+        change([&] { EXPECT_EQ(brick->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_Success); });
+    }
 }
 
 TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
