@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -542,6 +543,23 @@ TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
     change([&] { wall->setHeight(1.9); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("juts out"));
+}
+
+TEST_F(DraggedHostsTest, WhoTakesAShorterDeskFromBelowALampIsTold) {
+    const FamilySymbol *lamps = addSocketFamily(), *desks = addStretchedFamily("Desk", OST_Furniture);
+    FamilyInstance *desk = place(desks, {5, 3, 0}), *lamp = nullptr;
+    const auto isToldAt = [&](double width) {
+        doc.getFailures()->clearShown();
+        const DoubleParameterValue value(width);
+        EXPECT_EQ(change([&] { EXPECT_FALSE(desk->setParameterValue(FURNITURE_WIDTH, &value)); }), Err_Success);
+        return !doc.getFailures()->getShown().empty();
+    };
+    EXPECT_FALSE(isToldAt(4));
+    change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {8, 3.5, 1}, desk)); });
+    ASSERT_TRUE(lamp) << reason;
+    EXPECT_FALSE(isToldAt(3.1));
+    EXPECT_TRUE(isToldAt(2));
+    EXPECT_FALSE(isToldAt(4));
 }
 
 // They belong to the part on which they are from then on.
