@@ -7,6 +7,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Hosting/HostCheckSteps.h"
+#include "Hosting/HostQueries.h"
 #include "Hosting/HostRay.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InstanceCuts.h"
@@ -433,11 +434,6 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
     return place;
 }
 
-double getHeight(const FamilyInstance& instance) {
-    const auto* level = instance.getDocument()->getElementAs<Level>(instance.getAssocLevelId());
-    return instance.getElevation() + (level ? level->getElevation() : 0.0);
-}
-
 }  // namespace
 
 // The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
@@ -525,7 +521,7 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     if (source.getBBox(&box) && former->getBBox(&wallBox))  // a sill may lie below the wall
         point.z = std::min(std::max(box.getCenter().z, wallBox.getMin().z + kVecTolerance),
                            wallBox.getMax().z - kVecTolerance);
-    const double height = point.z + getHeight(*m_instance) - getHeight(source);  // on its own level
+    const double height = point.z + getHeightInModel(*m_instance) - getHeightInModel(source);  // on its own level
     point = way.mapPoint(point);
     point.z = height;
     const XYZ along = way.mapVector(curve->getTangent(source.getHostParam(), false)).unit();

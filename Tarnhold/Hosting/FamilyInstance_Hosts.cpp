@@ -2,10 +2,10 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Copying/LinkedHostCell.h"
 #include "Family/GridFamRef.h"
+#include "Hosting/HostQueries.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/RegenSplitterElem.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -268,9 +268,8 @@ static bool hasTurnedAway(const FamilyInstance& insert, const Element* former, c
 // How much higher an insert stands in its new wall: a door at the foot of its wall stays at the foot.
 static double getStepToFoot(const FamilyInstance& insert, const Element* former, const Element* host) {
     const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(host);
-    const auto* level = insert.getDocument()->getElementAs<Level>(insert.getAssocLevelId());
-    if (!from || !to || !level || insert.getSuperInstanceId().isValid() ||
-        std::fabs(level->getElevation() + insert.getElevation() - from->getBaseElevation_()) > kVecTolerance)
+    if (!from || !to || insert.getSuperInstanceId().isValid() ||
+        std::fabs(getHeightInModel(insert) - from->getBaseElevation_()) > kVecTolerance)
         return 0.0;
     return to->getBaseElevation_() - from->getBaseElevation_();
 }

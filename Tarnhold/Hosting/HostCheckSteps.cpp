@@ -318,9 +318,8 @@ struct Heights {
 };
 
 Heights getHeights(const FamilyInstance& instance) {
-    Outline span;
-    for (int corner = 0; corner < 8; ++corner)
-        span.addPoint(instance.getTrf().mapPoint(instance.getComputedSymbol()->getOutline().getCorner(corner)));
+    Outline span = instance.getComputedSymbol()->getOutline();
+    span.transform(instance.getTrf());
     return {span.getMin().z, span.getMax().z};
 }
 

@@ -183,6 +183,11 @@ void refresh(ADocument* doc, FamilyInstance* insert) {
 
 }  // namespace
 
+double getHeightInModel(const FamilyInstance& instance) {
+    const Level* level = instance.getAssocLevel();
+    return instance.getElevation() + (level ? level->getElevation() : 0.0);
+}
+
 void updateMultiHostData(ADocument* doc, FamilyInstance* insert, ElementId preferredId, bool* wouldChange) {
     if (wouldChange)
         *wouldChange = false;

@@ -20,6 +20,9 @@ bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double of
 void warnIfUpsideDown(const FamilyInstance* instance);
 bool familyLoadedBefore1053(const FamilyInstance* instance);
 
+// In the model, not above its level.
+double getHeightInModel(const FamilyInstance& instance);
+
 // What the instance stands in, or on whose face, or which handrail it holds: it is built and demolished with that.
 // Levels and planes are nothing of the kind.
 ElementId findPhasedHostId(const FamilyInstance& instance);

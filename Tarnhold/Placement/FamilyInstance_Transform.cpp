@@ -3,11 +3,11 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/HostQueries.h"
 #include "Hosting/InplaceHosting.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
-#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -117,10 +117,8 @@ private:
             }
             m_axes.origin = m_axes.origin - m_axes.getTrf().mapVector(unmirror(m_typeOrigin));
         }
-        if (m_host) {
-            const Level* level = m_instance.getAssocLevel();
-            m_axes.origin.z = m_instance.getElevation() + (level ? level->getElevation() : 0.0) - m_typeOrigin.z;
-        }
+        if (m_host)
+            m_axes.origin.z = getHeightInModel(m_instance) - m_typeOrigin.z;
     }
 
     void takeStoredOrigin() {

@@ -3,7 +3,7 @@
 #include "Ductory/MEPCurve.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
-#include "TovelDB/Copying/RegisterCopyConnection.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -80,9 +80,9 @@ bool wasConnectedTo(const Element* before, const ConnectorId& own, const Connect
     return false;
 }
 
-void connectLikeOriginal(const Element* before, const Element& original, const Element& copy) {
-    ADocument* doc = copy.getDocument();
-    if (!original.getConnectorManager() || !copy.getConnectorManager())
+void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {
+    ADocument* doc = copy->getDocument();
+    if (!original.getConnectorManager() || !copy->getConnectorManager())
         return;
     for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
         for (const ConnectorId& ref : connector->getAllRefs()) {
@@ -90,10 +90,11 @@ void connectLikeOriginal(const Element* before, const Element& original, const E
             if ((ref.m_type & ConnectorType::MaskPhysical) && doc->getElementAs<MEPCurve>(ref.m_elementId) &&
                 !wasConnectedTo(before, own, ref))
                 doc->postAfterExecutionCallback(
-                    new ConnectCopy(own, {copy.getId(), own.m_index, own.m_type}, ref.m_elementId), nullptr);
+                    new ConnectCopy(own, {copy->getId(), own.m_index, own.m_type}, ref.m_elementId), nullptr);
         }
 }
 
-const RegisterCopyConnection kConnectLikeOriginal(connectLikeOriginal);
+const RegisterCopyRepair kConnectLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
+                                              connectLikeOriginal);
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
-#include "Kernova/Forms/Opening.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GLine.h"
@@ -36,6 +35,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -127,17 +127,6 @@ Err ElementGroup::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool res
 
 Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
     return transformGroup(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
-}
-
-Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
-    Arr<ElementId> all = ids;
-    for (const ElementId id : ids)
-        for (const ElementId child :
-             asKindOf<const HostObj>(doc.getElement(id)) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
-            if (const auto* opening = doc.getElementAs<Opening>(child);
-                opening && opening->getHostId() == id && !all.contains(child))
-                all.push_back(child);
-    return all;
 }
 
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {

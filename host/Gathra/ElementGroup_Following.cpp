@@ -22,6 +22,7 @@
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/InsertHosts.h"
 
 #include <algorithm>
 #include <utility>

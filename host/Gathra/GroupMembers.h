@@ -21,7 +21,5 @@ private:
     bool *m_flag, m_before;
 };
 
-// Skylights and other holes belong to the roof in which they were drawn.
-Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids);
 // Above its level. None for what has no such height.
 ElementId findHeightParam(const Element& element, double* height);

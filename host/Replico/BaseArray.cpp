@@ -47,7 +47,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -77,12 +77,8 @@ void BaseArray::fieldsReplaced_() {
 // With their sketches and the like, and with the holes that were cut into walls and floors, then or later.
 static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<ElementId>& ids,
                                           const kvo::Set<ElementId>& leftOut = {}) {
-    Arr<ElementId> all = ids;
-    for (const ElementId id : ids)
-        if (const auto* host = doc.getElementAs<HostObj>(id))
-            for (const ElementId insert : host->findInserts())
-                if (doc.getElementAs<Opening>(insert) && !leftOut.count(insert))
-                    all.push_back(insert);
+    Arr<ElementId> all = withOpenings(doc, ids);
+    all.erase(std::remove_if(all.begin(), all.end(), [&](ElementId id) { return leftOut.count(id) != 0; }), all.end());
     return withCopyChildren(doc, all);
 }
 

@@ -5,6 +5,7 @@
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
@@ -288,4 +289,14 @@ void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, A
 // An instance that was cut has solids of its own, but its type's are asked for: those stay as they are.
 GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag) {
     return GeomRef(element->getId(), tag, asKindOf<Instance>(element) != nullptr);
+}
+
+Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> all = ids;
+    for (const ElementId id : ids)
+        if (const auto* host = doc.getElementAs<HostObj>(id))
+            for (const ElementId insert : host->findInserts())
+                if (doc.getElementAs<Opening>(insert) && !all.contains(insert))
+                    all.push_back(insert);
+    return all;
 }

@@ -56,3 +56,5 @@ inline bool extractAcceleratedComplexCutData(const Element* /*host*/, int /*cut*
                                              void* /*args*/) {
     return false;
 }
+// With the holes that were cut into walls, floors and roofs, such as skylights: these belong to their hosts.
+Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids);

@@ -287,8 +287,8 @@ static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<El
         CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins);
 }
 // Unless its original was drawn away from its own: a partition is as short in all places.
-static void leaveLikeOriginal(const Element& before, const Element& original, Element* copy) {
-    const CurveDriver *former = before.getCurveDriver(), *now = original.getCurveDriver();
+static void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
+    const CurveDriver *former = before ? before->getCurveDriver() : nullptr, *now = original.getCurveDriver();
     if (!former || !now || !former->getCurve() || !now->getCurve())
         return;
     for (const int end : {0, 1})

@@ -5,7 +5,6 @@
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/RegisterCopyConnection.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -158,7 +157,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             takeIntoActiveOption(doc, copyOf);
         RegisterCopyRepair::callAll(doc, allCopies);
         for (const auto& [id, copyId] : copyOf)
-            RegisterCopyConnection::callAll(nullptr, *doc->getElement(id), *doc->getElement(copyId));
+            RegisterCopyRepair::follow(nullptr, *doc->getElement(id), doc->getElement(copyId));
         return Err_Success;
     };
     const Err result = doc->getTransactions().tryOrTakeBack(addCopies);

@@ -3,7 +3,6 @@
 #include "Ostrel/Trf.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
-#include "TovelDB/Copying/RegisterCopyConnection.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
@@ -125,11 +124,8 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
     }
     RegisterCopyRepair::callAll(doc, all, false);
     for (const ElementId id : toReplace)
-        if (const Element* const* before = kvo::find(former, id); before && *before) {
-            Element *original = doc->getElement(id), *twin = doc->getElement(twins->at(id));
-            RegisterCopyRepair::part(**before, *original, twin);
-            RegisterCopyConnection::callAll(*before, *original, *twin);
-        }
+        if (const Element* const* before = kvo::find(former, id); before && *before)
+            RegisterCopyRepair::follow(*before, *doc->getElement(id), doc->getElement(twins->at(id)));
     for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
         for (ElementId id : *ids)
             addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);

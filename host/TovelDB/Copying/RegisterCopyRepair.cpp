@@ -18,8 +18,8 @@ void RegisterCopyRepair::handOver(const Element& former, Element* copy, const kv
             one->m_succession(former, copy, twins);
 }
 
-void RegisterCopyRepair::part(const Element& before, const Element& original, Element* copy) {
+void RegisterCopyRepair::follow(const Element* before, const Element& original, Element* copy) {
     for (const RegisterCopyRepair* one : getAll())
-        if (one->m_parting)
-            one->m_parting(before, original, copy);
+        if (one->m_following)
+            one->m_following(before, original, copy);
 }

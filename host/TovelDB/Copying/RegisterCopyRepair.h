@@ -2,8 +2,9 @@
 // not copied. It is called when all copies are in the document, and before some are made anew like their originals.
 //
 // Others that have copies of their own would be taken for those. A second function takes their names out before. A
-// third hands over what a copy has of its own to the one that takes its place, and a fourth lets go of that which the
-// original has just left.
+// third hands over what a copy has of its own to the one that takes its place. A fourth leaves and joins others as the
+// original has just done: a partition is as short in all places, and a branch that is repeated along its pipe ends on
+// it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -21,23 +22,28 @@ public:
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
     // The twins are the copies that are made anew together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    // The original as it was before the change, and as it is now.
-    using Parting = void (*)(const Element& before, const Element& original, Element* copy);
+    // The original as it was when the copy was like it, null for a new copy, and as it is now. The copy is in the
+    // document, but not yet at its place.
+    using Following = void (*)(const Element* before, const Element& original, Element* copy);
     // A repair for new copies only leaves alone what others were given later. It may be null.
     enum class For { AllCopies, NewCopies };
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
-                                For copies = For::AllCopies, Parting parting = nullptr)
-        : m_repair(repair), m_preparation(preparation), m_succession(succession), m_for(copies), m_parting(parting) {}
+                                For copies = For::AllCopies, Following following = nullptr)
+        : m_repair(repair),
+          m_preparation(preparation),
+          m_succession(succession),
+          m_for(copies),
+          m_following(following) {}
 
     static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew = true);
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
     static void handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    static void part(const Element& before, const Element& original, Element* copy);
+    static void follow(const Element* before, const Element& original, Element* copy);
 
 private:
     Repair m_repair;
     Preparation m_preparation;
     Succession m_succession;
     For m_for;
-    Parting m_parting;
+    Following m_following;
 };
