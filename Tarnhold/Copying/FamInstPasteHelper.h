@@ -5,6 +5,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 
 class FamilyInstance;
+class XYZ;
 
 class FamilyInstancePasteHelper : public PasteHelper {
 public:
@@ -52,6 +53,7 @@ private:
     void findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void findFaceOnWay(ADocument* doc, const FamilyInstance& source);
     void findGroundOnWay(ADocument* doc, const FamilyInstance& source, const FindNewHostArgs& args);
+    void standOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due, const FindNewHostArgs& args);
     void replaceLevelsOfFraming(const FindNewHostArgs& args);
     void returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void reportLost(ADocument* doc, FindNewHostArgs* args);

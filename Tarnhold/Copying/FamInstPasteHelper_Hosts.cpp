@@ -23,6 +23,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/GroundBelow.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Structure/ColumnAttachment.h"
 #include "Terrane/DLLAccess_Terrane.h"
@@ -41,6 +42,7 @@
 #include "Wallix/FaceWall.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/SlabIndex.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -84,33 +86,6 @@ bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
     const ElementId ground = copy.isWorkPlaneBasedInst() ? ElementId() : copy.getFreeFamilyHostId();
     const ADocument* doc = copy.getDocument();
     return ground == source.getFreeFamilyHostId() && doc->getElement(ground) && !doc->getElementAs<SketchPlane>(ground);
-}
-
-// The former one, if it is there as well, or else that of its kind which is nearest to the point, no storey away; -1
-// without one.
-ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, ElementId former,
-                       const RefIterTest& mayRefer) {
-    const ADocument* doc = instance.getDocument();
-    constexpr double kReach = 3.0;
-    ElementId nearest;
-    double distance = kReach;
-    const auto look = [&](ElementId id) {
-        const Element* ground = doc->getElement(id);
-        Outline box;
-        XYZ hit, normal;
-        if (!ground || ground->isPlaceholder() || !mayRefer.testId(doc, id) || !elemsCoexist(&instance, ground) ||
-            !ground->getBBox(&box) || point.x < box.getMin().x || point.x > box.getMax().x ||
-            point.y < box.getMin().y || point.y > box.getMax().y ||
-            !intersectHostWithRay(ground, GLine::unbounded(point, {0, 0, 1}), &hit, &normal) ||
-            std::fabs(hit.z - point.z) >= distance)
-            return;
-        nearest = id;
-        distance = std::fabs(hit.z - point.z) - kVecTolerance;  // the first of those that are as near
-    };
-    look(former);
-    for (const ElementId id : doc->getElementTable().getIds(doc->getElement(former)->getRuntimeClass()))
-        look(id);
-    return nearest;
 }
 
 }  // namespace
@@ -285,6 +260,15 @@ void FamilyInstancePasteHelper::reportLost(ADocument* doc, FindNewHostArgs* args
 
 // ---- What stands freely ---------------------------------------------------------------------------------------------
 
+// How much higher the placeholder of a slab has been pasted than the slab lies.
+static double getRise(const Element& dummy, const Element* original) {
+    double now = 0.0, before = 0.0;
+    const auto *slab = asKindOf<SketchedHost>(&dummy), *formerSlab = asKindOf<SketchedHost>(original);
+    return slab && formerSlab && slab->getHeightAboveLevel(&now) && formerSlab->getHeightAboveLevel(&before)
+               ? now - before
+               : 0.0;
+}
+
 void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* args) {
     Outline box;
     if (!m_instance->getGRep() || !m_instance->getBBox(&box)) {
@@ -322,15 +306,23 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
             updateElevationAfterPaste(doc, m_instance, found, args);
         return;
     }
+    const FamilyInstance* source = getSource(doc, *args);
+    const ElementId former = source ? source->getFreeFamilyHostId() : ElementId();
+    const double rise = args->getPasteAlignedToLevelId().isValid() ? 0.0 : getRise(*dummy, doc->getElement(former));
+    if (std::fabs(rise) > kVecTolerance) {
+        standOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
+        if (const Element* ground = doc->getElement(m_instance->getFreeFamilyHostId()))
+            m_instance->setAssocLevelId(ground->getAssocLevelId());
+        return;
+    }
     ElementId nearest;
     double distance = 1e30;
-    for (ElementId id : doc->getElementTable().getIds(Floor::s_GetARunTimeClass())) {
-        const Element* floor = doc->getElement(id);
-        if (floor->isPlaceholder() ||
-            (m_instance->getAssocLevelId().isValid() && floor->getAssocLevelId() != m_instance->getAssocLevelId()))
+    for (const SketchedHost* slab : SlabIndex::findAt(doc, box.getCenter())) {
+        if (!asKindOf<Floor>(slab) || slab->isPlaceholder() ||
+            (m_instance->getAssocLevelId().isValid() && slab->getAssocLevelId() != m_instance->getAssocLevelId()))
             continue;
-        if (findHeight(floor, &height) && std::fabs(height - box.getCenter().z) < distance) {
-            nearest = id;
+        if (findHeight(slab, &height) && std::fabs(height - box.getCenter().z) < distance) {
+            nearest = slab->getId();
             distance = std::fabs(height - box.getCenter().z);
         }
     }
@@ -468,16 +460,21 @@ void FamilyInstancePasteHelper::findFaceOnWay(ADocument* doc, const FamilyInstan
     }
 }
 
-// On another storey furniture stands on a floor there, or without one as high above its level as it should be.
 void FamilyInstancePasteHelper::findGroundOnWay(ADocument* doc, const FamilyInstance& source,
                                                 const FindNewHostArgs& args) {
+    standOnGround(doc, source, args.getWay()->mapPoint(source.getTrf().getOrigin()), args);
+}
+
+// On another storey furniture stands on a floor there, or without one as high above its level as it should be.
+void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due,
+                                              const FindNewHostArgs& args) {
     const ElementId former = source.getFreeFamilyHostId();
-    const XYZ origin = source.getTrf().getOrigin(), due = args.getWay()->mapPoint(origin);
+    const XYZ origin = source.getTrf().getOrigin();
     XYZ foot = origin;
     getHostElevationAtPoint(&source, former, false, &foot, nullptr);
     const ElementId ground =
         findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former, *args.getRefIterTest(true));
-    if (ground == former)
+    if (ground == m_instance->getFreeFamilyHostId())
         return;
     m_instance->setFreeFamilyHostId(ground);
     const auto* level = doc->getElementAs<Level>(m_instance->getAssocLevelId());

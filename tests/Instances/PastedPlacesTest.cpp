@@ -5,6 +5,8 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
 #include "Placement/FreeInstCreator.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/ProfileRoof.h"
@@ -137,6 +139,54 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(doc.getAllElementIds(), before);
     ASSERT_TRUE(doc.getTransactions().redo());
+}
+
+// However it got there, and also where there is no slab.
+TEST_F(StoreyTest, FurnitureThatIsPastedUpstairsHasLeftItsFirstSlab) {
+    const ElementId type = makeType(OST_Furniture);
+    FamilyInstance* desk = place(
+        type, {5, 5, 0}, [&](FreeInstCreator& creator) { return creator.setFreeFamilyHostId(slabs[0]->getId()); });
+    const auto pasteTo = [&](int level, double rise) {
+        PasteOptions options;
+        options.trf = Trf::translation({0, 0, rise});
+        if (level)
+            options.levelId = levels[level]->getId();
+        return paste({desk}, options)[0];
+    };
+    const auto copyUp = [&](double rise) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {desk->getId()}, &copies), Err_Success);
+            EXPECT_EQ(transformElements(&doc, {copies.at(desk->getId())}, Trf::translation({0, 0, rise})), Err_Success);
+        });
+        return doc.getElementAs<FamilyInstance>(copies.at(desk->getId()));
+    };
+    change([&] { doc.deleteElementAndChildren(slabs[3]->getId()); });
+    const struct {
+        const char* how;
+        FamilyInstance* copy;
+        int storey;
+    } rows[] = {{"to a level", pasteTo(1, 0), 1},
+                {"upwards", pasteTo(0, 3.5), 1},
+                {"to a level without slab", pasteTo(3, 0), 3},
+                {"into the air", pasteTo(0, 10.5), 3},
+                {"copied and moved", copyUp(7), 2}};
+    const auto expectInPlace = [&](const char* when) {
+        for (const auto& [how, copy, storey] : rows) {
+            ASSERT_TRUE(doc.getElement(copy->getId())) << how << when;
+            EXPECT_NEAR(copy->getTrf().getOrigin().z, 3.5 * storey, 1e-9) << how << when;
+            EXPECT_EQ(copy->getFreeFamilyHostId(), storey < 3 ? slabs[storey]->getId() : ElementId()) << how << when;
+        }
+    };
+    expectInPlace("");
+    change([&] { EXPECT_EQ(slabs[0]->setHeightAboveLevel(-0.1), Err_Success); });
+    EXPECT_NEAR(desk->getTrf().getOrigin().z, -0.1, 1e-9);
+    expectInPlace(", first slab lowered");
+    change([&] { doc.deleteElementAndChildren(slabs[0]->getId()); });
+    expectInPlace(", first slab deleted");
+    change([&] { EXPECT_EQ(slabs[1]->setHeightAboveLevel(0.2), Err_Success); });
+    EXPECT_NEAR(rows[0].copy->getTrf().getOrigin().z, 3.7, 1e-9);
+    EXPECT_NEAR(rows[1].copy->getTrf().getOrigin().z, 3.7, 1e-9);
 }
 
 // Beside themselves, higher on their own level, and on another one.
