@@ -75,12 +75,6 @@ bool hasLeftFace(const FamilyInstance& copy, const FamilyInstance& source) {
     return own && old && !own->getRefElemId_().isValid() && old->getRefElemId_().isValid();
 }
 
-// A sign on a wall, or a socket on the floor.
-bool isOnPlane(const FamilyInstance& instance) {
-    const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(instance.getFreeFamilyHostId());
-    return instance.isWorkPlaneBasedInst() && plane && asKindOf<HostObj>(plane->getRefElem_());
-}
-
 // Furniture on a floor or on the site.
 bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
     const ElementId ground = copy.isWorkPlaneBasedInst() ? ElementId() : copy.getFreeFamilyHostId();
@@ -432,14 +426,12 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
         return;
-    const bool hasLeft = hasLeftFace(*m_instance, source), isMovedOnPlane = args->getFormer() && isOnPlane(source);
-    if (hasLeft || isMovedOnPlane || isOnGroundOf(*m_instance, source)) {
+    const bool hasLeft = hasLeftFace(*m_instance, source);
+    if (hasLeft || isOnGroundOf(*m_instance, source)) {
         if (!args->isRegenerated())
             args->setWaitsForRegeneration();
         else if (hasLeft)
             findFaceOnWay(doc, source);
-        else if (isMovedOnPlane)
-            findFace(doc, source);
         else
             findGroundOnWay(doc, source, *args);
     } else if (!args->isRegenerated() && m_instance->getHostId() == source.getHostId()) {
@@ -491,15 +483,16 @@ void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstan
     const double rise = std::fabs(args->getWay()->getOrigin().z);
     double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // else it would stay in its storey
     ElementId nearest;
-    for (const ElementId id : doc->getElementTable().getIds(former->getRuntimeClass())) {
-        const auto* slab = doc->getElementAs<SketchedHost>(id);
+    for (const SketchedHost* slab : SlabIndex::findAt(doc, points[0])) {
         XYZ foot;
-        if (slab->isPlaceholder() || slab->getFamilyId() != former->getFamilyId() ||
+        if (slab->getRuntimeClass() != former->getRuntimeClass() || slab->isPlaceholder() ||
+            slab->getFamilyId() != former->getFamilyId() ||
             slab->projectInsertPosition(points[0], &foot, nullptr, &points) ||
-            std::fabs(foot.z - points[0].z) >= least || !mayRefer->testId(doc, id) || !elemsCoexist(m_instance, slab))
+            std::fabs(foot.z - points[0].z) >= least || !mayRefer->testId(doc, slab->getId()) ||
+            !elemsCoexist(m_instance, slab))
             continue;
         least = std::fabs(foot.z - points[0].z);
-        nearest = id;
+        nearest = slab->getId();
     }
     if (!nearest.isValid())
         reportLost(doc, args);

@@ -23,9 +23,11 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     ElementId nearest;
     double distance = kReach;
     const auto look = [&](const Element* ground) {
+        Outline box;
         XYZ hit, normal;
-        if (!ground || ground->isPlaceholder() || !mayRefer.testId(doc, ground->getId()) ||
-            !elemsCoexist(&instance, ground) ||
+        if (!ground || !ground->getBBox(&box) || point.x < box.getMin().x || point.x > box.getMax().x ||
+            point.y < box.getMin().y || point.y > box.getMax().y || ground->isPlaceholder() ||
+            !mayRefer.testId(doc, ground->getId()) || !elemsCoexist(&instance, ground) ||
             !intersectHostWithRay(ground, GLine::unbounded(point, {0, 0, 1}), &hit, &normal) ||
             std::fabs(hit.z - point.z) >= distance)
             return;

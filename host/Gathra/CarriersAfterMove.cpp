@@ -1,6 +1,7 @@
 #include "Gathra/CarriersAfterMove.h"
 
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
@@ -24,7 +25,7 @@ private:
     Trf m_way;
 };
 
-// Furniture names the floor on which it stands, but cuts nothing there.
+// Furniture names the floor on which it stands, a ledge the plane in which it lies, but they cut nothing there.
 const Element* findCarrier(const InsertableInst& member) {
     const ADocument* doc = member.getDocument();
     if (const Element* host = doc->getElement(member.getHostId2Cut()))
@@ -32,9 +33,11 @@ const Element* findCarrier(const InsertableInst& member) {
     kvo::Set<ElementId> parents, named;
     member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
     named.merge(parents);
-    for (const ElementId id : named)
-        if (const auto* floor = doc->getElementAs<SketchedHost>(id))
-            return floor;
+    for (const ElementId id : named) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);  // of a ledge
+        if (const auto* host = asKindOf<HostObj>(plane ? plane->getRefElem_() : doc->getElement(id)))
+            return host;
+    }
     return nullptr;
 }
 

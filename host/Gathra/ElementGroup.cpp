@@ -368,6 +368,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     const Opened opened(&m_isBeingModified);
     const std::optional<CarriersAfterMove> carriers =
         moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
+    if (moved)
+        ids.merge(leaveFacesThatStay(*moved));
     kvo::Set<ElementId> all = ids;
     if (moved) {
         moved->addKnownIds(&all);

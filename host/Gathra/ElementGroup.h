@@ -106,6 +106,7 @@ private:
                                                     const kvo::Set<int>& unchanged) const;
     kvo::Set<ElementId> leaveFaces(const ElementGroup& source, const kvo::Set<int>& unchanged,
                                    const kvo::Map<ElementId, ElementId>& ownFaces);
+    kvo::Set<ElementId> leaveFacesThatStay(const MovePickPredicate& moved);
     Trf getWayFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
     static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,

@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -123,6 +124,16 @@ kvo::Set<ElementId> ElementGroup::leaveFaces(const ElementGroup& source, const k
         WorkPlaneInterface::setWorkPlaneParam(element, doc, plane);
     }
     return added;
+}
+
+// Members that are moved away from such a face leave it as their copies do elsewhere.
+kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& moved) {
+    kvo::Map<ElementId, ElementId> faces;
+    for (const auto& [index, id] : m_members)
+        if (const auto [face, hostId] = findFaceOutside(*this, getDocument()->getElement(id)); face.isValid())
+            if (moved.isMoved(hostId) || moved.isMoved(getDocument()->getElement(hostId)->getAssocLevelId()))
+                faces[id] = face;
+    return leaveFaces(*this, {}, faces);
 }
 
 // Levels may have been raised since.

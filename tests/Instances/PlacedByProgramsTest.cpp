@@ -205,7 +205,8 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
                                                 {"turned", turn},
                                                 {"mirrored", mirror}};
     ElementGroup* group = nullptr;
-    for (const bool isGrouped : {false, true}) {
+    for (const std::string how : {"pasted", "placed with a group", "moved with a group"}) {
+        const bool isGrouped = how != "pasted", isMoved = how == "moved with a group";
         Arr<ElementId> things;
         change(doc, [&] {
             things = {d.placeAlong(type("Small", "Ledge"), at(2000, 400, 900), at(4500, 400, 900), wall)->getId(),
@@ -215,7 +216,12 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
                 group = ElementGroup::create(&doc, things, "Things");
         });
         for (const auto& [name, way] : ways) {
-            SCOPED_TRACE(std::string(name) + (isGrouped ? ", in a group" : ""));
+            SCOPED_TRACE(std::string(name) + ", " + how);
+            Arr<Outline> before;
+            for (const ElementId id : things) {
+                before.push_back(Outline());
+                ASSERT_TRUE(doc.getElement(id)->getBBox(&before.back()));
+            }
             kvo::Set<ElementId> others;
             change(doc, [&] {
                 const Level* level = way.getOrigin().z > 0 ? upper : ground;
@@ -232,6 +238,11 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
             Arr<ElementId> copies;
             EXPECT_EQ(change(doc,
                              [&] {
+                                 if (isMoved) {
+                                     copies = things;
+                                     EXPECT_EQ(transformElements(&doc, {group->getId()}, way), Err_Success);
+                                     return;
+                                 }
                                  if (isGrouped) {
                                      for (const auto& [index, id] : group->place(way)->getMembers())
                                          copies.push_back(id);
@@ -247,12 +258,11 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
             ASSERT_GE(copies.size(), things.size());
             const auto expectAt = [&](const Trf& trf) {
                 for (int i = 0; i < things.size(); ++i) {
-                    Outline due, box;
-                    ASSERT_TRUE(doc.getElement(things[i])->getBBox(&due) && doc.getElement(copies[i])->getBBox(&box));
+                    Outline due = before[i], box;
+                    ASSERT_TRUE(doc.getElement(copies[i])->getBBox(&box));
                     due.transform(trf);
                     EXPECT_LT(vecDist(box.getMin(), due.getMin()) + vecDist(box.getMax(), due.getMax()), 1e-6)
-                        << i << ": " << boxOf(doc.getElement(copies[i])) << " and not "
-                        << boxOf(doc.getElement(things[i]));
+                        << i << ": " << boxOf(doc.getElement(copies[i]));
                 }
             };
             expectAt(way);
