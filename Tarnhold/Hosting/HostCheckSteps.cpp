@@ -406,7 +406,8 @@ public:
         const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse);
         for (ElemIter it(*m_formerHost.doc, m_formerHost.element->getRuntimeClass()); !it.isDone(); it.increment()) {
             const Element* candidate = it.getElement();
-            if (!candidate || candidate == &m_instance || !candidate->getGRep() || (!link && !mayStandOn(*candidate)))
+            if (!candidate || candidate == &m_instance || !candidate->getGRep() ||
+                (!link && (!mayStandOn(*candidate) || isElsewhere(*candidate))))
                 continue;
             Arr<const Geometry*> solids;
             Arr<Trf> trfs;
@@ -432,6 +433,15 @@ private:
     bool mayStandOn(const Element& host) const {
         return canReferenceTwoWayGivenDesignOptionRules(&m_doc, m_instance.getDesignOptionId(),
                                                         host.getDesignOptionId());
+    }
+    // No face of it can lie below the instance.
+    bool isElsewhere(const Element& host) const {
+        constexpr double kMargin = 0.01;
+        const auto* plane = asKindOf<Plane>(m_plane.getSurface());
+        Outline box;
+        return plane && host.getBBox(&box) &&
+               !box.contains(m_planeTrf.mapPoint(plane->toPoint(plane->toUV(m_planeTrf.invert().mapPoint(m_origin)))),
+                             kMargin);
     }
     const Face* findIn(const Geometry& solid, const Trf& trf) const {
         Err err = Err_Success;
