@@ -7,6 +7,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
 #include <vector>
@@ -14,6 +16,10 @@
 namespace {
 
 constexpr double kReach = 0.001;
+
+constexpr FailureDefinitionId kCopyInPlace{"3F9B61D8-A2C4-4E07-9D5B-E81C04B7F362"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759}, "Ductory\\RepeatedBranches", __LINE__);
 
 Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
     Element* element = const_cast<Element*>(doc->getElement(id.m_elementId));
@@ -46,6 +52,12 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
     return nullptr;
 }
 
+// At a tee the branch ends before the line of the run.
+double getGap(const MEPCurve& run, const XYZ& end) {
+    const XYZ way = end - run.getEnd(0);
+    return vecLength(way - vecDot(way, run.getDirection()) * run.getDirection());
+}
+
 class ConnectCopy : public AfterExecutionCallback {
 public:
     ConnectCopy(const ConnectorId& original, const ConnectorId& copy, ElementId pipe)
@@ -59,9 +71,20 @@ public:
             return Err_Success;
         const bool isInPlace = original && !original->getCoordinateSystem(&former) &&
                                vecAlmostEqual(former.getOrigin(), place.getOrigin(), kReach);
-        MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, place.getOrigin());
-        if (piece && !vecsAreParallel(place.getZ(), piece->getDirection()) && elemsCoexist(copy->ownerPtr(), piece))
-            copy->addRef(piece->getFreeSeat());
+        if (isInPlace && elemsCoexist(copy->ownerPtr(), original->ownerPtr())) {
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(kCopyInPlace, {m_copy.m_elementId})));
+            return Err_Success;
+        }
+        const double gap = original ? getGap(*pipe, former.getOrigin()) : 0.0;
+        const XYZ end = place.getOrigin() + (gap > kReach ? gap : 0.0) * place.getZ();
+        MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, end);
+        auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
+        if (!piece || vecsAreParallel(place.getZ(), piece->getDirection()) || !elemsCoexist(copy->ownerPtr(), piece) ||
+            (gap > kReach && !branch))
+            return Err_Success;
+        if (gap > kReach)
+            m_copy.m_index == 0 ? branch->setEnds(end, branch->getEnd(1)) : branch->setEnds(branch->getEnd(0), end);
+        copy->addRef(piece->getFreeSeat());
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
@@ -80,6 +103,20 @@ bool wasConnectedTo(const Element* before, const ConnectorId& own, const Connect
     return false;
 }
 
+// The pipe on which the branch ends, or a piece of the run in which its tee sits.
+const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined) {
+    const Element* element = doc.getElement(joined);
+    if (const auto* pipe = asKindOf<MEPCurve>(element))
+        return pipe;
+    std::vector<const MEPCurve*> pipes;
+    if (element && element->getConnectorManager() && !standsByItself(*element))
+        for (const ElementId id : element->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
+            if (const auto* pipe = doc.getElementAs<MEPCurve>(id); pipe && id != branch)
+                pipes.push_back(pipe);
+    const bool isTee = pipes.size() == 2 && vecsAreParallel(pipes[0]->getDirection(), pipes[1]->getDirection());
+    return isTee ? pipes[0] : nullptr;
+}
+
 void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {
     ADocument* doc = copy->getDocument();
     if (!original.getConnectorManager() || !copy->getConnectorManager())
@@ -87,10 +124,12 @@ void connectLikeOriginal(const Element* before, const Element& original, Element
     for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
         for (const ConnectorId& ref : connector->getAllRefs()) {
             const ConnectorId own = connector->connectorId();
-            if ((ref.m_type & ConnectorType::MaskPhysical) && doc->getElementAs<MEPCurve>(ref.m_elementId) &&
-                !wasConnectedTo(before, own, ref))
+            const MEPCurve* run = ref.m_type & ConnectorType::MaskPhysical && !wasConnectedTo(before, own, ref)
+                                      ? findRun(*doc, original.getId(), ref.m_elementId)
+                                      : nullptr;
+            if (run)
                 doc->postAfterExecutionCallback(
-                    new ConnectCopy(own, {copy->getId(), own.m_index, own.m_type}, ref.m_elementId), nullptr);
+                    new ConnectCopy(own, {copy->getId(), own.m_index, own.m_type}, run->getId()), nullptr);
         }
 }
 

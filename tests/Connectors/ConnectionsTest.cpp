@@ -9,6 +9,8 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Connectors/PipedProject.h"
@@ -137,6 +139,52 @@ TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
         expectOn(copies.at(branch->getId()), expected);
     }
     EXPECT_POINT(pipe->getEnd(1), {10, 0, 0});
+}
+
+// One branch ends on the pipe itself, the other one at a tee in it.
+TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem) {
+    const FamilySymbol* tees = addFitting(
+        "Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+        {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0.5, 0, 0}, {1, 0, 0}}, {{0, -0.5, 0}, {0, -1, 0}}}, 0, PartType::Tee);
+    FamilyInstance* tee = place(tees, {10, 0, 0});
+    MEPCurve *pipe = addPipe({0, 0, 0}, {9.5, 0, 0}), *next = addPipe({10.5, 0, 0}, {20, 0, 0});
+    MEPCurve *atTee = addPipe({10, -5, 0}, {10, -0.5, 0}), *onPipe = addPipe({2, -5, 0}, {2, 0, 0});
+    join(pipe->getEndConnector(1), getConnector(tee, 0));
+    join(next->getEndConnector(0), getConnector(tee, 1));
+    join(atTee->getEndConnector(1), getConnector(tee, 2));
+    change([&] { EXPECT_EQ(onPipe->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
+    const auto copyInPlace = [&](const MEPCurve* branch) {
+        kvo::Map<ElementId, ElementId> copies;
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {branch->getId()}, &copies), Err_Success);
+        return copies.at(branch->getId());
+    };
+    for (const MEPCurve* branch : {onPipe, atTee})
+        for (const std::string how : {"copied and moved", "pasted", "copied in place"}) {
+            SCOPED_TRACE(how + (branch == atTee ? ", at a tee" : ", on a pipe"));
+            doc.getFailures()->clearShown();
+            const Trf way = Trf::translation({5, 0, 0});
+            ElementId copy;
+            change([&] {
+                if (how != "pasted") {
+                    copy = copyInPlace(branch);
+                    if (how == "copied and moved")
+                        transformElements(&doc, {copy}, way);
+                    return;
+                }
+                PasteOptions options;
+                options.trf = way;
+                Arr<ElementId> pasted;
+                EXPECT_EQ(copyToClipboard(&doc, nullptr, {branch->getId()}), Err_Success);
+                EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+                copy = pasted[0];
+            });
+            const bool isInPlace = how == "copied in place";
+            EXPECT_EQ(!doc.getFailures()->getShown().empty(), isInPlace);
+            const auto* twin = doc.getElementAs<MEPCurve>(copy);
+            EXPECT_EQ(twin->getEndConnector(1)->getAllRefs().size(), isInPlace ? 0 : 1);
+            if (!isInPlace)
+                EXPECT_POINT(twin->getEnd(1), {branch->getEnd(0).x + 5, 0, 0});
+        }
 }
 
 TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
