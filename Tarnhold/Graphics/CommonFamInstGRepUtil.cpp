@@ -18,6 +18,7 @@
 #include "Pictal/GFilter.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
+#include "Positioning/GeomPosTools.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -40,7 +41,7 @@ void addEndControls(const FamilyInstance& instance, GRep* graphics) {
     if (instance.isCurveDrivenColumn())
         addColumnEndDragControlLines(&instance, graphics);
     const FamInstUserData* data = instance.getFamInstUserData();
-    if (data && instance.isCurveDrivenFramer() && !s_noFramingHandles)
+    if (data && instance.isCurveDrivenFramer() && !s_noFramingHandles && !GeomPosTools::isCutAway(instance))
         data->addShapeHandles(&instance, graphics);
 }
 

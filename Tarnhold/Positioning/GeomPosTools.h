@@ -27,6 +27,9 @@ double getLengthBetween(const GCurve& curve, double from, double to);  // raw pa
 // ends change places; `isReversed` is set then. It may be null.
 Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = nullptr);
 
+// Whether neighbours leave no length to a member. The user is told when the change is complete.
+bool isCutAway(const FamilyInstance& member);
+
 // The ends of a curve go beside it in three steps: they are raised along the normal, and the whole follows; then they
 // are moved to the side that is right of the raised curve; then GeomPosUtil::moveCurveByEnds lets the whole follow
 // again.

@@ -33,7 +33,22 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
     return driver.getAddCutback(end) ? setBack + cell->getCutback(end) : setBack - cell->getExtension(end);
 }
 
+// Null when nothing is left that could be built.
+Owner<GCurve> trimCurve(const FamilyInstance& member, const FamInstCurveDriver& driver, const GCurve& insertion) {
+    const auto* cell = member.getCells().getUniqueCell<GeomPositioningCell>();
+    Owner<GCurve> trimmed = insertion.copy();
+    const bool isLeft =
+        !extendCurve(trimmed.get(), -getTrim(driver, cell, 0), -getTrim(driver, cell, 1)) && trimmed->isValid();
+    return isLeft ? std::move(trimmed) : nullptr;
+}
+
 }  // namespace
+
+bool GeomPosTools::isCutAway(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    const GCurve* insertion = driver ? driver->getInsertionCurve() : nullptr;
+    return insertion && !trimCurve(member, *driver, *insertion);
+}
 
 // ---- The stored curve ----------------------------------------------------------------------------------------------
 
@@ -158,12 +173,11 @@ Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, O
         "class Owner<class GCurve> &)");
     ep.notNull(__LINE__, instance, "famInst");
     if (const FamInstCurveDriver* driver = instance->getFamInstCurveDriver()) {
-        const auto* cell = instance->getCells().getUniqueCell<GeomPositioningCell>();
         const GCurve* insertion = getInsertionCurve(driver);
         if (!insertion)
             return Err_Failure;
-        Owner<GCurve> extended = insertion->copy();
-        if (extendCurve(extended.get(), -getTrim(*driver, cell, 0), -getTrim(*driver, cell, 1)) || !extended->isValid())
+        Owner<GCurve> extended = trimCurve(*instance, *driver, *insertion);
+        if (!extended)
             return warn(__LINE__, "Cannot extend curve");
         curve = std::move(extended);
         return Err_Success;

@@ -87,6 +87,7 @@ private:
 
 // A member to which its neighbours leave no length.
 bool isCutAway(const FamilySymbol& type) {
+    constexpr double kShortest = 1e-3;  // of a line
     const Family* family = type.getSymbolFamily();
     double length = 0.0, cut = 0.0;
     for (int i = 0; family && i < type.getNumRefs(); ++i)
@@ -94,7 +95,7 @@ bool isCutAway(const FamilySymbol& type) {
             length = end->getLength();
             cut += end->getCut(*family);
         }
-    return length > 0.0 && cut > length - kVecTolerance;
+    return length > 0.0 && cut > length - kShortest;
 }
 
 }  // namespace

@@ -576,15 +576,19 @@ TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
 
 TEST_F(MovedFramingTest, TheUserIsToldThatThereIsNoRoomForABeam) {
     const FamilySymbol* post = ColumnFamily{3.0}.load(&project);
-    drawColumn(post, {0, 0, 0});
-    drawColumn(post, {2.9, 0, 0});
-    drawLine({0, 0, 8}, {2.9, 0, 8});
-    std::vector<FailureDefinitionId> told;
-    Transaction transaction({"MovedFramingTest", 0}, &project, "Join");
-    recordFailures(&transaction, &told);
-    EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
-    EXPECT_NE(transaction.commit(), Err_Success);
-    EXPECT_EQ(std::count(told.begin(), told.end(), FamilyFailures::SetbackTooLarge), 1);
+    for (const double distance : {2.9, 3.0005}) {  // too little remains to draw it
+        const double y = 100 * distance;
+        drawColumn(post, {0, y, 0});
+        drawColumn(post, {distance, y, 0});
+        const FamilyInstance* beam = drawLine({0, y, 8}, {distance, y, 8});
+        std::vector<FailureDefinitionId> told;
+        Transaction transaction({"MovedFramingTest", 0}, &project, "Join");
+        recordFailures(&transaction, &told);
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+        EXPECT_NE(transaction.commit(), Err_Success);
+        EXPECT_EQ(std::count(told.begin(), told.end(), FamilyFailures::SetbackTooLarge), 1) << distance;
+        change([&] { project.deleteElementAndChildren(beam->getId()); });
+    }
 }
 
 TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
