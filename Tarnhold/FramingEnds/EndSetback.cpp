@@ -44,9 +44,8 @@ bool liesOutside(const StructMemberBox& box, const Plane& face) {
     return std::all_of(std::begin(box.corners), std::end(box.corners),
                        [&](const XYZ& corner) { return face.signedDistance(corner) > -kRest; });
 }
+}  // namespace
 
-// A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.
-// Struts and hangers end against the other instead, and are held back by it.
 bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInstance& other) {
     StructMemberBox own, theirs;
     if (isStrutOn(&member, end, &other) || getStructMemberBox(&member, &own, false) ||
@@ -62,7 +61,15 @@ bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInsta
            std::any_of(std::begin(theirs.faces), std::end(theirs.faces),
                        [&](const Plane& face) { return partsThem(face, own); });
 }
-}  // namespace
+
+// Whether the member ends at the side of a post. Others that end there do so, too, and do not hold it back.
+static bool isHeldByPost(const FamilyInstance& member, int end) {
+    const std::array<ElementId, 2> carriers = member.getCarriers(end);
+    return std::any_of(carriers.begin(), carriers.end(), [&](ElementId id) {
+        const auto* post = member.getDocument()->getElementAs<FamilyInstance>(id);
+        return post && isFramingWith(*post, StructuralType::Column) && !passesAboveOrBelow(member, end, *post);
+    });
+}
 
 // ---- A face or line that the user chose ----------------------------------------------------------------------------
 
@@ -165,6 +172,7 @@ public:
             joint.clear();
             m_driver.getElemsAtControlJoin(m_end, &joint);
         }
+        const bool isAtPost = isFramingWith(m_inst, StructuralType::Beam) && isHeldByPost(m_inst, m_end);
         for (const EndInfo& info : joint) {
             const Element* element = m_inst.getDocument()->getElement(info.getElementId());
             const auto* wall = asKindOf<const VWall>(element);
@@ -173,7 +181,7 @@ public:
                 continue;
             if (m_driver.isCurvedBeam(&m_inst) && StructJoinCleanup::growTogether(&m_inst, element))
                 return;
-            if (other && isAdjustedToFreeCurve(*other))
+            if (other && (isAtPost || isAdjustedToFreeCurve(*other)))
                 continue;
             if (wall || !goesStraightOn(*other, info.getEnd()))
                 visit(info.getElementId());
@@ -413,7 +421,7 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
     if (!inst || !setback || (end != 0 && end != 1) || !isMitered(*inst, end))
         return A_WARNED(Err_InvalidInput, "Bad arguments");
     const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
-    if (!isFreeBeam(*inst))
+    if (!isFreeBeam(*inst) || isHeldByPost(*inst, end))
         return Err_NotApplicable;
     std::vector<JoinedMember> members;
     bool hasColumn = false;

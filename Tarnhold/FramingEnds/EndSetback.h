@@ -28,3 +28,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
 
 // Who leads at a joint goes on to the far side of the others. Err: 7 where that is not for this end to do.
 Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback);
+
+// A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.
+// Struts and hangers end against the other instead, and are held back by it.
+bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInstance& other);

@@ -1,6 +1,7 @@
 // Joins the free ends of framing to columns, beams and foundations near them.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "FramingEnds/EndSetback.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -220,7 +221,10 @@ private:
              !FamInstUtil::getSymbolBBox(&m_target, &box, true) &&
              isMore(vecLength(move), vecDist2d(box.getMin(), box.getMax()))))
             return false;
-        if (driver->isJoinedAtEnd(end))
+        // Beams that meet on top of their post end at each other.
+        if (driver->isJoinedAtEnd(end) &&
+            !(member->getStructType() == StructuralType::Beam && m_type == StructuralType::Column &&
+              passesAboveOrBelow(*member, end, m_target)))
             detachEntEnd(m_doc, member, end, true);
         if (m_joinedEnds)
             m_joinedEnds->insert(EndInfo(member->getId(), end));

@@ -42,6 +42,37 @@ TEST_F(StackedMembersTest, WhatLiesOnTopOfAnotherIsAsLongAsItsLine) {
     expectLength(plate, 9.5, "it hangs between the posts");
 }
 
+// Joined at once, the first one also covers the outer half of the post.
+TEST_F(StackedMembersTest, TwoPlatesThatMeetOnAPostEndAtEachOther) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    for (const bool isJoinedBetween : {false, true}) {
+        const double x = isJoinedBetween ? 100 : 0;
+        const FamilyInstance* corner = drawColumn(post, {x, 0, 0});
+        const FamilyInstance* first = lay({x, 0, 8}, {x + 10, 0, 8});
+        if (isJoinedBetween)
+            join();
+        const FamilyInstance* second = lay({x, 0, 8}, {x, 10, 8});
+        join();
+        const auto expectLengths = [&](const char* what, double ofFirst, double ofSecond) {
+            SCOPED_TRACE(what);
+            expectLength(first, ofFirst, "the first");
+            expectLength(second, ofSecond, "the second");
+        };
+        const double covered = isJoinedBetween ? 0 : 0.25;
+        expectLengths("joined", 10 + covered, 9.75);
+        set(corner, FAMILY_TOP_LEVEL_OFFSET_PARAM, 0.5);
+        expectLengths("the post reaches into them", 9.75, 9.75);
+        set(corner, FAMILY_TOP_LEVEL_OFFSET_PARAM, 0);
+        expectLengths("and no more", 10 + covered, 9.75);
+        for (const FamilyInstance* plate : {first, second})
+            set(plate, Z_JUSTIFICATION, ZJustification::Top);
+        expectLengths("both hang beside it", 9.75, 9.75);
+        move(corner, {0, -1, 0});
+        for (const FamilyInstance* plate : {first, second})
+            expectEnd(plate, 0, {x, -1, 8}, "with their post");
+    }
+}
+
 TEST_F(StackedMembersTest, ABraceFromLineToLineKeepsItsSlope) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     drawColumn(post, {0, 0, 0});
