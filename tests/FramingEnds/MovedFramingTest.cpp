@@ -516,6 +516,37 @@ TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
     EXPECT_FALSE(joist->getCurveDriver()->isAttachedAtEndTo(0, girder->getId()));
 }
 
+// A girder that comes to lie along its joist, and beyond the end of that, leaves nothing at which it could end.
+TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
+    const FamilyInstance* girder = drawLine({0, 0, 8}, {20, 0, 8});
+    drawLine({10, 0, 8}, {10, 6, 8});
+    join();
+    const auto isTold = [&](auto work) {
+        project.getFailures()->clearShown();
+        change(work);
+        const auto& shown = project.getFailures()->getShown();
+        return shown.size() == 1 && shown[0].text.contains("stand in each other") && shown[0].elements.size() == 2;
+    };
+    EXPECT_TRUE(isTold([&] { rotateElements(&project, {girder->getId()}, GLine({10, 0, 0}, {10, 0, 1}), M_PI / 2); }));
+    const struct {
+        XYZ from, to;
+        bool isTold;
+    } cases[] = {{{10, 9, 8}, {10, 20, 8}, true},       // drawn over its end
+                 {{10, 10, 8}, {10, 20, 8}, false},     // goes on
+                 {{10.5, 0, 8}, {10.5, 20, 8}, false},  // side by side
+                 {{10, 0, 9}, {10, 20, 9}, false},      // above
+                 {{5, 8, 8}, {15, 8, 8}, false}};       // crosses
+    for (const auto& [from, to, told] : cases) {
+        EXPECT_EQ(isTold([&, from = from, to = to] {
+                      building.draw(
+                          FamilyInstance::create(&project, new GLine(from, to), type->getId(), StructuralType::Beam));
+                  }),
+                  told)
+            << from.x << ' ' << from.y;
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});

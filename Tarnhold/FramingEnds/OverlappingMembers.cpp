@@ -1,0 +1,94 @@
+// Where two beams that run the same way stand in each other, quantities count both. Who draws, moves or turns one is
+// told. Those that cross or end at each other are none of this: they are joined.
+#define A_SOURCE "Elem\\FamInstDrvr"
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "FramingEnds/SetbackInfo.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Ostrel/ADDTable.h"
+#include "Positioning/GeomPosTools.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PairWarning.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double kNear = 0.01;  // members that overlap by less were drawn to touch
+constexpr FailureDefinitionId kOverlap{"B7D2A05E-41C8-4F3B-8E96-5A1C07F3D28B"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kOverlap, FailureSeverity::Warning, {"String_Family_MembersOverlap", 60642}, A_SOURCE, __LINE__);
+
+// Null for bent members, and for concrete: that grows together where it meets, and counts once.
+const GLine* getLine(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return driver && !member.isInPlaceStructuralFraming() &&
+                   member.structMaterial() != StructuralMaterialType::Concrete && !GeomPosTools::isCutAway(member)
+               ? asKindOf<const GLine>(driver->getCurve())
+               : nullptr;
+}
+
+struct Span {
+    double from = 1e30, to = -1e30;
+    Span(const StructMemberBox& box, const XYZ& axis) {
+        for (const XYZ& corner : box.corners) {
+            from = std::min(from, vecDot(corner, axis));
+            to = std::max(to, vecDot(corner, axis));
+        }
+    }
+};
+
+bool overlap(const FamilyInstance& a, const FamilyInstance& b) {
+    const GLine *line = getLine(a), *otherLine = getLine(b);
+    StructMemberBox box, other;
+    if (!line || !otherLine || !vecsAreParallel(line->getDirection(), otherLine->getDirection()) ||
+        a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) || getStructMemberBox(&a, &box, true) ||
+        getStructMemberBox(&b, &other, true))
+        return false;
+    const auto overlapAlong = [&](const GLine& edge) {
+        const Span span(box, edge.getDirection()), theirs(other, edge.getDirection());
+        return std::min(span.to, theirs.to) - std::max(span.from, theirs.from) > kNear;
+    };
+    const GLine* const edges[] = {&box.edges[0], &box.edges[4], &box.edges[8], &other.edges[4], &other.edges[8]};
+    return std::all_of(std::begin(edges), std::end(edges), [&](const GLine* edge) { return overlapAlong(*edge); });
+}
+
+class MembersOverlapWarning : public PairWarning {
+    A_CLASS(MembersOverlapWarning)
+public:
+    MembersOverlapWarning() = default;
+    MembersOverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+
+    int getWarningType() const override { return PostedWarningType::ElemsOverlap; }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        const auto *member = doc->getElementAs<FamilyInstance>(m_first),
+                   *other = doc->getElementAs<FamilyInstance>(m_second);
+        return member && other && overlap(*member, *other);
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        return new FailureMessage(kOverlap, {m_first, m_second});
+    }
+    PostedWarning* internalCopy() const override { return new MembersOverlapWarning(m_first, m_second); }
+};
+A_CLASS_DEF(MembersOverlapWarning, PairWarning, A_CREATE)
+A_FIELDS(MembersOverlapWarning, 1)
+
+void tellWhichOverlap(ADocument* doc) {
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto* member = doc->getElementAs<FamilyInstance>(id);
+        if (!member || !member->getFamInstCurveDriver())
+            continue;
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(*member), &near);
+        for (const ElementId other : near)
+            if (other != id && doc->getElementAs<FamilyInstance>(other))
+                MembersOverlapWarning(id, other).update(doc);
+    }
+}
+const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
