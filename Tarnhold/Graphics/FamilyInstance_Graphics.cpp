@@ -15,6 +15,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GFilterTestData.h"
+#include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
@@ -28,16 +29,30 @@
 
 using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
+// Lets the graphics keep what the type shows now.
+static void embedTypeGraphics(GNode* graphics, const GRep& ofType) {
+    if (auto* instance = asKindOf<GInstance>(graphics); instance && instance->getSymbolGRep() == &ofType)
+        instance->embedViewSpecificSymbolGRep(Owner<GRep>(static_cast<GRep*>(ofType.deepCopy().release())));
+    for (int i = 0; i < graphics->numSubNodes(); ++i)
+        embedTypeGraphics(graphics->getSubNode(i), ofType);
+}
+
 GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) {
-    const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
-    if (!inView)
+    if (!view)
         return generateGRepImpl(view, visible, false);
+    const Owner<Element> inView = makeHostInView(*this, *view);
+    const TypeInView type(*this, *view);
+    if (!inView && !type.getType())
+        return generateGRepImpl(view, visible, false);
+    auto* shown = inView ? static_cast<FamilyInstance*>(inView.get()) : this;
     bool isVisible = !visible || *visible;
-    Owner<GRep> graphics(static_cast<FamilyInstance*>(inView.get())->generateGRepImpl(view, &isVisible, false));
+    Owner<GRep> graphics(shown->generateGRepImpl(view, &isVisible, false));
     if (visible)
         *visible = isVisible;
-    if (!graphics && isVisible)
-        graphics.reset(static_cast<GRep*>(inView->getGRep()->deepCopy().release()));
+    if (!graphics && isVisible && shown->getGRep())
+        graphics.reset(static_cast<GRep*>(shown->getGRep()->deepCopy().release()));
+    if (graphics && type.getType())
+        embedTypeGraphics(graphics.get(), *type.getType()->getGRep());
     return graphics.release();
 }
 

@@ -125,7 +125,8 @@ private:
     // Without the holes of what is not there in the schedule's phase and options.
     bool readAsShown(ElementId paramId, ParamStorage* value) const {
         const Owner<Element> shown = makeHostInView(m_element, m_schedule);
-        return shown && readFrom(*shown, paramId, value);
+        const TypeInView type(m_element, m_schedule);
+        return (shown || type.getType()) && readFrom(shown ? *shown : m_element, paramId, value);
     }
     // By themselves elements tell their room in the last phase.
     bool readRoom(ElementId paramId, ParamStorage* value) const {

@@ -1,9 +1,11 @@
 #include "Wallix/HostInView.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -78,4 +80,20 @@ Owner<Element> makeHostInView(const Element& host, const DBView& view) {
         return nullptr;
     KeptGraphics::add(*host.getGRep(), &KeptGraphics::states, {missing, copy->getSharedGRep()});
     return copy;
+}
+
+TypeInView::TypeInView(const Element& component, const DBView& view) {
+    const auto* instance = asKindOf<const Instance>(&component);
+    ElementType* type = instance ? instance->getSymbol() : nullptr;
+    const Owner<Element> inView = type ? makeHostInView(*type, view) : nullptr;
+    if (!inView)
+        return;
+    m_type = type;
+    m_graphics = type->getSharedGRep();
+    type->setSharedGRep(inView->getSharedGRep());
+}
+
+TypeInView::~TypeInView() {
+    if (m_type)
+        m_type->setSharedGRep(m_graphics);
 }

@@ -1,4 +1,5 @@
 // Components with voids cut what the user tells them to cut.
+#include "Annora/DBViewSchedule.h"
 #include "FamilyProject.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
@@ -116,6 +117,27 @@ TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
     change([&] { move(top, {0.5, 0, 0}); });
     expectSeen(doc, top, 1.125, 1.5);  // its ends have moved, and the hole has not
     expectSeen(*reopen(), top, 1.125, 1.5);
+
+    ElementId before, now;
+    const DBViewSchedule* list = nullptr;
+    change([&] {
+        before = addPhase(&doc);
+        now = addPhase(&doc);
+        basin->setPhaseCreated_(now);
+        ScheduleSchema schema("Tops");
+        schema.setCategoryId(OST_Casework);
+        schema.addField(&doc, HOST_VOLUME_COMPUTED);
+        list = addSchedule(schema);
+    });
+    for (const bool isThere : {false, true, false}) {
+        change([&] {
+            view->setViewPhaseId(isThere ? now : before);
+            doc.getElementAs<DBViewSchedule>(list->getId())->setViewPhaseId(isThere ? now : before);
+        });
+        expectSeen(doc, top, isThere ? 1.125 : 1.5, isThere ? 1.5 : 0.5);
+        EXPECT_EQ(list->getScheduleData().getRows()[0][0],
+                  doc.getAUnits_()->format(UnitType::Volume, isThere ? 1.125 : 1.5));
+    }
     change([&] { doc.deleteElementAndChildren(basin->getId()); });
     expectSeen(doc, top, 1.5, 0.5);
 }
