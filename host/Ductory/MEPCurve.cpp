@@ -461,8 +461,11 @@ void MEPCurve::setSize(double first, double second) {
 void MEPCurve::offerSize(int end) const {
     const Connector* joined =
         end < kFirstSeat && m_size[0] > 0.0 && getDocument() ? getJoined(getEndConnector(end)) : nullptr;
+    if (!joined || joined->connectorType() == ConnectorType::SurfaceSlave ||
+        joined->connectorType() == ConnectorType::Curve)  // a branch leaves its main pipe as it is
+        return;
     if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
-        data && data->profileType() == m_profile && joined->connectorType() != ConnectorType::SurfaceSlave)
+        data && data->profileType() == m_profile)
         data->setSize(m_size[0], m_size[1]);
 }
 

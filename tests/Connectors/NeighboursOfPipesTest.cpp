@@ -55,6 +55,19 @@ TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatTakesALongerType) {
     EXPECT_POINT(behind->getEnd(1), {20, 5, 0});
 }
 
+TEST_F(PipedProject, ABranchThatGetsAnotherSizeLeavesItsMainPipeAsItIs) {
+    MEPCurve *main = addPipe({0, 0, 0}, {5, 0, 0}), *branch = addPipe({2, 0, 0}, {2, 1, 0}),
+             *next = addPipe({2, 1, 0}, {2, 3, 0});
+    change([&] {
+        main->setProfile(ConnectorProfileType::Round, 0.1, 0.1);
+        branch->getEndConnector(0)->addRef(main->getFreeSeat());
+        branch->getEndConnector(1)->addRef(next->getEndConnector(0));
+    });
+    change([&] { branch->setSize(0.05, 0.05); });
+    EXPECT_EQ(main->getSize(0), 0.1);
+    EXPECT_EQ(next->getSize(0), 0.05);  // one pipe drawn in two pieces
+}
+
 TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
     const FamilySymbol* type = addFitting("Round", OST_DuctFitting, ConnectorDomainType::Hvac,
                                           {{{-1, 0, 0}, {-1, 0, 0}, {}, {{CONNECTOR_RADIUS, FURNITURE_WIDTH}}}}, 0,
