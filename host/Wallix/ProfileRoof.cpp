@@ -37,10 +37,15 @@ const Upgrade kLevels("tiePitchedRoofsToLevels", ReleaseVersion::Release11, "510
                           roof.markAtomTouched(AtomType::Finish);
                       });
 
-// Somebody may close it after the roof was made.
+// Somebody may close it after the roof was made. Some such roofs can be built, with layers all round, and stand in
+// older documents.
 constexpr FailureDefinitionId kClosedOutline{"5C2E1B7A-90D4-4F1B-8B63-2D1C7E5A4F93"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kClosedOutline, FailureSeverity::Error, {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kLayersAllRound{"E08B4D26-7C1F-4A95-B3D8-61F5A92C0E74"};
+const RegisterFailureDefinition kDefinitions[] = {
+    FailureDefinition::createFailureDefinition(kClosedOutline, FailureSeverity::Error,
+                                               {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__),
+    FailureDefinition::createFailureDefinition(kLayersAllRound, FailureSeverity::Warning,
+                                               {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__)};
 
 bool isClosed(const CurveLoop& loop) {
     return loop.getNumCurves() > 1 &&
@@ -241,15 +246,17 @@ bool ProfileRoof::makeOtherLikeMe(HostObj* other) const {
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
 Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
-    if (const Sketch* sketch = getSketch(); sketch && !getDocument()->isLoading() && !sketch->getCurveLoops().empty() &&
-                                            isClosed(*sketch->getCurveLoops()[0])) {
-        Owner<FailureMessage> error(new FailureMessage(kClosedOutline));
-        error->setRefsToShow(getId());
-        getDocument()->postError(std::move(error));
+    const Err err = createLayers(0.0, getThickness(), solid, generator);
+    const Sketch* sketch = getSketch();
+    if (!sketch || getDocument()->isLoading() || sketch->getCurveLoops().empty() ||
+        !isClosed(*sketch->getCurveLoops()[0]))
+        return err;
+    Owner<FailureMessage> message(new FailureMessage(err ? kClosedOutline : kLayersAllRound));
+    message->setRefsToShow(getId());
+    getDocument()->postError(std::move(message));
+    if (err)
         solid->reset(new Geometry);
-        return Err_Success;  // this says it all
-    }
-    return createLayers(0.0, getThickness(), solid, generator);
+    return Err_Success;  // this says it all
 }
 
 Err ProfileRoof::createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator) const {

@@ -343,24 +343,39 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);
 }
 
-// It is the underside alone.
+// It is the underside alone. A closed one that runs backwards can be built, as in older documents.
 TEST_F(HostShapeTest, TheOutlineOfAPitchedRoofIsOpen) {
-    Sketch* profile = nullptr;
-    ProfileRoof* roof = nullptr;
+    const SketchPlane* plane = nullptr;
     change([&] {
-        const SketchPlane* plane = addSketchPlane(addPlane(1, 0));
+        plane = addSketchPlane(addPlane(1, 0));
         EXPECT_FALSE(ProfileRoof::create(&doc, type, addSketch(plane, {{0, 0, 0}, {4, 0, 4}, {8, 0, 0}}), 0, 10));
         EXPECT_TRUE(claimReport("The outline of a pitched roof is its underside: leave out the line that closes it"));
-        profile = draw(new Sketch(&doc, plane->getId()));
-        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {4, 0, 4})));
-        profile->addCurve(Owner<GCurve>(new GLine({4, 0, 4}, {8, 0, 0})));
-        roof = ProfileRoof::create(&doc, type, profile, 0, 10);
     });
-    ASSERT_TRUE(roof);
-    Transaction t({"Test", 0}, &doc, "Close it");
-    profile->addCurve(Owner<GCurve>(new GLine({8, 0, 0}, {0, 0, 0})));
-    EXPECT_NE(t.commit(), Err_Success);
-    EXPECT_NE(std::string(doc.getFailures()->getRefusal().c_str()).find("outline"), std::string::npos);
+    for (const bool isBackwards : {false, true}) {
+        const XYZ eaves[] = {{isBackwards ? 8.0 : 0.0, 0, 0}, {isBackwards ? 0.0 : 8.0, 0, 0}}, ridge(4, 0, 4);
+        Sketch* profile = nullptr;
+        const ProfileRoof* roof = nullptr;
+        change([&] {
+            profile = draw(new Sketch(&doc, plane->getId()));
+            profile->addCurve(Owner<GCurve>(new GLine(eaves[0], ridge)));
+            profile->addCurve(Owner<GCurve>(new GLine(ridge, eaves[1])));
+            roof = ProfileRoof::create(&doc, type, profile, 0, 10);
+        });
+        ASSERT_TRUE(roof);
+        const double volume = volumeOf(roof);
+        ElementId closing;
+        DocFailures* failures = doc.getFailures();
+        failures->clearShown();
+        const Err refused =
+            change([&] { closing = profile->addCurve(Owner<GCurve>(new GLine(eaves[1], eaves[0])))->getId(); });
+        EXPECT_EQ(!refused, isBackwards);
+        EXPECT_TRUE(refused ? failures->getRefusal().contains("outline")
+                            : failures->getShown().size() == 1 && failures->getShown()[0].text.contains("outline"));
+        if (!refused) {
+            change([&] { doc.deleteElementAndChildren(closing); });
+            EXPECT_NEAR(volumeOf(roof), volume, 1e-6);
+        }
+    }
 }
 
 TEST_F(HostShapeTest, ARoofDrawnFromTheSideGoesWithTheNearestLevel) {
