@@ -17,6 +17,8 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -26,6 +28,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -317,22 +320,61 @@ struct Heights {
     }
 };
 
-Heights getHeights(const FamilyInstance& instance) {
-    Outline span = instance.getComputedSymbol()->getOutline();
+Heights getHeights(const FamilyInstance& instance, const FamilySymbol& type) {
+    Outline span = type.getOutline();
     span.transform(instance.getTrf());
     return {span.getMin().z, span.getMax().z};
 }
+Heights getHeights(const FamilyInstance& instance) { return getHeights(instance, *instance.getComputedSymbol()); }
 
-// How far this change has raised its foot.
-double getRiseOfFoot(const FamilyInstance& column) {
-    const auto all = CommitRounds::getFormerElements(*column.getDocument());
-    const auto found = all.find(column.getId());
-    const auto* former = found == all.end() ? nullptr : asKindOf<const FamilyInstance>(found->second);
-    return former ? column.getRefLevelOffset(0) - former->getRefLevelOffset(0) : 0.0;
+template <class T>
+const T* findFormer(const FormerElements& all, ElementId id) {
+    const auto found = all.find(id);
+    return found == all.end() ? nullptr : asKindOf<const T>(found->second);
 }
 
-// The column was raised or lowered at its foot, and has left the instance behind, or a part of one that it carried
-// whole.
+// How far this change has raised foot and top.
+struct Rise {
+    double foot = 0.0, top = 0.0;
+    bool isOfWhole() const { return std::fabs(foot) > kVecTolerance && std::fabs(top - foot) <= kVecTolerance; }
+};
+
+Rise getRise(const FormerElements& all, const FamilyInstance& column) {
+    const auto* former = findFormer<FamilyInstance>(all, column.getId());
+    if (!former || !isColumn(&column) || !column.getComputedSymbol())
+        return {};
+    const ElementId typeId = former->getComputedSymbolId();  // hidden types come and go
+    const auto* type = findFormer<FamilySymbol>(all, typeId);
+    if (!type)
+        type = column.getDocument()->getElementAs<FamilySymbol>(typeId);
+    if (!type)
+        return {};
+    const Heights before = getHeights(*former, *type), now = getHeights(column);
+    return {now.low - before.low, now.high - before.high};
+}
+
+// Signs and lamps on the sides of a column do not see that it was raised as a whole.
+void letThoseOnSidesFollow(ADocument* doc) {
+    const FormerElements all = CommitRounds::getFormerElements(*doc);
+    kvo::Map<ElementId, double> rises;
+    for (const auto& [id, before] : all) {
+        const auto* column = doc->getElementAs<FamilyInstance>(id);
+        const Rise rise = column ? getRise(all, *column) : Rise();
+        if (!rise.isOfWhole())
+            continue;
+        for (const Element* element : findWhatStandsOn(doc, {id}))
+            if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
+                const auto* former = findFormer<FamilyInstance>(all, carried->getId());
+                if (!former || former->getTrf() == carried->getTrf())
+                    rises[carried->getId()] = rise.foot;
+            }
+    }
+    for (const auto& [id, rise] : rises)
+        transformElements(doc, {id}, Trf::translation({0, 0, rise}));
+}
+const RegisterSettledCheck kFollow(letThoseOnSidesFollow, RegisterSettledCheck::Changes::AlsoMembers);
+
+// The column has ended before the instance, or before a part of one that it carried whole.
 bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column) {
     const auto isEmpty = [](const FamilyInstance& each) {
         return !each.getComputedSymbol() || each.getComputedSymbol()->getOutline().isEmpty();
@@ -340,12 +382,12 @@ bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column
     if (isEmpty(instance) || isEmpty(column))
         return false;
     const Heights own = getHeights(instance), theirs = getHeights(column);
-    if (own.isWithin(theirs))
-        return false;
+    const Rise rise = getRise(CommitRounds::getFormerElements(*column.getDocument()), column);
+    if (own.isWithin(theirs) || (rise.isOfWhole() && !instance.isElementGroupMember()))
+        return false;  // it is there, or will follow
     if (own.high < theirs.low - kVecTolerance || own.low > theirs.high + kVecTolerance)
         return true;
-    const double rise = getRiseOfFoot(column);
-    return rise != 0.0 && own.isWithin({theirs.low - std::max(rise, 0.0), theirs.high - std::min(rise, 0.0)});
+    return own.isWithin({theirs.low - std::max(rise.foot, 0.0), theirs.high - std::min(rise.top, 0.0)});
 }
 
 }  // namespace

@@ -40,22 +40,28 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
 }
 
-TEST_F(CarriedThingsTest, WhoRaisesAColumnPastItsSignIsTold) {
+TEST_F(CarriedThingsTest, ASignGoesUpWithTheFootOfItsColumn) {
     loadKind(OST_Columns, Template::Plain, "Column");
     loadKind(OST_GenericModel, Template::Face, "Sign");
     const ElementId column = placeOn(nullptr, "Column", at(4000, 4000))->getId();
-    placeOn(doc.getElement(column), "Sign", at(4200, 3900, 150));
-    EXPECT_EQ(told(), "");
-    for (const double foot : {100.0, 300.0, 600.0}) {  // the sign reaches from 150 to 450
+    const Instance* signs[] = {placeOn(doc.getElement(column), "Sign", at(4200, 3900, 150)),
+                               placeOn(doc.getElement(column), "Sign", at(4200, 4100, 1100))};  // above its top
+    const std::string before[] = {boxOf(signs[0]), boxOf(signs[1])};
+    const auto expectRaised = [&](double rise) {
+        for (const int i : {0, 1})
+            EXPECT_EQ(boxOf(signs[i], at(0, 0, rise)), before[i]) << i << " raised by " << rise;
+    };
+    for (const double foot : {100.0, 300.0, 600.0, -200.0}) {
         const DoubleParameterValue offset(foot * kMm);
         change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
-        EXPECT_EQ(told().find("outside the face") != std::string::npos, foot > 150) << told();
+        EXPECT_EQ(told(), "");
+        expectRaised(foot);
     }
-    const ElementId lamp = placeOn(doc.getElement(column), "Sign", at(4200, 4100, 1100))->getId();
-    for (const ElementId id : {lamp, column}) {
-        change(doc, [&] { transformElements(&doc, {id}, Trf::translation(at(0, 0, 50))); });
-        EXPECT_EQ(told(), "") << "above its top";
-    }
+    undo();
+    expectRaised(600);
+    change(doc, [&] { transformElements(&doc, {column}, Trf::translation(at(0, 0, 50))); });
+    EXPECT_EQ(told(), "");
+    expectRaised(600);  // columns stay between their levels
 }
 
 TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
