@@ -33,6 +33,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -628,6 +629,18 @@ void BaseArray::beginWithNext() {
         copy = now;
     }
 }
+
+void BaseArray::leaveOutHolesWithoutTwins() {
+    for (const ElementId id : withOpenings(*getDocument(), m_members[0]))
+        for (ArrayCopy& copy : m_copies)
+            if (!m_members[0].contains(id) && !copy.m_twins.count(id) && !copy.m_leftOut.count(id)) {
+                preTouch();
+                copy.m_leftOut.insert(id);
+            }
+}
+static const Upgrade kOldHoles("keepHolesOfFirstMembers", ReleaseVersion::Release11,
+                               "5a1e9d73-c84f-4b06-92e7-3d60f8b1a4c5",
+                               [](BaseArray& array) { array.leaveOutHolesWithoutTwins(); });
 
 static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, BaseArray::s_GetARunTimeClass(), "arrays");

@@ -44,6 +44,7 @@ public:
     // Makes the copies like member 0 if that changed since they were.
     Err updateCopies();
     bool areCopiesBehind() const { return describeFirstMember() != m_firstMember; }
+    void leaveOutHolesWithoutTwins();  // older releases did not repeat them
 
     // Element
     MoveHelper* getMoveHelper() override;

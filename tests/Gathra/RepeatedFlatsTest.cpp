@@ -31,6 +31,7 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/OldDocument.h"
 
 #include <functional>
 #include <numbers>
@@ -239,6 +240,24 @@ TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
     expectGaps({3, 3, 2, 3});
     must([&] { doc.deleteElementAndChildren(first); });
     expectGaps({2, 2, 2, 2});
+}
+
+// Rows that older releases saved have holes in their first wall alone, and keep them there.
+TEST_F(RepeatedFlatsTest, AGapOfAnOldRowStaysTheOnlyOne) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 3); });
+    {
+        const ADocument::LoadingScope unnoticed(&doc);
+        Opening::create(&doc, wall->getId(),
+                        addSketch(addSketchPlane(addPlane(1, 0)), {{2, 0, 0}, {3, 0, 0}, {3, 0, 1}, {2, 0, 1}}));
+    }
+    OldDocument old(doc, OldDocument::kLastNumber);
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    ASSERT_EQ(World::changeIn(opened, [&] { opened->getElementAs<VWall>(wall->getId())->setHeight(4); }), Err_Success);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(opened->getElementAs<VWall>(row->getMember(i)[0])->findInserts().size(), i == 0 ? 1 : 0) << i;
 }
 
 TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
