@@ -62,9 +62,9 @@ void findOtherFloors(ADocument* doc) {
             std::fabs(instance->getHeightAboveLevel()) < kVecTolerance)
             continue;
         const auto* last = asKindOf<const FamilyInstance>(before);
-        if (last && last->getHeightAboveLevel() == instance->getHeightAboveLevel())
-            continue;
         const XYZ foot = instance->getTrf().getOrigin();
+        if (last && std::fabs(last->getTrf().getOrigin().z - foot.z) < kVecTolerance)
+            continue;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
         XYZ top = foot;
         if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||
