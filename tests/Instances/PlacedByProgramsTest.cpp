@@ -190,6 +190,23 @@ TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
     EXPECT_EQ(boxOf(doc.getElement(copies[ledge->getId()])), "2000 2900 900 .. 4500 3400 1900");
 }
 
+TEST_F(PlacedByProgramsTest, WhatIsMirroredCanBeCopiedAtOnce) {
+    KindFamily sign;
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    ASSERT_EQ(load(sign.doc), "");
+    const Instance* first = nullptr;
+    change(doc, [&] { first = d.place(type("Small"), at(3000, 2000), floor); });
+    kvo::Map<ElementId, ElementId> copies;
+    change(doc, [&] {
+        EXPECT_EQ(mirrorElements(&doc, {first->getId()}, Plane({1, 0, 0}, at(4500, 0))), Err_Success);
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {first->getId()}, &copies), Err_Success);
+        EXPECT_EQ(transformElements(&doc, {copies[first->getId()]}, Trf::translation(at(0, 1500))), Err_Success);
+    });
+    Outline due, box;
+    ASSERT_TRUE(first->getBBox(&due) && doc.getElement(copies[first->getId()])->getBBox(&box));
+    EXPECT_LT(vecDist(box.getMin() - at(0, 1500), due.getMin()), 1e-6) << boxOf(doc.getElement(copies[first->getId()]));
+}
+
 // Signs as well, whoever brings them there, and whichever way the other wall runs.
 TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
     KindFamily rail, sign;

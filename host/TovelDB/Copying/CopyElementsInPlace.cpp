@@ -18,6 +18,7 @@
 #include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -75,6 +76,16 @@ void joinEditedFamily(ADocument* doc, Element* copy) {
         familyId = doc->getOwnerFamilyId();
     if (auto* family = doc->getElementAs<FamilyBase>(familyId))
         addNewElementToFamily(doc, family, copy->getId());
+}
+
+// Then nothing that was computed for it holds for its copy.
+bool waitsForRegeneration(const Element& element) {
+    const ADocument* doc = element.getDocument();
+    const RegenStepRepository* repository = doc->getRegenStepRepository();
+    Arr<Atom> atoms;
+    if (!repository->isEmpty())
+        element.getAllAtoms(&atoms);
+    return std::ranges::any_of(atoms, [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
 // What a copy needs besides its fields: its place in its family, a document and a name of its own. Those that it may
@@ -156,8 +167,11 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         if (!options.areSubstitutesCopies)
             takeIntoActiveOption(doc, copyOf);
         RegisterCopyRepair::callAll(doc, allCopies);
-        for (const auto& [id, copyId] : copyOf)
+        for (const auto& [id, copyId] : copyOf) {
             RegisterCopyRepair::follow(nullptr, *doc->getElement(id), doc->getElement(copyId));
+            if (waitsForRegeneration(*doc->getElement(id)))
+                addDetermStepsToRegen(doc->getElement(copyId), doc, nullptr);
+        }
         return Err_Success;
     };
     const Err result = doc->getTransactions().tryOrTakeBack(addCopies);
