@@ -409,7 +409,7 @@ public:
                 if (const CurveDriver* driver = findDriver(id))
                     driver->getEnds(&m_ends[id].ends[0], &m_ends[id].ends[1]);
     }
-    void leaveCorners(const kvo::Set<ElementId>& members) const {
+    void leaveEndsBehind(const kvo::Set<ElementId>& members) const {
         const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
             return members.count(id) || m_ends.count(id);
         };
@@ -417,7 +417,7 @@ public:
             const CurveDriver* driver = findDriver(id);
             XYZ now[2];
             if (driver && !driver->getEnds(&now[0], &now[1]))
-                ::leaveCorners(m_doc, id, before.ends, now, goesAlong);
+                ::leaveEndsBehind(m_doc, id, before.ends, now, goesAlong);
         }
     }
 
@@ -452,7 +452,7 @@ Err BaseArray::updateCopies() {
         if (const Err err = updateCopy(i, originals, former))
             return err;
     if (!isInAFamily())
-        ends.leaveCorners(originals);
+        ends.leaveEndsBehind(originals);
     kvo::Set<ElementId> options;
     for (const ElementId id : m_members[0])
         if (const Element* element = getDocument()->getElement(id))

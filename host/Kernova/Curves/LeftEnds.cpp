@@ -26,8 +26,8 @@ static Arr<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
     return ends;
 }
 
-bool leaveCorners(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
-                  const kvo::Closure1<ElementId, bool>& goesAlong) {
+bool leaveEndsBehind(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
+                     const kvo::Closure1<ElementId, bool>& goesAlong) {
     const bool isTurned = !vecsAreParallel(before[1] - before[0], now[1] - now[0]);
     Arr<ElementId> parted;
     for (const int end : {0, 1})

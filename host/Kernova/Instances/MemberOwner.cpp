@@ -256,7 +256,7 @@ void MemberOwner::takeBack(Element* member) {
 
 // The regeneration lays them. Until then they lie there only to be asked.
 void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
-    leaveCorners(&moved);
+    leaveEndsBehind(&moved);
     for (const auto& [number, id] : m_members) {
         auto* member = getDocument()->getElementAs<Instance>(id);
         CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriverForWrite() : nullptr;
@@ -273,7 +273,7 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
     }
 }
 
-void MemberOwner::leaveCorners(const MovePickPredicate* moved) {
+void MemberOwner::leaveEndsBehind(const MovePickPredicate* moved) {
     const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
         return hasMember(id) || (moved && moved->isMoved(id));
     };
@@ -285,7 +285,7 @@ void MemberOwner::leaveCorners(const MovePickPredicate* moved) {
         if (!driver || driver->getEnds(&before[0], &before[1]) || !getPlace(number, &place))
             continue;
         findCell(member)->findEnds(*driver, place, ends);
-        if (::leaveCorners(getDocument(), id, before, ends, goesAlong))
+        if (::leaveEndsBehind(getDocument(), id, before, ends, goesAlong))
             takeBack(member);
     }
 }

@@ -41,7 +41,7 @@ public:
     void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
     // Its places lie elsewhere now: the ends of others that its held members met at corners stay there, but for those
     // that were moved as well.
-    void leaveCorners(const MovePickPredicate* moved = nullptr);
+    void leaveEndsBehind(const MovePickPredicate* moved = nullptr);
     // One end of each held member leaves whatever it is joined to, and joins what it meets.
     void joinEndsAnew(int end);
     // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
