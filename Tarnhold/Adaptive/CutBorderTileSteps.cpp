@@ -10,7 +10,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 A_CLASS_DEF(CutBorderTileGStepAdder, FamSubInstGStepAdder, A_CREATE)
 A_FIELDS(CutBorderTileGStepAdder, 1, A_F(m_cutterType), A_F(m_oGeom))
@@ -68,23 +68,6 @@ void addCutBorderTileGSteps(FamilyInstance* panel) {
     addCutBorderTileGStep(panel, kCutterType, -1, &seen);
 }
 
-// Steps can't be added to what is being regenerated.
-class AddCutBorderTileGStepCB : public AfterExecutionCallback {
-public:
-    explicit AddCutBorderTileGStepCB(ElementId panelId) : m_panelId(panelId) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* panel = doc->getElementAs<FamilyInstance>(m_panelId))
-            addCutBorderTileGSteps(panel);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const AddCutBorderTileGStepCB&>(earlier).m_panelId == m_panelId;
-    }
-
-private:
-    ElementId m_panelId;
-};
-
 }  // namespace
 
 // ---- The panel -----------------------------------------------------------------------------------------------------
@@ -112,7 +95,7 @@ Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& 
         return Err_Success;
     }
     if (isWanted) {
-        doc->postAfterExecutionCallback(new AddCutBorderTileGStepCB(getElementId()), nullptr);
+        callLater<addCutBorderTileGSteps>(*panel);  // steps can't be added to what is being regenerated
         return Err_Success;
     }
     panel->getGeomStepsForWrite().removeGeomStepDeferred(present->getId());

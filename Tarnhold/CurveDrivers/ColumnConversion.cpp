@@ -13,13 +13,13 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GLine.h"
-#include "Placement/AfterMoves.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Trussel/DLLAccess_Trussel.h"
 
 #include <cmath>
@@ -71,13 +71,15 @@ Arr<EndInfo> findBeamsOnLine(const FamilyInstance& column) {
     return ends;
 }
 
+void join(FamilyInstance* beam) { autoJoin(beam->getDocument(), false, {beam->getId()}); }
+
 // They come along to where the column stands upright, and are joined to it when it does.
 void joinBeamsToUprightColumn(ADocument* doc, const Arr<EndInfo>& ends, const XYZ& base) {
     for (const EndInfo& info : ends) {
         auto* beam = doc->getElementAs<FamilyInstance>(info.getElementId());
         const XYZ at = beam->getCurveDriver()->getCurve()->getEnd(info.getEnd());
         CDUtil::setLineEnd(beam, info.getEnd(), {base.x, base.y, at.z});
-        updateAfterMoves(beam, [](FamilyInstance* moved) { autoJoin(moved->getDocument(), false, {moved->getId()}); });
+        callLater<join>(*beam);
     }
 }
 void takeMovesWithGrids(FamilyInstance* column) {

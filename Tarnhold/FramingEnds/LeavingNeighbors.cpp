@@ -23,7 +23,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/CutPairGStep.h"
 
 #include <algorithm>
@@ -107,18 +107,7 @@ const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOrigina
 namespace {
 
 // Rows bring their copies along only after the regeneration.
-class JoinOnceRowsHaveFollowed : public AfterExecutionCallback {
-public:
-    explicit JoinOnceRowsHaveFollowed(ElementId id) : m_id(id) {}
-    Err operator()(ADocument* doc) const override {
-        autoJoinLater(doc, {m_id});
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }
-
-private:
-    ElementId m_id;
-};
+void joinOnceRowsHaveFollowed(const Element* other) { autoJoinLater(other->getDocument(), {other->getId()}); }
 
 class MovedMember {
 public:
@@ -283,7 +272,7 @@ private:
         }
         unjoinEnd(m_doc, EndInfo(other->getId(), 1 - last.getEnd()));
         CDUtil::moveCurve(other, m_ends[end] - other->getCurveDriver()->getCurve()->getEnd(last.getEnd()));
-        m_doc->postAfterExecutionCallback(new JoinOnceRowsHaveFollowed(other->getId()), nullptr);
+        callLater<joinOnceRowsHaveFollowed>(*other);
     }
     // In a row, which follows.
     bool isJoinedToCopyOfMember(const CurveDriver& driver, int end) const {

@@ -9,7 +9,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/HostObjAttr.h"
@@ -154,20 +154,7 @@ Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo:
 
 namespace {
 
-class AddNewCutsCB : public AfterExecutionCallback {
-public:
-    explicit AddNewCutsCB(ElementId instance) : m_instanceId(instance) {}
-    Err operator()(ADocument* doc) const override {
-        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-        return instance ? makeHosts2CutConsistent(doc, instance, {}) : Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const AddNewCutsCB&>(earlier).m_instanceId == m_instanceId;
-    }
-
-private:
-    ElementId m_instanceId;
-};
+Err addNewCuts(FamilyInstance* instance) { return makeHosts2CutConsistent(instance->getDocument(), instance, {}); }
 
 }  // namespace
 
@@ -175,7 +162,7 @@ void followNewCutsOfType(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
     if (!instance->getSuperInstanceId().isValid() && instance->getComputedSymbol() &&
         CutAdder(doc, instance, true).addForAll())
-        doc->postAfterExecutionCallback(new AddNewCutsCB(instance->getId()), nullptr);
+        callLater<addNewCuts>(*instance);
 }
 
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host) {

@@ -36,6 +36,7 @@
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
@@ -532,7 +533,7 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
         m_instance->clearOffsetPos();
     if (m_instance->getCategoryId() == OST_StructuralFraming &&
         AdjustEndGStep::hasAdjustEndGStep(m_instance, ElementId()))
-        updateAfterMoves(m_instance, removeDetachedFootingJoins);
+        callLater<removeDetachedFootingJoins>(*m_instance);
     if (FamInstUserData* data = m_instance->getFamInstUserData()) {
         Arr<const Pick*> all;
         for (const Pick* other : picks)

@@ -12,7 +12,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -105,35 +105,24 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
 }
 
 // Once all is flipped: twice is as before. So is a member of a group that was made anew and mirrored again.
-class TellOfMirrorWriting : public AfterExecutionCallback {
-public:
-    explicit TellOfMirrorWriting(ElementId id) : m_id(id) {}
-    Err operator()(ADocument* doc) const override {
-        const auto* instance = doc->getElementAs<FamilyInstance>(m_id);
-        const FormerElements changed = CommitRounds::getFormerElements(*doc);
-        const auto found = changed.find(m_id);
-        const auto* former = found == changed.end() ? nullptr : asKindOf<FamilyInstance>(found->second);
-        const bool isNew = instance && instance->isMirrored() && !(former && former->isMirrored());
-        const Family* family = isNew ? instance->getFamInstFamily() : nullptr;
-        if (family && hasMirrorWriting(*doc, *family, true)) {
-            Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
-            warning->setRefsToShow(m_id);
-            doc->postFailure(std::move(warning));
-        }
-        return Err_Success;
+void tellIfNewlyMirrored(const FamilyInstance* instance) {
+    ADocument* doc = instance->getDocument();
+    const FormerElements changed = CommitRounds::getFormerElements(*doc);
+    const auto found = changed.find(instance->getId());
+    const auto* former = found == changed.end() ? nullptr : asKindOf<FamilyInstance>(found->second);
+    const bool isNew = instance->isMirrored() && !(former && former->isMirrored());
+    const Family* family = isNew ? instance->getFamInstFamily() : nullptr;
+    if (family && hasMirrorWriting(*doc, *family, true)) {
+        Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
+        warning->setRefsToShow(instance->getId());
+        doc->postFailure(std::move(warning));
     }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const TellOfMirrorWriting&>(earlier).m_id == m_id;
-    }
-
-private:
-    ElementId m_id;
-};
+}
 
 void tellOfMirrorWriting(const FamilyInstance& instance) {
     ADocument* doc = instance.getDocument();
     if (doc && doc->getElement(instance.getId()) == &instance && !instance.isInAFamily())
-        doc->postAfterExecutionCallback(new TellOfMirrorWriting(instance.getId()), nullptr);
+        callLater<tellIfNewlyMirrored>(instance);
 }
 
 }  // namespace

@@ -11,12 +11,12 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
-#include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Project/RefIterTest.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -144,7 +144,7 @@ void warnOfOverlap(FamilyInstance* instance) {
 void placeAnInstanceUtils::warnOfOverlapAfterwards(FamilyInstance* instance) {
     const FamilySymbol* type = instance->getComputedSymbol();
     if (type && !type->isStandAlone() && asKindOf<const HostObj>(instance->getHostElem()))
-        updateAfterMoves(instance, warnOfOverlap);
+        callLater<warnOfOverlap>(*instance);
 }
 
 Err placeAnInstanceUtils::testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host,

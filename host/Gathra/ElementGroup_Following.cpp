@@ -18,8 +18,8 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/InsertHosts.h"
@@ -176,19 +176,7 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
     return letOthersFollow(false);
 }
 
-namespace {
-class PassOnMovesCallback : public AfterExecutionCallback {
-public:
-    explicit PassOnMovesCallback(ElementId group) : m_groupId(group) {}
-    Err operator()(ADocument* doc) const override {
-        auto* group = doc->getElementAs<ElementGroup>(m_groupId);
-        return group ? group->passOnMoves() : Err_Success;
-    }
-
-private:
-    ElementId m_groupId;
-};
-}  // namespace
+static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }
 
 // Other groups cannot be changed while the document regenerates.
 Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
@@ -196,7 +184,7 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
         for (const auto& [index, id] : m_members)
             parents->push_back(Atom(AtomType::Finish, id));
     else if (getFamilyId().isValid())
-        getDocument()->postAfterExecutionCallback(new PassOnMovesCallback(getId()), nullptr);
+        callLater<passOnMovesOf>(*this);
     return Element::finishOrGetParents(parents);
 }
 

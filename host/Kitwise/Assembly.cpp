@@ -21,7 +21,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
 
@@ -111,20 +111,6 @@ bool Assembly::removeMember(ElementId id) {
 
 namespace {
 
-// Types can't come and go while the document regenerates.
-class FindTypeCallback : public AfterExecutionCallback {
-public:
-    explicit FindTypeCallback(ElementId assembly) : m_assemblyId(assembly) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* assembly = doc->getElementAs<Assembly>(m_assemblyId))
-            assembly->findType();
-        return Err_Success;
-    }
-
-private:
-    ElementId m_assemblyId;
-};
-
 bool areEqual(const OwnerArr<AssemblyComponentDescriptor>& first, const OwnerArr<AssemblyComponentDescriptor>& second,
               Owner<AssemblyMemberDifference>* difference = nullptr) {
     TrfRange moves;
@@ -206,7 +192,7 @@ void Assembly::findType() {
 
 Err Assembly::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents)
-        getDocument()->postAfterExecutionCallback(new FindTypeCallback(getId()), nullptr);
+        callLater<&Assembly::findType>(*this);  // types can't come and go while the document regenerates
     else
         for (ElementId id : m_memberIds) {
             parents->append(Atom(AtomType::AssemblyMatch, id));

@@ -10,7 +10,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/RegenStep.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 
@@ -323,20 +323,10 @@ public:
     }
 };
 
-class FillWithMembersCallback : public AfterExecutionCallback {
-public:
-    explicit FillWithMembersCallback(ElementId hostId) : m_hostId(hostId) {}
-    Err operator()(ADocument* doc) const override {
-        CGDriver* driver = CGDriver::find(doc, m_hostId);
-        return driver ? driver->fillWithMembers() : Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FillWithMembersCallback&>(earlier).m_hostId == m_hostId;
-    }
-
-private:
-    ElementId m_hostId;
-};
+Err fillWithMembers(Element* host) {
+    CGDriver* driver = CGDriver::find(host->getDocument(), host->getId());
+    return driver ? driver->fillWithMembers() : Err_Success;
+}
 
 }  // namespace
 
@@ -365,7 +355,7 @@ void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
 
 Err CGDriver::onFinishStep(Element* host) {
     if (!areWallsInPlace() || !findChanges().empty())
-        host->getDocument()->postAfterExecutionCallback(new FillWithMembersCallback(host->getId()), nullptr);
+        callLater<::fillWithMembers>(*host);
     return Err_Success;
 }
 

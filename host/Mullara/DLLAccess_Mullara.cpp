@@ -15,7 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/HostPanelInfo.h"
 #include "Wallix/VWall.h"
@@ -193,21 +193,7 @@ bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const M
 
 namespace {
 
-class DeleteSpareMember : public AfterExecutionCallback {
-public:
-    explicit DeleteSpareMember(ElementId member) : m_id(member) {}
-    Err operator()(ADocument* doc) const override {
-        if (doc->getElement(m_id))
-            doc->deleteElementAndChildren(m_id);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const DeleteSpareMember&>(earlier).m_id == m_id;
-    }
-
-private:
-    ElementId m_id;
-};
+void deleteSpare(Element* member) { member->getDocument()->deleteElementAndChildren(member->getId()); }
 
 }  // namespace
 
@@ -215,7 +201,7 @@ Err DLLAccess_Mullara::makeConsistent(ADocument* doc, const Element* instance) c
     const GridPlace* place = findPlace(instance);
     CGDriver* driver = findDriver(instance);
     if (place && !(driver && driver->takeMember(*place, instance->getId())))
-        doc->postAfterExecutionCallback(new DeleteSpareMember(instance->getId()), nullptr);
+        callLater<deleteSpare>(*instance);
     return Err_Success;
 }
 

@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
 A_CLASS_DEF(PartMaker, Element, A_CREATE)
@@ -75,22 +76,6 @@ public:
     }
 };
 
-class AddDPartsCallback : public AfterExecutionCallback {
-public:
-    explicit AddDPartsCallback(ElementId maker) : m_maker(maker) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* maker = doc->getElementAs<PartMaker>(m_maker))
-            maker->addMissingParts();
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const AddDPartsCallback&>(earlier).m_maker == m_maker;
-    }
-
-private:
-    ElementId m_maker;
-};
-
 void PartMaker::updateParts() {
     PartMakerMethod* method = getPartMakerMethodForWrite_();
     if (method->beforeRegenAllDPartDataChecksImpl_())
@@ -114,7 +99,7 @@ void PartMaker::updateParts() {
     m_parts = std::move(parts);
     if (!gone.empty())
         getDocument()->postAfterExecutionCallback(new DeleteSeveralCallback(gone), nullptr);
-    getDocument()->postAfterExecutionCallback(new AddDPartsCallback(getId()), nullptr);
+    callLater<&PartMaker::addMissingParts>(*this);
 }
 
 // They are built and demolished with what they are parts of, and belong to its option.

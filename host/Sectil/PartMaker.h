@@ -45,7 +45,6 @@ protected:
 
 private:
     friend class UpdateDPartsStep;
-    friend class AddDPartsCallback;
     void updateParts();  // their data; elements are added and deleted afterwards
     void addMissingParts();
 

@@ -18,7 +18,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/PhasesOfHost.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/SketchedHost.h"
@@ -217,24 +217,13 @@ double Railing::getHeight() const {
 namespace {
 
 // Its supports follow it in the next round.
-class FollowPhases : public AfterExecutionCallback {
-public:
-    explicit FollowPhases(ElementId railingId) : m_railingId(railingId) {}
-    Err operator()(ADocument* doc) const override {
-        auto* railing = doc->getElementAs<Railing>(m_railingId);
-        const Element* carrier = railing ? doc->getElement(railing->getCarrierId()) : nullptr;
-        if (carrier && AllProjectPhases::get(doc) && canFollowPhasesOf(*carrier, *railing))
-            for (const bool ofCreation : {true, false})
-                followPhaseOf(*carrier, railing, ofCreation);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FollowPhases&>(earlier).m_railingId == m_railingId;
-    }
-
-private:
-    ElementId m_railingId;
-};
+void followPhasesOfCarrier(Railing* railing) {
+    const ADocument* doc = railing->getDocument();
+    const Element* carrier = doc->getElement(railing->getCarrierId());
+    if (carrier && AllProjectPhases::get(doc) && canFollowPhasesOf(*carrier, *railing))
+        for (const bool ofCreation : {true, false})
+            followPhaseOf(*carrier, railing, ofCreation);
+}
 
 }  // namespace
 
@@ -244,7 +233,7 @@ Err Railing::finishOrGetParents(Arr<Atom>* parents) {
             parents->push_back(Atom(AtomType::Param, carrier, phase.getInt()));
     if (!parents) {
         noteCarrier();
-        getDocument()->postAfterExecutionCallback(new FollowPhases(getId()), nullptr);
+        callLater<followPhasesOfCarrier>(*this);
         const XYZ up(0.0, 0.0, getBase() + getHeight());
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_start + up, m_end + up)));

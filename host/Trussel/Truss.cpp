@@ -23,7 +23,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
 #include <cmath>
@@ -197,25 +197,6 @@ Err Truss::setBeamTypeId(ElementId typeId) {
     return Err_Success;
 }
 
-namespace {
-
-// Its members leave their columns when they have been laid, and can join others only after that.
-class JoinTrussAnew : public AfterExecutionCallback {
-public:
-    explicit JoinTrussAnew(ElementId id) : m_id(id) {}
-    Err operator()(ADocument* doc) const override {
-        if (const auto* truss = doc->getElementAs<Truss>(m_id))
-            truss->joinAnew();
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback&) const override { return false; }
-
-private:
-    ElementId m_id;
-};
-
-}  // namespace
-
 void Truss::joinAnew() const {
     Arr<ElementId> ids{getId()};
     for (const auto& [tag, id] : getMembers())
@@ -237,7 +218,8 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
         for (ElementId& column : m_columnIds)
             if (column.isValid() && !moved.isMoved(column)) {
                 column = ElementId();
-                getDocument()->postAfterExecutionCallback(new JoinTrussAnew(getId()), nullptr);
+                // Its members leave their columns when they have been laid, and can join others only after that.
+                callLater<&Truss::joinAnew>(*this);
             }
     return CDUtil::transformCurve(this, trf);
 }

@@ -21,7 +21,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Volumo/FaceDivider.h"
 
 #include <algorithm>
@@ -135,23 +135,11 @@ void DividedSurface::setBorderTileMode(BorderTileMode::Enum mode) { store(&m_bor
 namespace {
 
 // The panels learn that the surface was flipped.
-class SyncFlipsCallback : public AfterExecutionCallback {
-public:
-    explicit SyncFlipsCallback(ElementId surfaceId) : m_surfaceId(surfaceId) {}
-    Err operator()(ADocument* doc) const override {
-        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-        if (const auto* surface = module ? doc->getElementAs<DividedSurface>(m_surfaceId) : nullptr)
-            for (const auto& [tile, panelId] : surface->getPanels())
-                module->syncTilePatternInstanceFlip(doc, panelId);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const SyncFlipsCallback&>(earlier).m_surfaceId == m_surfaceId;
-    }
-
-private:
-    ElementId m_surfaceId;
-};
+void flipPanels(const DividedSurface* surface) {
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        for (const auto& [tile, panelId] : surface->getPanels())
+            module->syncTilePatternInstanceFlip(surface->getDocument(), panelId);
+}
 
 }  // namespace
 
@@ -159,7 +147,7 @@ void DividedSurface::setFlipped(int direction, bool flipped) {
     if (isFlipped(direction) == flipped)
         return;
     store(direction ? &m_isTurnedOver : &m_isMirrored, flipped);
-    getDocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
+    callLater<flipPanels>(*this);
 }
 
 void DividedSurface::setShouldDisplayComponents(bool show) {
@@ -270,20 +258,7 @@ Err DividedSurface::fillWithPanels() {
 
 namespace {
 
-class FillWithPanelsCallback : public AfterExecutionCallback {
-public:
-    explicit FillWithPanelsCallback(ElementId surfaceId) : m_surfaceId(surfaceId) {}
-    Err operator()(ADocument* doc) const override {
-        auto* surface = doc->getElementAs<DividedSurface>(m_surfaceId);
-        return surface && surface->needsPanels() ? surface->fillWithPanels() : Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FillWithPanelsCallback&>(earlier).m_surfaceId == m_surfaceId;
-    }
-
-private:
-    ElementId m_surfaceId;
-};
+Err fillIfNeeded(DividedSurface* surface) { return surface->needsPanels() ? surface->fillWithPanels() : Err_Success; }
 
 }  // namespace
 
@@ -313,7 +288,7 @@ Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_panelTypeId.isValid())
         parents->push_back(Atom(AtomType::FamilyParamsChanged, getFamilyOfType(m_panelTypeId)));
     if (!parents && needsPanels())
-        getDocument()->postAfterExecutionCallback(new FillWithPanelsCallback(getId()), nullptr);
+        callLater<fillIfNeeded>(*this);
     return Element::finishOrGetParents(parents);
 }
 
@@ -435,7 +410,7 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
             // Only a mirror turns the sides over and not the face. The tiles stay who they are, the other way round.
             m_grid.setVec(2, normal);
             m_isMirrored = !m_isMirrored;
-            getDocument()->postAfterExecutionCallback(new SyncFlipsCallback(getId()), nullptr);
+            callLater<flipPanels>(*this);
         }
     } else {
         // The shape has changed. Nodes stay where they are on their host, as far as they lie in the face.

@@ -12,7 +12,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 
@@ -57,40 +57,29 @@ void updateJoin(Element* column, VWall* wall) {
     }
 }
 
-class JoinColumnsAndWalls : public AfterExecutionCallback {
-public:
-    explicit JoinColumnsAndWalls(ElementId changed) : m_changed(changed) {}
-    Err operator()(ADocument* doc) const override {
-        Element* changed = doc->getElement(m_changed);
-        Outline place;
-        if (!changed || !changed->getBBox(&place))
-            return Err_Success;
-        kvo::Set<ElementId> others;
-        DocumentJoinHandler::get(doc)->findNear(place, &others);
-        CleanPairGStep::getAllCleaningWithIds(changed, &others);
-        for (const ElementId id : others) {
-            Element* other = doc->getElement(id);
-            auto* wall = asKindOf<VWall>(changed) ? static_cast<VWall*>(changed) : asKindOf<VWall>(other);
-            Element* column = wall == changed ? other : changed;
-            if (wall && isColumn(column) && !DLLAccess_Tarnhold::getInstance()->isAutojoinDisabled(column))
-                updateJoin(column, wall);
-        }
-        return Err_Success;
+void joinWithThoseAround(Element* changed) {
+    ADocument* doc = changed->getDocument();
+    Outline place;
+    if (!changed->getBBox(&place))
+        return;
+    kvo::Set<ElementId> others;
+    DocumentJoinHandler::get(doc)->findNear(place, &others);
+    CleanPairGStep::getAllCleaningWithIds(changed, &others);
+    for (const ElementId id : others) {
+        Element* other = doc->getElement(id);
+        auto* wall = asKindOf<VWall>(changed) ? static_cast<VWall*>(changed) : asKindOf<VWall>(other);
+        Element* column = wall == changed ? other : changed;
+        if (wall && isColumn(column) && !DLLAccess_Tarnhold::getInstance()->isAutojoinDisabled(column))
+            updateJoin(column, wall);
     }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const JoinColumnsAndWalls&>(earlier).m_changed == m_changed;
-    }
-
-private:
-    ElementId m_changed;
-};
+}
 
 }  // namespace
 
 void joinColumnsAndWallsLater(const Element* changed) {
     ADocument* doc = changed->getDocument();
     if (doc && changed->getId().isValid() && !doc->isLoading() && (isColumn(changed) || asKindOf<VWall>(changed)))
-        doc->postAfterExecutionCallback(new JoinColumnsAndWalls(changed->getId()), nullptr);
+        callLater<joinWithThoseAround>(*changed);
 }
 
 // A copy that is made anew like its original knows the walls of that.

@@ -15,7 +15,7 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
@@ -82,22 +82,11 @@ Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocume
 
 namespace {
 
-class UpdateInfillsCallback : public AfterExecutionCallback {
-public:
-    explicit UpdateInfillsCallback(ElementId host) : m_host(host) {}
-    Err operator()(ADocument* doc) const override {
-        if (auto* host = doc->getElementAs<HostObj>(m_host))
-            for (const ElementId insert : host->findInserts())
-                checkAddRemoveInfillDoIfNeeded(host, doc->getElement(insert), doc);
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const UpdateInfillsCallback&>(earlier).m_host == m_host;
-    }
-
-private:
-    ElementId m_host;
-};
+void updateInfills(HostObj* host) {
+    ADocument* doc = host->getDocument();
+    for (const ElementId insert : host->findInserts())
+        checkAddRemoveInfillDoIfNeeded(host, doc->getElement(insert), doc);
+}
 
 class InfillStep : public RegenStep {
 public:
@@ -121,7 +110,7 @@ public:
             return insert && (needsInfill(*host, *insert) || HostInfill::find(doc, host->getId(), id));
         };
         if (std::any_of(ids.begin(), ids.end(), isToUpdate))
-            doc->postAfterExecutionCallback(new UpdateInfillsCallback(host->getId()), nullptr);
+            callLater<updateInfills>(*host);
         return Err_Success;
     }
 };

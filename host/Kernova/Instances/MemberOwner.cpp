@@ -16,7 +16,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStep.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
 
@@ -228,25 +228,6 @@ void MemberOwner::replaceMember(Element* former, Element* by) {
 
 // ---- Filling the places -------------------------------------------------------------------------------------------
 
-namespace {
-
-class FillPlacesCallback : public AfterExecutionCallback {
-public:
-    explicit FillPlacesCallback(ElementId ownerId) : m_ownerId(ownerId) {}
-    Err operator()(ADocument* doc) const override {
-        auto* owner = doc->getElementAs<MemberOwner>(m_ownerId);
-        return owner ? owner->fillPlaces() : Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const FillPlacesCallback&>(earlier).m_ownerId == m_ownerId;
-    }
-
-private:
-    ElementId m_ownerId;
-};
-
-}  // namespace
-
 void MemberOwner::takeBack(Element* member) {
     if (findCell(member))
         member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
@@ -393,7 +374,7 @@ Err MemberOwner::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
         getPlaceParents(parents);
     else if (needsFilling())
-        getDocument()->postAfterExecutionCallback(new FillPlacesCallback(getId()), nullptr);
+        callLater<&MemberOwner::fillPlaces>(*this);
     return Element::finishOrGetParents(parents);
 }
 

@@ -1,0 +1,56 @@
+// Has something done with one element once the regeneration is through, unless the element is gone by then:
+//
+//     callLater<&Truss::joinAnew>(*this);     an operation of its own
+//     callLater<updateInfills>(*host);        a function that takes it
+//
+// A step that asks for it again in the same commit gets it once.
+#pragma once
+
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+
+#include <functional>
+#include <type_traits>
+
+template <class Work>
+struct TakenBy;
+template <class Taken, class Result>
+struct TakenBy<Result (*)(Taken*)> {
+    using Type = Taken;
+};
+template <class Taken, class Result>
+struct TakenBy<Result (Taken::*)()> {
+    using Type = Taken;
+};
+template <class Taken, class Result>
+struct TakenBy<Result (Taken::*)() const> {
+    using Type = Taken;
+};
+
+template <auto work>
+class ElementCallback : public AfterExecutionCallback {
+public:
+    explicit ElementCallback(ElementId id) : m_id(id) {}
+    Err operator()(ADocument* doc) const override {
+        auto* element = doc->getElementAs<typename TakenBy<decltype(work)>::Type>(m_id);
+        if constexpr (std::is_same_v<std::invoke_result_t<decltype(work), decltype(element)>, Err>) {
+            return element ? std::invoke(work, element) : Err_Success;
+        } else {
+            if (element)
+                std::invoke(work, element);
+            return Err_Success;
+        }
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const ElementCallback&>(earlier).m_id == m_id;
+    }
+
+private:
+    ElementId m_id;
+};
+
+template <auto work>
+void callLater(const Element& element) {
+    element.getDocument()->postAfterExecutionCallback(new ElementCallback<work>(element.getId()), nullptr);
+}
