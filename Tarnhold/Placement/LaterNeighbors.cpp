@@ -2,6 +2,7 @@
 // stood there before a grid or a wall was drawn, or a grid was moved there, finds it as well.
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Ref.h"
 #include "Ostrel/ADDTable.h"
@@ -75,8 +76,6 @@ A_FIELDS(DistanceKeepers, 1)
 struct Neighbors {
     std::vector<Plane> grids;
     std::vector<GeomRef> walls;
-
-    bool isEmpty() const { return grids.empty() && walls.empty(); }
 };
 
 bool liesOn(const Plane& plane, const Plane& other) {
@@ -127,29 +126,38 @@ class MeetNeighborsCB : public AfterExecutionCallback {
 public:
     Err operator()(ADocument* doc) const override {
         const Neighbors neighbors = findNewOnes(*doc);
-        if (neighbors.isEmpty())
-            return Err_Success;
-        for (const auto& [typeId, ids] : DistanceKeepers::findAll(doc)) {
-            const auto* first = ids.empty() ? nullptr : doc->getElementAs<FamilyInstance>(*ids.begin());
-            if (!first || (first->hasMoveWithGridParam() ? neighbors.grids.empty() : neighbors.walls.empty()))
-                continue;
-            for (const ElementId id : ids)
-                if (auto* instance = doc->getElementAs<FamilyInstance>(id); mayMeet(*instance, neighbors))
-                    instance->updateOffsetPos(doc, false, nullptr);
-        }
+        if (!neighbors.grids.empty())
+            meetGrids(doc, neighbors.grids);
+        if (!neighbors.walls.empty())
+            meetWalls(doc, neighbors.walls);
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback&) const override { return true; }
 
 private:
-    static bool mayMeet(const FamilyInstance& instance, const Neighbors& neighbors) {
-        if (!instance.hasMoveWithGridParam())
-            return instance.getNumOffsetPos() < 2 &&
-                   std::any_of(neighbors.walls.begin(), neighbors.walls.end(),
-                               [&](const GeomRef& wall) { return runsPast(wall, instance); });
-        Outline box;
-        return instance.getBBox(&box) && std::any_of(neighbors.grids.begin(), neighbors.grids.end(),
-                                                     [&](const Plane& grid) { return crosses(grid, box); });
+    static void meetGrids(ADocument* doc, const std::vector<Plane>& grids) {
+        kvo::Set<ElementId> near;
+        for (const Plane& grid : grids)
+            DocumentJoinHandler::get(doc)->findAcross(grid, &near);
+        for (const ElementId id : near) {
+            auto* instance = doc->getElementAs<FamilyInstance>(id);
+            Outline box;
+            if (instance && instance->useOffsetPos() && instance->hasMoveWithGridParam() && instance->getBBox(&box) &&
+                std::ranges::any_of(grids, [&](const Plane& grid) { return crosses(grid, box); }))
+                instance->updateOffsetPos(doc, false, nullptr);
+        }
+    }
+    static void meetWalls(ADocument* doc, const std::vector<GeomRef>& walls) {
+        for (const auto& [typeId, ids] : DistanceKeepers::findAll(doc)) {
+            const auto* first = ids.empty() ? nullptr : doc->getElementAs<FamilyInstance>(*ids.begin());
+            if (!first || first->hasMoveWithGridParam())
+                continue;
+            for (const ElementId id : ids)
+                if (auto* instance = doc->getElementAs<FamilyInstance>(id);
+                    instance->getNumOffsetPos() < 2 &&
+                    std::ranges::any_of(walls, [&](const GeomRef& wall) { return runsPast(wall, *instance); }))
+                    instance->updateOffsetPos(doc, false, nullptr);
+        }
     }
 };
 

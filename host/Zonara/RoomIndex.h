@@ -1,10 +1,9 @@
-// Knows where the rooms of a document lie, so that a question about a point asks only those around it. It is told of
-// every element that changes and looks at the rooms among them when it is asked.
+// Knows where the rooms of a document lie, so that a question about a point asks only those around it.
 #pragma once
 
-#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/ElementPlaces.h"
+#include "Ostrel/Arr.h"
 #include "TovelDB/Document/AppInfo.h"
-#include "TovelDB/Document/ChangedElements.h"
 
 class RoomElem;
 
@@ -18,7 +17,7 @@ public:
     // AppInfo
     int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
-    void onElementChanged(ElementId id) override { m_changed.add(id); }
+    void onElementChanged(ElementId id) override { m_places.elementChanged(id); }
 
 private:
     static constexpr int kInfoType = 1010;
@@ -26,10 +25,7 @@ private:
     RoomIndex() = default;
     using AppInfo::AppInfo;
     friend class AppInfo;
-    void update();
+    static Outline getPlace(const Element& element);
 
-    bool m_isComplete = false;  // not when it was read from a file
-    ChangedElements m_changed;
-    kvo::Map<ElementId, Outline> m_places;
-    PlanIndex<ElementId> m_index;
+    ElementPlaces m_places{getPlace};
 };

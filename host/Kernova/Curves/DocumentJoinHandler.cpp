@@ -64,58 +64,17 @@ Err DocumentJoinHandler::forceAutojoin(const Arr<ElementId>* elements) {
     return Err_Success;
 }
 
-void DocumentJoinHandler::update() {
-    if (!m_isComplete)
-        for (ElemIter it(*getADocument()); !it.isDone(); it.increment())
-            m_changed.add(it.elementId());
-    m_isComplete = true;
-    if (m_changed.isEmpty())
-        return;
-    // The width of a curve may come from its type.
-    for (int number : m_changed.get())
-        if (const auto users = m_idsByType.find(number); users != m_idsByType.end())
-            for (int user : users->second)
-                m_changed.add(ElementId(user));
-    for (int number : m_changed.take()) {
-        leave(ElementId(number));
-        enter(ElementId(number));
-    }
-}
-
-void DocumentJoinHandler::enter(ElementId id) {
-    const Element* element = getADocument()->getElement(id);
-    const Outline place = element ? getPlace(*element) : Outline();
-    if (place.isEmpty())
-        return;
-    const ElementId typeId = element->getTypeId();
-    m_entries[id] = {place, typeId};
-    m_idsByType[typeId.getInt()].insert(id.getInt());
-    m_index.enter(id, place);
-}
-
-void DocumentJoinHandler::leave(ElementId id) {
-    const auto known = m_entries.find(id);
-    if (known == m_entries.end())
-        return;
-    m_index.remove(id, known->second.place);
-    m_idsByType[known->second.typeId.getInt()].erase(id.getInt());
-    m_entries.erase(known);
-}
-
-void DocumentJoinHandler::findAll(kvo::Set<ElementId>* ids) {
-    update();
-    for (const auto& [id, entry] : m_entries)
-        ids->insert(id);
-}
+void DocumentJoinHandler::findAll(kvo::Set<ElementId>* ids) { m_places.findAll(getADocument(), ids); }
 
 void DocumentJoinHandler::findNear(const Outline& place, kvo::Set<ElementId>* ids) {
-    update();
-    if (place.isEmpty())
-        return;
     kvo::Set<ElementId> candidates;
-    m_index.findNear(place, &candidates);
+    m_places.findNear(getADocument(), place, &candidates);
     // What belongs to a family that nobody edits stands for itself. It shows only through the family's instances.
-    for (ElementId id : candidates)
-        if (m_entries.at(id).place.intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
+    for (const ElementId id : candidates)
+        if (m_places.getPlaceOf(id).intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
             ids->insert(id);
+}
+
+void DocumentJoinHandler::findAcross(const Plane& plane, kvo::Set<ElementId>* ids) {
+    m_places.findAcross(getADocument(), plane, ids);
 }

@@ -2,13 +2,9 @@
 // It is told of every element that changes and looks at those when it is asked.
 #pragma once
 
-#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/ElementPlaces.h"
 #include "Ostrel/Err.h"
 #include "TovelDB/Document/AppInfo.h"
-#include "TovelDB/Document/ChangedElements.h"
-
-#include <unordered_map>
-#include <unordered_set>
 
 class DocumentJoinHandler : public AppInfo {
     A_CLASS(DocumentJoinHandler)
@@ -30,12 +26,14 @@ public:
 
     void findAll(kvo::Set<ElementId>* ids);
     void findNear(const Outline& place, kvo::Set<ElementId>* ids);
+    // An upright plane, such as that of a grid line. Some of them only stand near it.
+    void findAcross(const Plane& plane, kvo::Set<ElementId>* ids);
 
     // AppInfo
     int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void onElementChanged(ElementId id) override {
-        m_changed.add(id);
+        m_places.elementChanged(id);
         m_toJoin.add(id);
     }
 
@@ -45,18 +43,7 @@ private:
     friend class AppInfo;
     DocumentJoinHandler() = default;
     explicit DocumentJoinHandler(ADocument* doc);
-    void update();
-    void enter(ElementId id);
-    void leave(ElementId id);
 
-    bool m_isComplete = false;  // not when it was read from a file
-    ChangedElements m_changed;
+    ElementPlaces m_places{getPlace};
     ChangedElements m_toJoin;
-    struct Entry {
-        Outline place;
-        ElementId typeId;
-    };
-    kvo::Map<ElementId, Entry> m_entries;
-    std::unordered_map<int, std::unordered_set<int>> m_idsByType;
-    PlanIndex<ElementId> m_index;
 };

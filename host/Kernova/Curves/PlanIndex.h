@@ -4,6 +4,7 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Outline.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <unordered_map>
@@ -14,6 +15,10 @@ class PlanIndex {
 public:
     void enter(Item item, const Outline& box) {
         forEachSquare(box, [&](std::int64_t square) { m_squares[square].push_back(item); });
+        if (!box.isEmpty() && !isLarge(box)) {
+            m_rangeX.add(box.getMin().x, box.getMax().x);
+            m_rangeY.add(box.getMin().y, box.getMax().y);
+        }
     }
     // With the box that it was entered with.
     void remove(Item item, const Outline& box) {
@@ -28,23 +33,55 @@ public:
     }
     // Also finds some that only lie in the same square.
     void findNear(const Outline& box, kvo::Set<Item>* items) const {
-        const auto take = [&](std::int64_t square) {
-            const auto found = m_squares.find(square);
-            if (found != m_squares.end())
-                items->insert(found->second.begin(), found->second.end());
-        };
-        if (!isLarge(box)) {
-            forEachSquare(box, take);
-            return take(Large);
+        if (isLarge(box))
+            return takeAll(items);
+        forEachSquare(box, [&](std::int64_t square) { take(square, items); });
+        take(Large, items);
+    }
+    // Those in the squares through which an upright plane goes, from one end of all that was entered to the other.
+    void findAcross(const XYZ& origin, const XYZ& normal, kvo::Set<Item>* items) const {
+        const bool runsAlongX = std::fabs(normal.y) >= std::fabs(normal.x);
+        const Range &along = runsAlongX ? m_rangeX : m_rangeY, &aside = runsAlongX ? m_rangeY : m_rangeX;
+        if (!(double(along.last) - double(along.first) < double(m_squares.size())))
+            return takeAll(items);  // one of them stands far away
+        const double start = runsAlongX ? origin.x : origin.y, startAside = runsAlongX ? origin.y : origin.x;
+        const double slope = runsAlongX ? -normal.x / normal.y : -normal.y / normal.x;
+        const auto getAside = [&](std::int64_t cell) { return startAside + (cell * Size - start) * slope; };
+        for (std::int64_t cell = along.first; cell <= along.last; ++cell) {
+            const auto [low, high] = std::minmax({getAside(cell), getAside(cell + 1)});
+            const double first = std::max(std::floor(low / Size), double(aside.first)),
+                         last = std::min(std::floor(high / Size), double(aside.last));
+            for (double other = first; other <= last; ++other)
+                take(runsAlongX ? getSquare(cell, std::int64_t(other)) : getSquare(std::int64_t(other), cell), items);
         }
-        for (const auto& [square, inside] : m_squares)
-            items->insert(inside.begin(), inside.end());
+        take(Large, items);
     }
 
 private:
     static constexpr double Size = 16.0;
     static constexpr double kMaxSquares = 256.0;
     static constexpr std::int64_t Large = INT64_MIN;  // the square of all boxes that would cover too many
+
+    static std::int64_t getCell(double coordinate) { return std::int64_t(std::floor(coordinate / Size)); }
+    static std::int64_t getSquare(std::int64_t x, std::int64_t y) { return x * 1000003 + y; }
+
+    // Of squares in which something was entered. It does not shrink.
+    struct Range {
+        std::int64_t first = INT64_MAX, last = INT64_MIN;
+        void add(double low, double high) {
+            first = std::min(first, getCell(low));
+            last = std::max(last, getCell(high));
+        }
+    };
+
+    void take(std::int64_t square, kvo::Set<Item>* items) const {
+        if (const auto found = m_squares.find(square); found != m_squares.end())
+            items->insert(found->second.begin(), found->second.end());
+    }
+    void takeAll(kvo::Set<Item>* items) const {
+        for (const auto& [square, inside] : m_squares)
+            items->insert(inside.begin(), inside.end());
+    }
 
     static double getNumSquares(double low, double high) {
         return std::floor(high / Size) - std::floor(low / Size) + 1.0;
@@ -60,11 +97,11 @@ private:
             return;
         if (isLarge(box))
             return visit(Large);
-        const auto cell = [](double coordinate) { return std::int64_t(std::floor(coordinate / Size)); };
-        for (std::int64_t x = cell(box.getMin().x); x <= cell(box.getMax().x); ++x)
-            for (std::int64_t y = cell(box.getMin().y); y <= cell(box.getMax().y); ++y)
-                visit(x * 1000003 + y);
+        for (std::int64_t x = getCell(box.getMin().x); x <= getCell(box.getMax().x); ++x)
+            for (std::int64_t y = getCell(box.getMin().y); y <= getCell(box.getMax().y); ++y)
+                visit(getSquare(x, y));
     }
 
     std::unordered_map<std::int64_t, std::vector<Item>> m_squares;
+    Range m_rangeX, m_rangeY;
 };

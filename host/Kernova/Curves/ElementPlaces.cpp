@@ -1,0 +1,63 @@
+#include "Kernova/Curves/ElementPlaces.h"
+
+#include "Formex/Plane.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+
+void ElementPlaces::findAll(const ADocument* doc, kvo::Set<ElementId>* ids) {
+    update(doc);
+    for (const auto& [id, entry] : m_entries)
+        ids->insert(id);
+}
+
+void ElementPlaces::findNear(const ADocument* doc, const Outline& place, kvo::Set<ElementId>* ids) {
+    update(doc);
+    if (!place.isEmpty())
+        m_index.findNear(place, ids);
+}
+
+void ElementPlaces::findAcross(const ADocument* doc, const Plane& plane, kvo::Set<ElementId>* ids) {
+    update(doc);
+    m_index.findAcross(plane.getOrigin(), plane.getNorm(), ids);
+}
+
+void ElementPlaces::update(const ADocument* doc) {
+    if (!m_isComplete)
+        for (const ElementId id : doc->getAllElementIds())
+            m_changed.add(id);
+    m_isComplete = true;
+    if (m_changed.isEmpty())
+        return;
+    for (const int number : m_changed.get())
+        if (const auto users = m_idsByType.find(number); users != m_idsByType.end())
+            for (const int user : users->second)
+                m_changed.add(ElementId(user));
+    for (const int number : m_changed.take()) {
+        leave(ElementId(number));
+        if (const Element* element = doc->getElement(ElementId(number)))
+            enter(*element);
+    }
+}
+
+void ElementPlaces::enter(const Element& element) {
+    const Outline place = m_getPlace(element);
+    if (place.isEmpty())
+        return;
+    const ElementId shown = element.getGeomRefSymbolId();  // may be a hidden type
+    const ElementId typeId = shown.isValid() ? shown : element.getTypeId();
+    m_entries[element.getId()] = {place, typeId};
+    m_idsByType[typeId.getInt()].insert(element.getId().getInt());
+    m_index.enter(element.getId(), place);
+}
+
+void ElementPlaces::leave(ElementId id) {
+    const auto known = m_entries.find(id);
+    if (known == m_entries.end())
+        return;
+    m_index.remove(id, known->second.place);
+    const auto users = m_idsByType.find(known->second.typeId.getInt());
+    users->second.erase(id.getInt());
+    if (users->second.empty())
+        m_idsByType.erase(users);
+    m_entries.erase(known);
+}
