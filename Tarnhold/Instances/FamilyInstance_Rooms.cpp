@@ -6,13 +6,17 @@
 #include "Formex/Surface.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/ElementPlaces.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -135,26 +139,29 @@ Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut from, XYZOut to) const
     return Err_Success;
 }
 
-void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum relation, XYZOut point) const {
+// From which it tells its room.
+static XYZ getRoomPoint(const FamilyInstance& instance) {
     constexpr double furthestDrop = 0.5;
+    XYZ point;
+    if (!instance.getRoomCalculationPoint(&point) || getPointBeforeHost(instance, &point))
+        return point;
+    if (instance.isWorkPlaneBasedInst())
+        return instance.getComputedInstOrigin() + instance.getTrf().getZ();
+    instance.getAproxCenter(&point);
+    point = instance.getTrf().mapPoint(point);
+    if (const Level* level = instance.getAssocLevel()) {
+        const double drop = point.z - level->getElevation();
+        point.z -= std::copysign(std::min(furthestDrop, std::abs(drop)), drop);
+    }
+    return point;
+}
+
+void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum relation, XYZOut point) const {
     if (relation != RoomRelationType::Containing) {
         A_WARN("Someday I will support the remaining room relation types here, but not today");
         return;
     }
-    if (!getRoomCalculationPoint(point) || getPointBeforeHost(*this, point))
-        return;
-    if (m_workPlaneBased) {
-        point = getComputedInstOrigin() + getTrf().getZ();
-        return;
-    }
-    XYZ center;
-    getAproxCenter(&center);
-    XYZ tested = getTrf().mapPoint(center);
-    if (const Level* level = getAssocLevel()) {
-        const double drop = tested.z - level->getElevation();
-        tested.z = tested.z - std::copysign(std::min(furthestDrop, std::abs(drop)), drop);
-    }
-    point = tested;
+    point = getRoomPoint(*this);
 }
 
 ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /*option*/, ElementId phaseId,
@@ -204,4 +211,48 @@ bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
     XYZ point;
     getTestPointForRoomRelationChecks(RoomRelationType::Containing, &point);
     return DLLAccess_Zonara::getInstance().isPointInRoom(getDocument(), roomId, point);
+}
+
+// ---- Who stands in a room ------------------------------------------------------------------------------------------
+
+namespace {
+
+// Knows from which point each instance tells its room.
+class RoomPoints : public AppInfo {
+    A_CLASS(RoomPoints)
+public:
+    using AppInfo::AppInfo;
+    static ElementPlaces& get(
+        const ADocument* doc) {  // what can be made from the elements is no change of the document
+        return AppInfo::getOrCreate<RoomPoints>(const_cast<ADocument*>(doc), kInfoType)->m_places;
+    }
+
+    int getInfoType() const override { return kInfoType; }
+    bool copyAppInfoForUndo() const override { return false; }
+    void onElementChanged(ElementId id) override { m_places.elementChanged(id); }
+
+private:
+    static constexpr int kInfoType = 1013;
+
+    static Outline getPlace(const Element& element) {
+        constexpr double reach = 1.0;  // a host that gets thicker moves the point, and not the instance
+        const auto* instance = asKindOf<FamilyInstance>(&element);
+        Outline place;
+        if (!instance || !canStandInRoom(*instance))
+            return place;
+        place.addPoint(getRoomPoint(*instance));
+        place.addMargin_(reach);
+        return place;
+    }
+
+    ElementPlaces m_places{getPlace};
+};
+A_CLASS_DEF(RoomPoints, AppInfo, A_CREATE)
+A_FIELDS(RoomPoints, 1)
+
+}  // namespace
+
+void DLLAccess_TarnholdImpl::findInstancesInRoomAt(const ADocument* doc, const Outline& place,
+                                                   kvo::Set<ElementId>* ids) {
+    RoomPoints::get(doc).findNear(doc, place, ids);
 }

@@ -1,6 +1,7 @@
 #include "Annora/DBViewSchedule.h"
 
 #include "Annora/ShownValue.h"
+#include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
@@ -18,13 +19,17 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostInView.h"
 #include "Wallix/HostObj.h"
+#include "Zonara/RoomElem.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 A_CLASS_DEF(ScheduleData, AObject, A_CREATE)
@@ -35,6 +40,24 @@ A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_listedIds), A_F(m_
 
 // As that of the schedules of a title block, which have their rows from there.
 static constexpr int kRowsAtom = AtomType::TitleBlockSchedules;
+
+Arr<ScheduleData::Row> ScheduleData::getRows() const {
+    Arr<Row> rows;
+    for (int i = 0; i < m_rows.size(); ++i)
+        rows.append(getRow(i));
+    return rows;
+}
+
+const ScheduleData::Row& ScheduleData::getRow(int index) const {
+    static const Row none;
+    return m_rows[index] ? *m_rows[index] : none;  // of a damaged file
+}
+
+void ScheduleData::setRows(const Arr<Row>& rows) {
+    m_rows.clear();
+    for (const Row& row : rows)
+        m_rows.append(SharedConst<Row>(new Row(row)));
+}
 
 DBViewSchedule::DBViewSchedule(ElementId viewTypeId, ADocument* doc, const ScheduleSchema& schema,
                                const ScheduleData& data)
@@ -185,18 +208,17 @@ const std::vector<const ARuntimeClass*>& getListedClasses() {
     return kClasses;
 }
 
-const ARuntimeClass* getRoomClass() {
-    static const ARuntimeClass* const kClass = ARuntimeClass::findClassByPersistentName("RoomElem");
-    return kClass;
+bool canBeListed(const Element* element) {
+    const auto isOne = [&](const ARuntimeClass* listed) { return element->isKindOf(listed); };
+    return element && std::ranges::any_of(getListedClasses(), isOne);
 }
+
 // Rooms come, change and go without the elements that stand in them.
-bool followsRooms(const ScheduleField& field) {
-    return namesRoom(field.getParameterId()) || field.getParameterId() == LIGHT_UTILIZATION_COEFFICIENT;
-}
 bool followsRooms(const ScheduleSchema& schema) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
-        if (followsRooms(schema.getField(i)))
-            return getRoomClass();
+        if (const ElementId id = schema.getField(i).getParameterId();
+            namesRoom(id) || id == LIGHT_UTILIZATION_COEFFICIENT)
+            return true;
     return false;
 }
 
@@ -207,35 +229,28 @@ bool tellsSize(const ScheduleSchema& schema) {
     return false;
 }
 
-// What has changed besides the elements themselves, and may stand in their rows.
-struct ChangedAround {
-    bool areAll = false;        // other elements may be listed, too
-    kvo::Set<ElementId> types;  // and families
-    bool areNames = false;      // such as that of a level
-    bool areRooms = false;
+// Those in whose rows something of the given elements may stand: their types and families, hidden or not, their levels,
+// and the names of what carries them.
+void addThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc, kvo::Set<ElementId>* ids) {
+    std::vector<ElementId> ways(shown.begin(), shown.end()), listed;
+    kvo::Set<ElementId> known = shown;
+    for (size_t i = 0; i < ways.size(); ++i)
+        for (const ElementId user : ElemDepFunctions::getUsers(doc, ways[i]))
+            if (known.insert(user).second)
+                (canBeListed(doc->getElement(user)) ? listed : ways).push_back(user);
+    ids->insert(listed.begin(), listed.end());
+    for (const ElementId carrier : listed)
+        ids->merge(ElemDepFunctions::getUsers(doc, carrier));
+}
 
-    void add(const Atom& atom, const Element* element) {
-        if (asKindOf<ElementType>(element) || asKindOf<FamilyBase>(element))
-            types.insert(element->getId());
-        else if (asKindOf<DesignOptionSet>(element))
-            areAll = true;
-        else if (element && getRoomClass() && element->isKindOf(getRoomClass()))
-            areRooms = true;
-        if (atom.getType() != AtomType::ElemName)
-            return;
-        // Phases are named when they are made, and then others may be there.
-        if (types.count(atom.getElementId()) || asKindOf<DatumPlane>(element) || asKindOf<DBView>(element))
-            areNames = true;
-        else
-            areAll = true;
-    }
-    // Numbers name nothing, and what tells of rooms names only these.
-    bool mayShowIn(const ScheduleField& field, const ADocument* doc) const {
-        if (field.getExpression_())
-            return areRooms || areNames;
-        return followsRooms(field) ? areRooms : areNames && !asKindOf<const ParamDefValue>(field.getParamDef_(doc));
-    }
-};
+void addPlaceOf(const Element* room, Arr<Outline>* places) {
+    Outline place;
+    if (const auto* known = asKindOf<RoomElem>(room))
+        for (const GCurve* edge : known->getOutline())
+            edge->addToBBox(&place);
+    if (!place.isEmpty())
+        places->append(place);
+}
 
 }  // namespace
 
@@ -282,47 +297,43 @@ bool DBViewSchedule::fill() {
 
 bool DBViewSchedule::updateRow(ElementId id) {
     const Element* element = getDocument()->getElement(id);
-    const bool isListed =
-        element && lists(*element) &&
-        std::ranges::any_of(getListedClasses(), [&](const ARuntimeClass* listed) { return element->isKindOf(listed); });
+    const bool isListed = canBeListed(element) && lists(*element);
     const int row = std::lower_bound(m_listedIds.begin(), m_listedIds.end(), id) - m_listedIds.begin();
     const bool wasListed = row < m_listedIds.size() && m_listedIds[row] == id;
     const Arr<AString> texts = isListed ? RowValues(*this, *element).getTexts() : Arr<AString>();
-    if (isListed == wasListed && (!isListed || texts == m_data.getRows()[row]))
+    if (isListed == wasListed && (!isListed || texts == m_data.getRow(row)))
         return false;
     preTouch();
-    Arr<Arr<AString>>& rows = m_data.getRowsForWrite();
     if (isListed && wasListed) {
-        rows[row] = texts;
+        m_data.setRow(row, texts);
     } else if (isListed) {
         m_listedIds.insertAt(row, id);
-        rows.insertAt(row, texts);
+        m_data.insertRow(row, texts);
     } else {
         m_listedIds.removeAt(row);
-        rows.removeAt(row);
+        m_data.removeRow(row);
     }
     return true;
 }
 
-// Of all rows, a few columns.
-bool DBViewSchedule::updateColumns(const Arr<int>& columns) {
-    bool hasChanged = false;
-    for (int row = 0; row < m_listedIds.size() && !columns.empty(); ++row) {
-        const Element* element = getDocument()->getElement(m_listedIds[row]);
-        for (const int column : columns) {
-            const AString text = element ? RowValues(*this, *element).getText(m_schema.getField(column)) : AString();
-            if (!element || text == m_data.getRows()[row][column])
-                continue;
-            preTouch();
-            m_data.getRowsForWrite()[row][column] = text;
-            hasChanged = true;
-        }
+// The rooms may lie elsewhere now, or may have done so in between: who stands there may be in another one.
+void DBViewSchedule::addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids) {
+    const ADocument* doc = getDocument();
+    const long transaction = doc->getTransactions().getStamp(0);
+    if (std::exchange(m_lastTransaction, transaction) != transaction)
+        m_placesOfRooms.clear();
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    for (const ElementId id : rooms) {
+        if (const auto before = former.find(id); before != former.end())
+            addPlaceOf(before->second, &m_placesOfRooms);
+        addPlaceOf(doc->getElement(id), &m_placesOfRooms);
     }
-    return hasChanged;
+    for (const Outline& place : m_placesOfRooms)
+        DLLAccess_Tarnhold::getInstance()->findInstancesInRoomAt(doc, place, ids);
 }
 
-// Looks only at what has changed: a building has thousands of components, and most edits change few. A type stands in
-// the rows of its components; rooms and names may stand in any row, but in few columns.
+// Looks only at what has changed, and at those in whose rows that stands: a building has thousands of components, and
+// most edits change few.
 class ScheduleRowsStep : public RegenStep {
 public:
     explicit ScheduleRowsStep(ElementId schedule) : RegenStep(kRowsAtom, schedule) {}
@@ -361,54 +372,37 @@ private:
                      {ElementType::s_GetARunTimeClass(), FamilyBase::s_GetARunTimeClass()})
                     parents->append(Atom(AtomType::Param, source, paramId.getInt()));
     }
-    // Also those that show a hidden type, which was made from one of these.
-    static void addComponents(const ADocument* doc, const kvo::Set<ElementId>& types, kvo::Set<ElementId>* ids) {
-        std::unordered_map<int, bool> known;
-        const auto isChanged = [&](ElementId typeId) {
-            const auto [found, isNew] = known.emplace(typeId.getInt(), false);
-            const auto* type = isNew ? doc->getElementAs<ElementType>(typeId) : nullptr;
-            if (type) {
-                kvo::Set<ElementId> origins{typeId, type->getSymbolFamilyId()};
-                type->getAllMasterIds(&origins);
-                found->second = std::ranges::any_of(origins, [&](ElementId id) { return types.count(id) != 0; });
-            }
-            return found->second;
-        };
-        for (const ARuntimeClass* listed : getListedClasses())
-            for (ElemIter it(*doc, listed); !it.isDone(); it.increment())
-                if (isChanged(it.getElement()->getTypeId()))
-                    ids->insert(it.elementId());
-    }
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
-        kvo::Set<ElementId> changed;
-        ChangedAround around;
-        bool arePhases = false;
+        const bool isOfRooms = followsRooms(schedule->getSchema_()), isOfSizes = tellsSize(schedule->getSchema_());
+        bool mayAllHaveChanged = !schedule->m_isFilled || !doc->getTransactions().isOpen() ||
+                                 getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()));
+        kvo::Set<ElementId> changed, shown, rooms;
         for (const Atom& atom : getRegeneratingAtoms()) {
             const Element* element = doc->getElement(atom.getElementId());
+            const bool isName = atom.getType() == AtomType::ElemName;
             changed.insert(atom.getElementId());
-            around.add(atom, element);
-            arePhases = arePhases || (atom.getType() == AtomType::Param &&
-                                      isOneOf(ElementId(atom.getOtherData()), {PHASE_CREATED, PHASE_DEMOLISHED}));
+            if (asKindOf<ElementType>(element) || asKindOf<FamilyBase>(element) ||
+                (isName && (asKindOf<DatumPlane>(element) || asKindOf<DBView>(element))))
+                shown.insert(atom.getElementId());
+            else if (isName || asKindOf<DesignOptionSet>(element))
+                mayAllHaveChanged = true;  // phases are named when they are made, and then others may be there
+            if (isOfRooms && asKindOf<RoomElem>(element))
+                rooms.insert(atom.getElementId());
+            if (isOfSizes && atom.getType() == AtomType::Param &&
+                isOneOf(ElementId(atom.getOtherData()), {PHASE_CREATED, PHASE_DEMOLISHED}))
+                mayAllHaveChanged = true;
             if (const auto* insert = asKindOf<InsertableInst>(element))
                 changed.insert(insert->getHostId2Cut());  // from the phase on in which the insert is there
         }
-        around.areRooms = around.areRooms && followsRooms(schedule->getSchema_());
-        around.areAll = around.areAll || (arePhases && tellsSize(schedule->getSchema_()));
         bool hasChanged = false;
-        if (!schedule->m_isFilled || around.areAll ||
-            getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()))) {
+        if (mayAllHaveChanged) {
             hasChanged = schedule->fill();
         } else {
-            if (!around.types.empty())
-                addComponents(doc, around.types, &changed);
-            for (ElementId id : changed)
+            addThoseThatShow(shown, doc, &changed);
+            schedule->addThoseInRooms(rooms, &changed);
+            for (const ElementId id : changed)
                 hasChanged = schedule->updateRow(id) || hasChanged;
-            Arr<int> columns;
-            for (int i = 0; i < schedule->getSchema_().getFieldCount(); ++i)
-                if (around.mayShowIn(schedule->getSchema_().getField(i), doc))
-                    columns.append(i);
-            hasChanged = schedule->updateColumns(columns) || hasChanged;
         }
         setStepDidNothing(!hasChanged);
     }
@@ -444,7 +438,7 @@ void DBViewSchedule::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     if (referenced)
         referenced->insert(m_listedIds.begin(), m_listedIds.end());
     if (referenced && getDocument() && followsRooms(m_schema))
-        for (ElemIter it(*getDocument(), getRoomClass()); !it.isDone(); it.increment())
+        for (ElemIter it(*getDocument(), RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment())
             referenced->insert(it.elementId());
     for (const ElementId id : {m_titleTextTypeId, m_headerTextTypeId, m_bodyTextTypeId})
         if (referenced && id.getInt() >= 0)
@@ -458,11 +452,11 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
     for (int i = m_listedIds.size() - 1; i >= 0; --i)  // nobody tells when one of a class has gone
         if (isDeleted(m_listedIds[i])) {
             m_listedIds.removeAt(i);
-            m_data.getRowsForWrite().removeAt(i);
+            m_data.removeRow(i);
             markAtomTouched(AtomType::Finish);  // for the sheets that show it
         }
     const auto isRoomGone = [&] {
-        for (ElemIter it(*doc, getRoomClass()); !it.isDone(); it.increment())
+        for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment())
             if (isDeleted(it.elementId()))
                 return true;
         return false;

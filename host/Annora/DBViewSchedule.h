@@ -4,24 +4,33 @@
 
 #include "Annora/ScheduleSchema.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/SharedConst.h"
 #include "TovelDB/Views/DBView.h"
 
 // Its rows, and how large it is on paper. What is too small for its text, or missing, is as large as the text needs.
 class ScheduleData : public AObject {
     A_CLASS(ScheduleData)
 public:
-    explicit ScheduleData(const Arr<double>& widths = {}, double height = 0.0, const Arr<Arr<AString>>& rows = {})
-        : m_widths(widths), m_height(height), m_rows(rows) {}
+    using Row = Arr<AString>;  // with a text for each column
+    explicit ScheduleData(const Arr<double>& widths = {}, double height = 0.0, const Arr<Row>& rows = {})
+        : m_widths(widths), m_height(height) {
+        setRows(rows);
+    }
     double getColumnWidth(int column) const { return column < m_widths.size() ? m_widths[column] : 0.0; }
     double getHeight() const { return m_height; }
-    const Arr<Arr<AString>>& getRows() const { return m_rows; }  // with a text for each column
-    Arr<Arr<AString>>& getRowsForWrite() { return m_rows; }
-    void setRows(const Arr<Arr<AString>>& rows) { m_rows = rows; }
+
+    Arr<Row> getRows() const;
+    const Row& getRow(int index) const;
+    void setRows(const Arr<Row>& rows);
+    void setRow(int index, const Row& row) { m_rows[index].reset(new Row(row)); }
+    void insertRow(int index, const Row& row) { m_rows.insertAt(index, SharedConst<Row>(new Row(row))); }
+    void removeRow(int index) { m_rows.removeAt(index); }
 
 private:
     Arr<double> m_widths;
     double m_height = 0.0;
-    Arr<Arr<AString>> m_rows;
+    Arr<SharedConst<Row>> m_rows;  // with what undo keeps: most changes concern few of them
 };
 
 class DBViewSchedule : public DBView {
@@ -62,7 +71,7 @@ private:
     bool lists(const Element& element) const;
     bool fill();  // false: as it was
     bool updateRow(ElementId id);
-    bool updateColumns(const Arr<int>& columns);
+    void addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids);
 
     ScheduleSchema m_schema;
     ScheduleData m_data;
@@ -70,5 +79,9 @@ private:
     ElementId m_titleTextTypeId;
     ElementId m_headerTextTypeId;
     ElementId m_bodyTextTypeId;
-    bool m_isFilled = false;  // not stored: what is read may be of an older release
+
+    // Not stored
+    bool m_isFilled = false;  // what is read may be of an older release
+    long m_lastTransaction = 0;
+    Arr<Outline> m_placesOfRooms;  // of those that have changed in it
 };

@@ -14,6 +14,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -48,7 +49,7 @@ struct ScheduleTest : FurnishedProject {
         change([&] { made = addSchedule(schema); });
         return made;
     }
-    static const Rows& rowsOf(const ADocument& in, const DBViewSchedule* schedule) {
+    static Rows rowsOf(const ADocument& in, const DBViewSchedule* schedule) {
         return in.getElementAs<DBViewSchedule>(schedule->getId())->getScheduleData().getRows();
     }
     AString area(double value) const { return doc.getAUnits_()->format(UnitType::Area, value); }
@@ -80,7 +81,7 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
             }
         },
         [&](const ADocument& in, bool areThree) {
-            const Rows& rows = rowsOf(in, list);
+            const Rows rows = rowsOf(in, list);
             ASSERT_EQ(rows.size(), areThree ? 9 : 3);
             EXPECT_EQ(rows[0][2], area(8));
             EXPECT_EQ(rows[1][2], "") << "chairs have no depth";
@@ -531,9 +532,12 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
 TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
     for (const FamilySymbol* type : {table, chair, chair})
         place(type, {4, 4, 0});
+    place(table, {24, 4, 0});
+    RoomElem* room = nullptr;
     ScheduleSchema schema("Furniture");
     schema.setCategoryId(OST_Furniture);
-    for (const ElementId id : {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM})
+    for (const ElementId id :
+         {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM, INSTANCE_ROOM_NUMBER})
         schema.addField(&doc, id);
     ASSERT_TRUE(schema.addFormula(&doc, "Half", "Width / 2", UnitType::Length));
     const DBViewSchedule* list = schedule(schema);
@@ -545,6 +549,20 @@ TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
         [&] { table->setName("Round"); },
         [&] { chair->getSymbolFamily()->setName("Stool"); },
         [&] { floor->setDatumName("Parterre"); },
+        [&] {
+            const StringParameterValue number("7");
+            room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
+            EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
+        },
+        [&] {  // past another table
+            for (int i = 0; i < 2; ++i) {
+                move(room, {20, 0, 0});
+                doc.regenerate(RegenerateOptions("Move"));
+            }
+        },
+        [&] {
+            move(room, {-20, 0, 0});
+        },
         [&] { chair->getSymbolFamily()->setFamilyCategoryId(OST_SpecialityEquipment); },
     };
     for (const auto& work : changes) {
