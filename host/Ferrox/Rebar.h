@@ -19,7 +19,6 @@ public:
     ~Rebar() override;
 
     const RebarShape* getShape() const;
-    double getDiameter() const { return m_diameter; }
     Err setDiameter(double diameter);  // 5 for what is no thickness
     const Trf& getTrf() const { return m_place; }
     double getLength() const;  // of its axis

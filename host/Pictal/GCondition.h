@@ -28,9 +28,8 @@ class GConditionInt : public GCondition {
     A_CLASS(GConditionInt)
 public:
     GConditionInt() = default;
-    GConditionInt(int subject, int comparison, int value)
+    GConditionInt(int subject, int comparison, int value)  // see FilterComparison
         : m_subject(subject), m_comparison(comparison), m_value(value) {}
-    int getComparison() const { return m_comparison; }  // see FilterComparison
     int getValue() const { return m_value; }
 
     // GCondition
@@ -56,7 +55,6 @@ public:
     GConditionDir(int viewKind, int comparison, const XYZ& direction)
         : m_viewKind(viewKind), m_comparison(comparison), m_direction(direction) {}
 
-    int getComparison() const { return m_comparison; }
     const XYZ& getDirection() const { return m_direction; }
     bool getRange(double* min, double* max) const;
     Owner<GConditionDir> cloneWithRange(double min, double max) const;

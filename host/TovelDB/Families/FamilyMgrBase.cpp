@@ -53,15 +53,6 @@ void FamilyMgrBase::addLoadedFamily(ElementId familyId) {
     enterInIndex(m_loadedFamilies.size() - 1);
 }
 
-void FamilyMgrBase::removeLoadedFamily(ElementId familyId) {
-    const int index = findRecord(familyId);
-    if (index < 0)
-        return;
-    preTouchAppInfo();
-    m_loadedFamilies.removeAt(index);
-    m_isIndexed = false;
-}
-
 void FamilyMgrBase::setLoadedFamilyIds(const Arr<ElementId>& ids) {
     preTouchAppInfo();
     m_loadedFamilies.clear();

@@ -32,8 +32,7 @@ public:
     ElementId getLoadedFamilyId(int index) const;           // of the family itself, also behind a surrogate
     ElementId getLoadedFamilySurrogateId(int index) const;  // -1 without one
     void addLoadedFamily(ElementId familyId);               // once; the owner family of a document is not loaded
-    void removeLoadedFamily(ElementId familyId);
-    void setLoadedFamilyIds(const Arr<ElementId>& ids);  // forgets what was there
+    void setLoadedFamilyIds(const Arr<ElementId>& ids);     // forgets what was there
 
     // Ignores case; among several, an exact match comes first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
