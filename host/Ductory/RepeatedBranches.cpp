@@ -60,8 +60,10 @@ double getGap(const MEPCurve& run, const XYZ& end) {
 
 class ConnectCopy : public AfterExecutionCallback {
 public:
-    ConnectCopy(const ConnectorId& original, const ConnectorId& copy, ElementId pipe)
-        : m_original(original), m_copy(copy), m_pipeId(pipe) {}
+    ConnectCopy(const Connector& original, const ConnectorId& copy, ElementId pipe)
+        : m_original(original.connectorId()), m_copy(copy), m_pipeId(pipe) {
+        original.getOrigin(&m_from);
+    }
     Err operator()(ADocument* doc) const override {
         Connector *copy = findConnector(doc, m_copy), *original = findConnector(doc, m_original);
         auto* pipe = doc->getElementAs<MEPCurve>(m_pipeId);
@@ -76,21 +78,40 @@ public:
             return Err_Success;
         }
         const double gap = original ? getGap(*pipe, former.getOrigin()) : 0.0;
-        const XYZ end = place.getOrigin() + (gap > kReach ? gap : 0.0) * place.getZ();
-        MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, end);
-        auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
+        XYZ way = (gap > kReach ? gap : 0.0) * place.getZ();
+        MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, place.getOrigin() + way);
+        if (!piece && original && !isInPlace) {  // the pipe may have moved since, and taken the original along
+            const XYZ moved = former.getOrigin() - m_from, direction = pipe->getDirection();
+            way = way + moved - vecDot(moved, direction) * direction;
+            piece = findPieceAt(pipe, place.getOrigin() + way);
+        }
         if (!piece || vecsAreParallel(place.getZ(), piece->getDirection()) || !elemsCoexist(copy->ownerPtr(), piece) ||
-            (gap > kReach && !branch))
+            (gap > kReach && !asKindOf<MEPCurve>(copy->ownerPtr())))
             return Err_Success;
-        if (gap > kReach)
-            m_copy.m_index == 0 ? branch->setEnds(end, branch->getEnd(1)) : branch->setEnds(branch->getEnd(0), end);
+        if (vecLength(way) > kReach)
+            bring(copy, way, place.getZ());
         copy->addRef(piece->getFreeSeat());
         return Err_Success;
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
+    // A branch becomes longer, and goes aside as a whole.
+    static void bring(Connector* copy, const XYZ& way, const XYZ& facing) {
+        auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
+        if (!branch) {
+            copy->ownerPtr()->move(way.data(), nullptr);
+            return;
+        }
+        XYZ ends[] = {branch->getEnd(0), branch->getEnd(1)};
+        const int end = copy->connectorId().m_index;
+        ends[end] = ends[end] + way;
+        ends[1 - end] = ends[1 - end] + way - vecDot(way, facing) * facing;
+        branch->setEnds(ends[0], ends[1]);
+    }
+
     ConnectorId m_original, m_copy;
+    XYZ m_from;  // where the original was
     ElementId m_pipeId;
 };
 
@@ -129,7 +150,7 @@ void connectLikeOriginal(const Element* before, const Element& original, Element
                                       : nullptr;
             if (run)
                 doc->postAfterExecutionCallback(
-                    new ConnectCopy(own, {copy->getId(), own.m_index, own.m_type}, run->getId()), nullptr);
+                    new ConnectCopy(*connector, {copy->getId(), own.m_index, own.m_type}, run->getId()), nullptr);
         }
 }
 

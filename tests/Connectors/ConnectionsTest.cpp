@@ -187,6 +187,27 @@ TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem
         }
 }
 
+TEST_F(PipedProject, ACopiedBranchFollowsThePipeThatMovesMeanwhile) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {20, 0, 0}), *branch = addPipe({2, 0, 0}, {2, 5, 0});
+    change([&] { EXPECT_EQ(branch->getEndConnector(0)->addRef(pipe->getFreeSeat()), Err_Success); });
+    for (const bool isCopiedFirst : {true, false}) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            if (!isCopiedFirst)
+                move(pipe, {0, -1, 0});
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {branch->getId()}, &copies), Err_Success);
+            transformElements(&doc, {copies.at(branch->getId())}, Trf::translation({7, 0, 0}));
+            if (isCopiedFirst)
+                move(pipe, {0, -1, 0});
+        });
+        const auto* copy = doc.getElementAs<MEPCurve>(copies.at(branch->getId()));
+        EXPECT_POINT(copy->getEnd(0), {9, -1, 0});
+        EXPECT_POINT(copy->getEnd(1), {9, 5, 0});
+        EXPECT_EQ(copy->getEndConnector(0)->getAllRefs().size(), 1);
+        undo();
+    }
+}
+
 TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
     const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
     FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);
