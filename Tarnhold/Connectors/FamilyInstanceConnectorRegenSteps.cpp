@@ -6,6 +6,7 @@
 #include "Connectors/MEPFamilyConnectorData.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorCalculation.h"
+#include "Ductory/MEPCurve.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
@@ -190,6 +191,13 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     const bool sitsOnCurve = Goal::isOnCurve(from);
     const Goal goal(from, own, there.getOrigin());
     XYZ way = goal.place - here;
+    const auto* pipe = canMeetHalfway(own, from) ? asKindOf<MEPCurve>(from.ownerPtr()) : nullptr;
+    if (vecAlmostEqual(way, XYZ(), kJoinTolerance))
+        noteMeeting(own, from);
+    else if (pipe)
+        way = pipe->findMeeting(from.connectorId().m_index, here,
+                                standsByItself(*instance) ? MEPCurve::Leads::Other : MEPCurve::Leads::Curve) -
+              here;
     if (from.getDomainType() == ConnectorDomainType::Electrical) {
         if (std::abs(way.z) > kJoinTolerance)
             instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the wire comes down
@@ -203,15 +211,18 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
             instance->getDocument()->postAfterExecutionCallback(
                 new HylRsFamilyConnectorKeepConnectedStepCallback(instance->getId(), length), nullptr);
     }
-    if (vecAlmostEqual(way, XYZ(), kJoinTolerance) || standsOn(*instance, from, own))
+    if (vecAlmostEqual(way, XYZ(), kJoinTolerance) || standsOn(*instance, from, own)) {
+        if (pipe && !vecAlmostEqual(goal.place, here, kJoinTolerance))
+            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the pipe comes
         return;
+    }
     setStepDidNothing(false);
     if (letsOtherCome(own, from))
         return;
     ADocument* doc = instance->getDocument();
     const Atom ownPlace(AtomType::ConnectorPosition, instance->getId(), own.connectorId().m_index);
-    const bool hasMoved = from.getDomainType() != ConnectorDomainType::Electrical && standsByItself(*instance) &&
-                          getRegeneratingAtoms().count(ownPlace);
+    const bool hasMoved = !pipe && from.getDomainType() != ConnectorDomainType::Electrical &&
+                          standsByItself(*instance) && getRegeneratingAtoms().count(ownPlace);
     if (hasMoved || doc->getRegenTempDataEntry(getAtom())) {
         instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
         return;
@@ -222,6 +233,8 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     straighten(instance);
     instance->move(way.data(), nullptr);
     tellIfTakenAlong(*instance, *from.ownerPtr(), way);
+    if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, there.getOrigin(), kJoinTolerance))
+        noteMeeting(own, from);
     // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on
     // looking for each other, each where the other has been.
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, here))

@@ -86,6 +86,7 @@ bool isHeldAgainst(const Element& element, const Element& other) {
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
 static constexpr FailureDefinitionId kTakenAlong{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
 static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F"};
+static constexpr FailureDefinitionId kOutOfReach{"A7D2640F-5C1B-4E98-8F30-62B9E4D7C51A"};
 static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
 static const RegisterFailureDefinition kDefinitions[] = {
     FailureDefinition::createFailureDefinition(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755},
@@ -93,6 +94,8 @@ static const RegisterFailureDefinition kDefinitions[] = {
     FailureDefinition::createFailureDefinition(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758},
                                                "Ductory\\ConnectorSteps", __LINE__),
     FailureDefinition::createFailureDefinition(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756},
+                                               "Ductory\\ConnectorSteps", __LINE__),
+    FailureDefinition::createFailureDefinition(kOutOfReach, FailureSeverity::Warning, {"Failure_OutOfReach", 60760},
                                                "Ductory\\ConnectorSteps", __LINE__),
     FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Error, {"Failure_NeitherCanCome", 60757},
                                                "Ductory\\ConnectorSteps", __LINE__)};
@@ -106,6 +109,26 @@ Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kv
 
 void HylRsConnectorKeepConnectedStep::refuse(const Connector& own, const Connector& from) {
     own.getDocument()->postError(makeJoiningMessage(kBothHeld, {own.ownerId(), from.ownerId()}));
+}
+
+void HylRsConnectorKeepConnectedStep::disconnect(const Connector& own, const Connector& from) {
+    own.getDocument()->postFailure(makeJoiningMessage(kOutOfReach, {own.ownerId(), from.ownerId()}));
+    const_cast<Connector&>(own).removeRef(from.connectorId());
+}
+
+bool HylRsConnectorKeepConnectedStep::canMeetHalfway(const Connector& own, const Connector& from) const {
+    const Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
+    return own.connectorType() == ConnectorType::End && from.connectorType() == ConnectorType::End &&
+           own.getDomainType() != ConnectorDomainType::Electrical &&
+           (asKindOf<MEPCurve>(&element) || asKindOf<MEPCurve>(&other)) && !isJoining() &&
+           !isHeldAgainst(element, other) && !isHeldAgainst(other, element);
+}
+
+void HylRsConnectorKeepConnectedStep::noteMeeting(const Connector& own, const Connector& from) {
+    for (const Connector* connector : {&own, &from})
+        if (auto* curve = asKindOf<MEPCurve>(connector->ownerPtr());
+            curve && connector->connectorType() == ConnectorType::End)
+            curve->noteMeeting(connector->connectorId().m_index);
 }
 
 bool HylRsConnectorKeepConnectedStep::isJoining() const {

@@ -33,7 +33,11 @@ protected:
     // a pipe is connected to it. Then the other side comes; where it can't, it is disconnected or the change is
     // refused.
     bool letsOtherCome(const Connector& own, const Connector& from);
-    static void refuse(const Connector& own, const Connector& from);  // to connect them
+    static void refuse(const Connector& own, const Connector& from);      // to connect them
+    static void disconnect(const Connector& own, const Connector& from);  // as neither reaches the other
+    // The end of a pipe and its neighbour, which may both have moved since they last lay together.
+    bool canMeetHalfway(const Connector& own, const Connector& from) const;
+    static void noteMeeting(const Connector& own, const Connector& from);  // they lie together now
     // For who has followed another one. Boilers and the like are not meant to hang on ducts, pipes or trays, and where
     // two are connected directly nobody may have thought of the other.
     static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);

@@ -53,23 +53,51 @@ bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirectio
 
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
 // becomes longer instead, as a riser does.
-bool leadsToOthers(const MEPCurve& curve, const Element& puller, const XYZ& way) {
-    kvo::Set<ElementId> known{curve.getId(), puller.getId()};
-    std::vector<const Element*> run{&curve};
+bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
+    if (standsByItself(first))
+        return true;
+    kvo::Set<ElementId> known{first.getId(), puller.getId()};
+    std::vector<const Element*> run{&first};
     for (size_t i = 0; i < run.size(); ++i)
         for (const Connector* connector : run[i]->getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
             for (const ConnectorId& ref : connector->getAllRefs()) {
                 const Element* next = ref.m_type & ConnectorType::MaskPhysical
-                                          ? curve.getDocument()->getElement(ref.m_elementId)
+                                          ? first.getDocument()->getElement(ref.m_elementId)
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next) || isHeldAgainst(*next, curve))
+                if (standsByItself(*next) || isHeldAgainst(*next, first))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
             }
     return false;
+}
+
+// Whether what is joined to the end would push away others when the curve becomes longer there.
+bool isShutAt(const MEPCurve& curve, int end) {
+    const Connector* joined = getJoined(curve.getEndConnector(end));
+    const Element* next = joined ? joined->ownerPtr() : nullptr;
+    const auto* pipe = asKindOf<MEPCurve>(next);
+    const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());  // it becomes shorter
+    return next && !isInLine && (isHeldAgainst(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
+}
+
+// Whether the curve would push away what stands by itself to reach what sits on it.
+bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way) {
+    const double beyond = vecDot(way, curve.getDirection());
+    if (std::abs(beyond) >= kJoinTolerance && isShutAt(curve, beyond < 0 ? 0 : 1))
+        return true;
+    const XYZ across = way - beyond * curve.getDirection();
+    return standsByItself(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
+}
+
+// Whether the end of the pipe on which a branch sits has passed it, and would push away what the branch leads to.
+bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, const XYZ& foot) {
+    const auto* pipe = seat.connectorType() == ConnectorType::Curve ? asKindOf<MEPCurve>(seat.ownerPtr()) : nullptr;
+    bool isBeyond = false;
+    return pipe && vecDist(pipe->getNearestPoint(place, &isBeyond), foot) < kJoinTolerance && isBeyond &&
+           leadsToOthers(branch, *pipe, foot - place);
 }
 
 // At an end of the curve, or at the foot of what sits on it, with z along the curve.
@@ -184,16 +212,32 @@ public:
         const Connector *from = fromConnector(doc), *own = connector(doc);
         XYZ place, target;
         if (!curve || !from || !own || !isExternalChange() || from->getOrigin(&target) != Err_Success ||
-            own->getOrigin(&place) != Err_Success || vecAlmostEqual(place, target, kJoinTolerance) ||
-            letsOtherCome(*own, *from))
+            own->getOrigin(&place) != Err_Success)
             return Err_Success;
-        // To reach what is connected to its side it would have to move as a whole.
-        if (own->connectorType() == ConnectorType::Curve && isJoining() &&
-            leadsToOthers(*curve, *from->ownerPtr(), target - place))
-            refuse(*own, *from);
-        else
-            curve->pull(*own, target, isJoining());
+        if (vecAlmostEqual(place, target, kJoinTolerance))
+            noteMeeting(*own, *from);
+        else if (!letsOtherCome(*own, *from))
+            follow(curve, *own, *from, place, target);
         return Err_Success;
+    }
+    void follow(MEPCurve* curve, const Connector& own, const Connector& from, const XYZ& place, const XYZ& target) {
+        const int index = own.connectorId().m_index;
+        const Element& other = *from.ownerPtr();
+        const bool isJoint = canMeetHalfway(own, from);
+        const XYZ meeting = isJoint ? curve->findMeeting(index, target, MEPCurve::Leads::Other) : target;
+        if (isJoint && vecAlmostEqual(meeting, place, kJoinTolerance) && curve->asksOther(index)) {
+            curve->markAtomTouched(AtomType::ConnectorPosition, index);
+            return;
+        }
+        const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
+        // To reach what is connected to its side it would have to move as a whole.
+        if (isAlongCurve && isJoining() && leadsToOthers(*curve, other, target - place))
+            refuse(own, from);
+        else if (!isJoining() &&
+                 (isAlongCurve ? isOutOfReach(*curve, other, target - place) : isPassed(*curve, from, place, target)))
+            disconnect(own, from);
+        else
+            curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());
     }
     // A component may have been pulled too, and stand where it shall only when its step has run.
     void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
@@ -230,6 +274,10 @@ public:
     Err preRegenUpdate(ADocument* doc) override {
         static_cast<MEPCurve*>(getElement())->onRegenerationBegins();
         return RegenHelper::preRegenUpdate(doc);
+    }
+    void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
+        static_cast<MEPCurve*>(getElement())->onRegenerationEnds();
+        RegenHelper::postRegenUpdate(doc, regenerated);
     }
 };
 
@@ -314,6 +362,9 @@ void MEPCurve::setEnds(const XYZ& start, const XYZ& end) {
     if (start == m_ends[0] && end == m_ends[1])
         return;
     preTouch();
+    for (const int each : {0, 1})
+        if (!m_lastMeeting[each])
+            m_lastMeeting[each] = m_ends[each];
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
@@ -374,12 +425,42 @@ void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
             m_ends[1] + across + std::max(beyond, 0.0) * direction);
 }
 
-// Whether the piece at the end stands elsewhere.
+XYZ MEPCurve::findMeeting(int end, const XYZ& other, Leads leads) const {
+    const XYZ last = m_lastMeeting[end].value_or(m_ends[end]), direction = getDirection();
+    XYZ first = other - last, second = m_ends[end] - last, meeting = last;
+    if (leads == Leads::Curve)
+        std::swap(first, second);
+    const auto along = [&](const XYZ& way) { return vecDot(way, direction) * direction; };
+    const auto up = [&](const XYZ& way) { return XYZ(0, 0, (way - along(way)).z); };
+    const auto aside = [&](const XYZ& way) { return way - along(way) - up(way); };
+    const auto add = [&](const XYZ& ofFirst, const XYZ& ofSecond) {
+        meeting = meeting + (vecLength(ofFirst) >= kJoinTolerance ? ofFirst : ofSecond);
+    };
+    add(along(first), along(second));
+    add(up(first), up(second));
+    add(aside(first), aside(second));
+    return meeting;
+}
+
+void MEPCurve::noteMeeting(int end) {
+    m_lastMeeting[end] = m_ends[end];
+    m_hasAsked[end] = false;
+}
+
+void MEPCurve::onRegenerationEnds() {
+    for (const int end : {0, 1}) {
+        m_lastMeeting[end].reset();
+        m_hasAsked[end] = false;
+    }
+}
+
+// Whether the piece at the end has gone elsewhere.
 bool MEPCurve::isTornAt(int end) const {
     const Connector* joined = getJoined(getEndConnector(end));
     XYZ point;
     return joined && joined->connectorType() != ConnectorType::Curve && joined->getOrigin(&point) == Err_Success &&
-           !vecAlmostEqual(point, m_ends[end], kJoinTolerance);
+           !vecAlmostEqual(point, m_ends[end], kJoinTolerance) &&
+           !vecAlmostEqual(point, m_lastMeeting[end].value_or(m_ends[end]), kJoinTolerance);
 }
 
 void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {

@@ -4,7 +4,11 @@
 // as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
 // again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
 // hangs there is not pushed away. Nor does it take along what stands by itself when something else that does pulls it,
-// or when it is connected: then it lies askew. Where both ends meet it lets go. A wire has no direction to keep.
+// or when it is connected: then it lies askew. Where both ends meet it lets go, and so does what sits along it where it
+// can't be reached any more without taking others along. A wire has no direction to keep.
+//
+// Who has stayed where an end and its neighbour last lay together does not pull: it may be regenerated for any reason.
+// When both have moved, each does so along the curve, aside or upwards.
 //
 // It belongs to the storey through which it runs, and a riser to the one in which it begins.
 #pragma once
@@ -14,6 +18,7 @@
 #include "TovelDB/Document/Element.h"
 
 #include <optional>
+#include <utility>
 
 class Trf;
 
@@ -49,7 +54,13 @@ public:
 
     // A joined connector has moved to a point, or has been joined there.
     void pull(const Connector& own, const XYZ& to, bool isJoining);
+    // Where an end and what is joined to it come together, of which either may have moved, or both.
+    enum class Leads { Curve, Other };  // who counts where both have moved the same way
+    XYZ findMeeting(int end, const XYZ& other, Leads leads) const;
+    void noteMeeting(int end);                                                 // both lie together now
+    bool asksOther(int end) { return !std::exchange(m_hasAsked[end], true); }  // to come: once, until they meet
     void onRegenerationBegins() { m_hasMovedAcross = false; }
+    void onRegenerationEnds();
     void transform(const Trf& trf);
     void riseWithLevel(double way);  // what is joined to an end and belongs to another storey holds that
 
@@ -93,4 +104,7 @@ private:
     kvo::Map<int, ConnectorFlow> m_flows;  // by connector
     bool m_hasMovedAcross = false;         // in this regeneration
     std::optional<XYZ> m_turnedFrom;
+    // Of each end, until the regeneration is over.
+    std::optional<XYZ> m_lastMeeting[2];  // none: it has not moved
+    bool m_hasAsked[2] = {false, false};
 };

@@ -165,6 +165,75 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
+TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
+    change([&] {
+        move(elbow, {2, 0, 0});
+        move(p, {0, 0.5, 1});
+    });
+    EXPECT_POINT(getPlace(elbow), {12, 0.5, 1});
+    EXPECT_POINT(p->getEnd(0), {0, 0.5, 1});
+    EXPECT_POINT(p->getEnd(1), {11, 0.5, 1});
+    EXPECT_POINT(q->getEnd(0), {12, 1.5, 1});
+    EXPECT_POINT(q->getEnd(1), {12, 7, 1});
+}
+
+// The second sink reaches the main pipe first. The first one has a valve in its branch.
+TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
+    const FamilySymbol* tees = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
+                                          {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}});
+    const FamilySymbol* sinks =
+        addFitting("Sink", OST_PlumbingFixtures, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, -1, 0}}});
+    const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                                   {{{0, -1, 0}, {0, -1, 0}}, {{0, 1, 0}, {0, 1, 0}}}),
+                                        {6, 6, 0});
+    const FamilyInstance *tee = place(tees, {6, 0, 0}), *other = place(tees, {16, 0, 0}),
+                         *sink = place(sinks, {6, 12, 0}), *next = place(sinks, {16, 12, 0});
+    const auto addBetween = [&](Connector* from, Connector* to) {
+        XYZ start, end;
+        EXPECT_FALSE(from->getOrigin(&start) || to->getOrigin(&end));
+        MEPCurve* pipe = addPipe(start, end);
+        join(pipe->getEndConnector(0), from);
+        join(pipe->getEndConnector(1), to);
+    };
+    addBetween(getConnector(tee, 1), getConnector(other, 0));
+    addBetween(getConnector(tee, 2), getConnector(valve, 0));
+    addBetween(getConnector(valve, 1), getConnector(sink, 0));
+    addBetween(getConnector(other, 2), getConnector(next, 0));
+    doc.getFailures()->clearShown();
+    change([&] { transformElements(&doc, {sink->getId(), next->getId()}, Trf::translation({1, 0, 0})); });
+    EXPECT_POINT(getPlace(valve), {7, 6, 0});
+    EXPECT_POINT(getPlace(tee), {7, 0, 0});
+    EXPECT_POINT(getPlace(other), {17, 0, 0});
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
+// Along the pipe, past the place where they are connected to it, or away from it.
+TEST_F(PipedProject, WhatIsMovedOffAPipeLetsGoAndPushesNothingAway) {
+    const auto add = [&](const char* name, const XYZ& at, const XYZ& facing) {
+        return place(addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, facing}}), at);
+    };
+    FamilyInstance *boiler = add("Boiler", {0, 0, 0}, {1, 0, 0}), *radiator = add("Radiator", {2, 8, 0}, {0, -1, 0}),
+                   *tap = add("Tap", {9, 0, 0}, {0, -1, 0});
+    MEPCurve *pipe = addPipe({0, 0, 0}, {30, 0, 0}), *branch = addPipe({2, 0, 0}, {2, 8, 0});
+    join(pipe->getEndConnector(0), getConnector(boiler, 0));
+    join(branch->getEndConnector(1), getConnector(radiator, 0));
+    change([&] {
+        branch->getEndConnector(0)->addRef(pipe->getFreeSeat());
+        getConnector(tap, 0)->addRef(pipe->getFreeSeat());
+    });
+    for (const auto& [moved, way] :
+         {std::pair{radiator, XYZ(-5, 0, 0)}, std::pair{boiler, XYZ(5, 0, 0)}, std::pair{tap, XYZ(0, 3, 0)}}) {
+        SCOPED_TRACE(moved->getTypeId().getInt());
+        doc.getFailures()->clearShown();
+        moveBy(moved, way);
+        EXPECT_POINT(getPlace(boiler), (moved == boiler ? way : XYZ()));
+        EXPECT_POINT(getPlace(radiator), (XYZ(2, 8, 0) + (moved == radiator ? way : XYZ())));
+        const auto& shown = doc.getFailures()->getShown();
+        EXPECT_TRUE(shown.size() == 1 && shown[0].text.contains("does not reach there")) << shown.size();
+        undo();
+    }
+}
+
 // Of two tanks on one pipe, with a valve in it.
 TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     const FamilySymbol* type =
