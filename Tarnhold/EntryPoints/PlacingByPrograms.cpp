@@ -12,6 +12,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/IsOneOf.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
@@ -20,6 +21,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/InsertFit.h"
+#include "Placement/StoreyAtFace.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -183,71 +185,80 @@ void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trf
     }
 }
 
-// The face of the host that is nearest to the point, at its edges the larger one: what is placed at the foot of a wall
-// stands on its side. If there is none, the user is told.
-bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& point, FoundFace* found) {
-    Arr<const Geometry*> solids;
-    Arr<Trf> trfs;
-    findSolids(*host, &solids, &trfs);
-    if (solids.empty()) {  // drawn in this change
-        doc->regenerate(RegenerateOptions("placeInstance"));
-        findSolids(*host, &solids, &trfs);
-    }
+// The face that is nearest to both ends of a line, or to a point, at its edges the larger one: what is placed at the
+// foot of a wall stands on its side.
+bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, const Arr<Trf>& trfs,
+                     const XYZ (&ends)[2], FoundFace* found) {
     double nearest = std::numeric_limits<double>::max(), largest = 0.0;
     for (int k = 0; k < solids.size(); ++k) {
-        const XYZ inSolid = trfs[k].invert().mapPoint(point);
+        const Trf inSolid = trfs[k].invert();
         for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
             const Face* face = solids[k]->getFace(i);
-            UV uv;
-            XYZ foot;
-            if (face->projectPntToSurf(inSolid, &uv, nullptr, &foot) ||
-                vecDist(inSolid, foot) > nearest + kVecTolerance || !face->isPntWithinFace(foot, kVecTolerance))
+            XYZ feet[2];
+            double distance = 0.0;
+            const auto isAbove = [&](int end) {
+                UV uv;
+                const XYZ point = inSolid.mapPoint(ends[end]);
+                if (face->projectPntToSurf(point, &uv, nullptr, &feet[end]))
+                    return false;
+                distance = std::max(distance, vecDist(point, feet[end]));
+                return distance <= nearest + kVecTolerance && face->isPntWithinFace(feet[end], kVecTolerance);
+            };
+            if (!isAbove(0) || !isAbove(1))
                 continue;
             const double area = face->getArea();
-            if (vecDist(inSolid, foot) >= nearest - kVecTolerance && area <= largest)
+            if (distance >= nearest - kVecTolerance && area <= largest)
                 continue;
-            const GeomRef ref = getGeomRefForGeomTagMaybeShared(host, face->getTag());
+            const GeomRef ref = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
             Pick pick;
-            if ((!host->getGeometry() && getGNodeFromGeomRef(host, ref) != face) ||  // of a part, which has other faces
-                !host->convertGeomRefToPick(ref, &pick))
+            if ((!host.getGeometry() && getGNodeFromGeomRef(&host, ref) != face) ||  // of a part, which has other faces
+                !host.convertGeomRefToPick(ref, &pick))
                 continue;
-            nearest = vecDist(inSolid, foot);
+            nearest = distance;
             largest = area;
-            *found = {pick, trfs[k].mapPoint(foot), trfs[k].mapVector(face->getNormal(foot))};
+            *found = {pick, trfs[k].mapPoint(feet[0]), trfs[k].mapVector(face->getNormal(feet[0]))};
         }
     }
-    if (found->pick.isNull())
-        tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
     return !found->pick.isNull();
 }
 
-ElementId findLevelBelow(const ADocument* doc, double height) {
-    ElementId levelId;
-    bool isFound = false;
-    findLevelNear(doc, height, 0.0, kVecTolerance, false, &levelId, &isFound, ElementId(), ElementId());
-    return levelId;
-}
-
-// A lamp under a floor or a roof belongs to the storey below.
-ElementId findStoreyAt(const FoundFace& face, const Element* host) {
-    constexpr double kBelow = 0.01;
-    const ADocument* doc = host->getDocument();
-    const auto* own = doc->getElementAs<Level>(host->getAssocLevelId());
-    const bool isAbove = own && own->getElevation() > face.foot.z - kBelow && face.outward.z < -kBelow;
-    return own && !isAbove ? own->getId() : findLevelBelow(doc, face.foot.z - kBelow);
+// On fronts of glass it is one of a panel. What crosses a window lies on the wall at both sides of it. If there is no
+// such face, the user is told.
+bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& from, const XYZ& to,
+                 FoundFace* found) {
+    const XYZ middle = 0.5 * (from + to);
+    const Element* carrier = nullptr;
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    const auto hasSolids = [&] {
+        carrier = DLLAccess_Mullara::getInstance().getPanelNear(host, middle);
+        if (carrier)
+            findSolids(*carrier, &solids, &trfs);
+        return !solids.empty();
+    };
+    if (!hasSolids()) {  // drawn in this change
+        doc->regenerate(RegenerateOptions("placeInstance"));
+        hasSolids();
+    }
+    if (carrier && (findNearestFace(*carrier, solids, trfs, {from, to}, found) ||
+                    findNearestFace(*carrier, solids, trfs, {middle, middle}, found)))
+        return true;
+    tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
+    return false;
 }
 
 // Upright for who looks at the face; along the X axis on level ones.
 Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     FoundFace face;
-    if (!findFaceFor(doc, type, host, point, &face))
+    if (!findFaceFor(doc, type, host, point, point, &face))
         return nullptr;
     XYZ right = vecCross({0.0, 0.0, 1.0}, face.outward);
     if (vecLength(right) < kVecTolerance || vecUnit(&right))
         right = {1.0, 0.0, 0.0};
     FamilyInstance* instance = nullptr;
     FreeInstCreator::createPointBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, face.foot, right,
-                                                    findStoreyAt(face, host), &instance, true);
+                                                    findStoreyAtFace(doc, host, face.foot, face.outward), &instance,
+                                                    true);
     return instance;
 }
 
@@ -278,13 +289,14 @@ Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
 
 Instance* layOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const Element* host) {
     FoundFace face;
-    if (!findFaceFor(doc, type, host, 0.5 * (from + to), &face))
+    if (!findFaceFor(doc, type, host, from, to, &face))
         return nullptr;
     const auto lay = [&](const XYZ& point) { return point - vecDot(point - face.foot, face.outward) * face.outward; };
     const GLine line(lay(from), lay(to));
     FamilyInstance* instance = nullptr;
     FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, &line,
-                                                   findStoreyAt(face, host), &instance, true);
+                                                   findStoreyAtFace(doc, host, face.foot, face.outward), &instance,
+                                                   true);
     return instance;
 }
 

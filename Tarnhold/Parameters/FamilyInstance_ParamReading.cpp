@@ -27,6 +27,7 @@
 #include "Pictal/GBRep.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
+#include "Placement/StoreyAtFace.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -218,6 +219,18 @@ Value readHeight(const FamilyInstance& instance, ElementId id) {
     return Value();
 }
 
+// What lies along a line, such as a ledge, is on no level of its own.
+ElementId findLevelOfLine(const FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
+    if (!plane || !instance.getCurveDriver())
+        return ElementId();
+    const Element* carrier = plane->getRefElem_();
+    return asKindOf<Level>(carrier)
+               ? carrier->getId()
+               : findStoreyAtFace(doc, carrier, instance.getTrf().getOrigin(), plane->getFrame().getZ());
+}
+
 Value readLevel(const FamilyInstance& instance, ElementId id) {
     const bool isBase = isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
                                      SCHEDULE_BASE_LEVEL_OFFSET_PARAM});
@@ -230,8 +243,9 @@ Value readLevel(const FamilyInstance& instance, ElementId id) {
     if (id == FAMILY_LEVEL_PARAM)
         return give(instance.getAssocLevelId());
     if (id == SCHEDULE_LEVEL_PARAM)
-        return give(instance.isWorkPlaneBasedInst() ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
-                                                    : instance.getAssocLevelId());
+        return give(instance.isWorkPlaneBasedInst()        ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
+                    : instance.getAssocLevelId().isValid() ? instance.getAssocLevelId()
+                                                           : findLevelOfLine(instance));
     if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM) {
         if (!instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&instance))
             return refuse(Err_NotApplicable);

@@ -22,6 +22,7 @@
 #include "Wallix/WallSymbolPredicate.h"
 
 #include <algorithm>
+#include <limits>
 
 const DLLAccess_Mullara& DLLAccess_Mullara::getInstance() {
     static const DLLAccess_Mullara instance;
@@ -232,6 +233,31 @@ ElementId DLLAccess_Mullara::getDrivingTypeId(const Element* instance) const {
 bool DLLAccess_Mullara::isPanelTypeRecursive(const Element* panel) const {
     const CGDriver* driver = findDriver(panel);
     return driver && driver->getType() && findPlace(panel)->isCell() && driver->getType()->isPanelTypeRecursive();
+}
+
+const Element* DLLAccess_Mullara::getPanelNear(const Element* host, const XYZ& point) const {
+    const ADocument* doc = host->getDocument();
+    const CGDriver* driver = CGDriver::find(doc, host->getId());
+    if (!driver)
+        return host;
+    ElementId found;
+    double nearest = std::numeric_limits<double>::max();
+    const CurtainGrid& grid = driver->getCurtainGrid();
+    for (const GridPlace& place : grid.getPlaces(host->getId(), false)) {
+        double width = 0.0, height = 0.0;
+        Trf frame;
+        const ElementId panelId = place.isCell() ? driver->getMemberId(place) : ElementId();
+        if (!panelId.isValid() || !grid.getSize(place, &width, &height) || !grid.getPlacement(place, &frame))
+            continue;
+        const XYZ inCell = frame.invert().mapPoint(point);
+        const XYZ onPanel(std::clamp(inCell.x, -0.5 * width, 0.5 * width), 0.0, std::clamp(inCell.z, 0.0, height));
+        if (const double distance = vecDist(inCell, onPanel); distance < nearest) {
+            nearest = distance;
+            found = panelId;
+        }
+    }
+    const ElementId wallId = driver->getWallInCell(found);
+    return doc->getElement(wallId.isValid() ? wallId : found);
 }
 
 ElementId DLLAccess_Mullara::getPanelCarrierId(const HostObj* hostPanel) const {

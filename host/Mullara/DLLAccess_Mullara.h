@@ -60,6 +60,8 @@ public:
     bool setLocked(const Element* instance, bool lock) const;   // false when its grid gives it no type
     ElementId getDrivingTypeId(const Element* instance) const;  // -1 when there is none
     bool isPanelTypeRecursive(const Element* panel) const;      // that which the type of its host names
+    // What has the faces there: a panel, or the wall in its stead; of hosts without a grid themselves. Null: no panels.
+    const Element* getPanelNear(const Element* host, const XYZ& point) const;
     ElementId getPanelCarrierId(const HostObj* hostPanel) const;
     ElementId getLineId(const GridPlace& place, const ADocument* doc, int direction) const;  // -1 for the border
     bool isHidden(const ADocument* doc, const GridPlace* place) const;  // a wall fills the cell, or it has no room

@@ -190,9 +190,10 @@ double getRoomTakenAtEnd(const VWall& wall, int end) {
     double taken = 0.0, own[2], span[2];
     if (!wall.getCurve() || wall.getZSpan(own))
         return taken;
+    const double half = 0.5 * (own[1] - own[0]) + kVecTolerance;  // of its height: above a low wall it goes on
     for (const WallAt& member : findOthersAtEnd(wall, end))
-        if (!member.wall->hasCurtainWallType_() && !member.wall->getZSpan(span) && span[0] < own[0] + kVecTolerance &&
-            span[1] > own[1] - kVecTolerance)
+        if (!member.wall->hasCurtainWallType_() && !member.wall->getZSpan(span) &&
+            std::min(span[1], own[1]) - std::max(span[0], own[0]) > half)
             taken = std::max(taken, getRoomTakenBy(member, {&wall, end}));
     return taken;
 }

@@ -8,7 +8,7 @@
 class VWall;
 
 // How far the solids of walls that one is joined to reach into it from an end, along its line: fronts of glass begin
-// beside them. Walls that are lower than it take no room.
+// beside them. Walls that cover no more than half of its height take no room.
 double getRoomTakenAtEnd(const VWall& wall, int end);
 void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents);  // at both ends
 

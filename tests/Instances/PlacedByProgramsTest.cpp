@@ -2,6 +2,7 @@
 #include "tests/Instances/Kinds.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 
@@ -110,17 +111,34 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
+    const Element* slab = nullptr;
+    change(doc, [&] {
+        slab = Floor::create(&doc, layers,
+                             d.addSketch(d.addSketchPlane(upper), {at(1000, 1000, 3000), at(9000, 1000, 3000),
+                                                                   at(9000, 9000, 3000), at(1000, 9000, 3000)}));
+        const SketchPlane* upright = d.addSketchPlane(d.addPlane(1, 500 * kMm));
+        Opening::create(
+            &doc, wall->getId(),
+            d.addSketch(upright, {at(2500, 500, 500), at(4000, 500, 500), at(4000, 500, 2000), at(2500, 500, 2000)}));
+    });
     const struct {
         const char* where;
         const Element* host;
         XYZ from, to;
         std::string box;
-    } rows[] = {{"on a level", nullptr, at(2000, 3000), at(4500, 3000), "2000 3000 0 .. 4500 4000 500"},
-                {"in the air", nullptr, at(2000, 3000, 700), at(4500, 3000, 700), "2000 3000 700 .. 4500 4000 1200"},
-                {"on a wall", wall, at(2000, 350, 900), at(4500, 350, 900), "2000 -100 900 .. 4500 400 1900"}};
-    for (const auto& row : rows)
-        EXPECT_EQ(boxOfPlaced([&] { return d.placeAlong(type("Small"), row.from, row.to, row.host); }), row.box)
+    } rows[] = {
+        {"on a level", nullptr, at(2000, 3000), at(4500, 3000), "2000 3000 0 .. 4500 4000 500"},
+        {"in the air", nullptr, at(2000, 3000, 700), at(4500, 3000, 700), "2000 3000 700 .. 4500 4000 1200"},
+        {"on a wall, across its opening", wall, at(2000, 350, 900), at(4500, 350, 900),
+         "2000 -100 900 .. 4500 400 1900"},
+        {"below a floor", slab, at(2000, 3000, 2800), at(4500, 3000, 2800), "2000 2000 2300 .. 4500 3000 2800"}};
+    for (const auto& row : rows) {
+        const Instance* placed = nullptr;
+        EXPECT_EQ(boxOfPlaced([&] { return placed = d.placeAlong(type("Small"), row.from, row.to, row.host); }),
+                  row.box)
             << row.where;
+        EXPECT_EQ(placed->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), ground->getId()) << row.where;
+    }
 }
 
 // Level ones on their storey and above it, and a sloping one such as the handrail of a ramp.

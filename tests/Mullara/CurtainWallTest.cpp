@@ -57,21 +57,9 @@ TEST_F(CurtainWallTest, WhatHangsOnAPanelStaysWhenTheLinesMove) {
         upright = addLine(front, GridDirection::Upright, 6);
         level = addLine(front, GridDirection::Level, 3);
     });
-    const FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::FirstDrawn + 1});
-    ASSERT_TRUE(panel);
-    Pick side;
-    const Geometry* solid = panel->getComputedSymbol()->getGeometry();
-    for (int i = 0; i < solid->getNumFaces(); ++i) {
-        const auto* plane = asKindOf<Plane>(solid->getFace(i)->getSurface());
-        if (plane && vecAlmostEqual(panel->getTrf().mapVector(plane->getNorm()), {0, -1, 0}))
-            panel->convertGeomRefToPick(GeomRef(panel->getId(), solid->getFace(i)->getTag(), true), &side);
-    }
-    FamilyInstance* lamp = nullptr;
-    change([&] {
-        EXPECT_EQ(FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, lamps->getId(), side, {12, 4.95, 5},
-                                                                  {1, 0, 0}, floor->getId(), &lamp, false),
-                  Err_Success);
-    });
+    const Instance* lamp = nullptr;
+    change([&] { lamp = Drawing::place(lamps, {12, 4.9, 5}, front); });
+    ASSERT_TRUE(lamp) << reason;
     const auto expectAt = [&](const XYZ& point, auto work) {
         EXPECT_EQ(change(work), Err_Success);
         EXPECT_LT(vecDist(lamp->getTrf().getOrigin(), point), 1e-9) << lamp->getTrf().getOrigin().x;
@@ -517,6 +505,7 @@ TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
     });
     changeTo("a corner of glass", {6.9}, [&] { corner->changeTypeIdInternal(curtain->getId(), nullptr, false); });
     ASSERT_TRUE(doc.getTransactions().undo());
+    changeTo("glass above a wall that is nearly as high", {6.687868}, [&] { corner->setHeight(5); });
     changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });
 }
 
