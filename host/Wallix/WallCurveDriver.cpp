@@ -213,9 +213,10 @@ private:
         const double param = middle + std::remainder(former - middle, 2 * std::numbers::pi);
         return std::lerp(m_now.getEndParam(0), m_now.getEndParam(1), (param - start) / (end - start));
     }
+    // Its level says how high the wall stands, and not its curve.
     static Trf getFrame(const GArc& arc, double part) {
-        const XYZ along = arc.getTangent(part);
-        return Trf(along, vecCross(arc.getNorm(), along), arc.getNorm(), arc.getPoint(part));
+        const XYZ along = arc.getTangent(part), point = arc.getPoint(part);
+        return Trf(along, vecCross(arc.getNorm(), along), arc.getNorm(), {point.x, point.y, 0.0});
     }
     Trf getWay(const XYZ& point) const {
         double part = 0.0;

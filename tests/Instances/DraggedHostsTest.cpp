@@ -222,7 +222,9 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
 
 // Its doors and signs keep their part of its length, also when it bends less and what was near its end would be beyond.
 TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
-    const auto makeArc = [](double y) { return GArc::throughPoints({10, 0, 0}, {0, y, 0}, {-10, 0, 0}); };
+    const auto makeArc = [](double y, double z = 0) {  // its level says how high the wall stands
+        return GArc::throughPoints({10, 0, z}, {0, y, z}, {-10, 0, z});
+    };
     VWall* wall = nullptr;
     change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
     const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
@@ -237,15 +239,17 @@ TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
     }
     for (const double y : {7.0, 1.0, 10.0}) {
         EXPECT_EQ(change([&] {
-                      wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y).release()), true, true);
+                      wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y, y / 2).release()), true,
+                                                               true);
                   }),
                   Err_Success);
         for (size_t i = 0; i < things.size(); ++i) {
             double part = 0;
             wall->getCurve()->projectPoint(things[i].where(), nullptr, &part, true);
             EXPECT_NEAR(part, parts[i / 2], 1e-6) << things[i].name << ", " << y;
-            EXPECT_LT(vecDist(wall->getCurve()->getPoint(part), XYZ(things[i].where().x, things[i].where().y, 0)), 0.3)
+            EXPECT_LT(vecDist2d(wall->getCurve()->getPoint(part), things[i].where()), 0.3)
                 << things[i].name << ", " << y;
+            EXPECT_NEAR(things[i].where().z, i % 2 ? 2.5 : 0.0, 1e-6) << things[i].name << ", " << y;
         }
     }
 }
