@@ -25,6 +25,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -364,6 +365,7 @@ const DBView* findPaper(const ADocument& doc) {
 
 Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId typeId, const XYZ& from, const XYZ& to,
                                                      const Element* host) {
+    EarlierCalls::letArrive(doc, host ? host->getId() : ElementId());
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
@@ -379,6 +381,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
                                                 const Element* host) {
+    EarlierCalls::letArrive(doc, host ? host->getId() : ElementId());
     auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;

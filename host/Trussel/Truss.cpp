@@ -21,6 +21,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -166,6 +167,7 @@ Instance* Truss::makeMember(const MemberPlace& place) {
 Err Truss::setEnds(const XYZ& start, const XYZ& end) {
     if (!canCarryTruss(start, end))
         return Err_InvalidInput;
+    EarlierCalls::letFollow(getDocument(), {getId()});
     preTouch();
     for (ElementId& column : m_columnIds)
         column = ElementId();

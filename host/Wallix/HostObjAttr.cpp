@@ -4,6 +4,7 @@
 #include "Ostrel/Validation.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 A_CLASS_DEF(HostObjAttrCore, AObject, A_CREATE)
@@ -31,8 +32,10 @@ Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
     preTouch();
     m_structure = structure;
     markAtomTouched(AtomType::CompoundStructure);
-    if (!sameWidth)
+    if (!sameWidth) {
         markAtomTouched(AtomType::TotalLayersWidth);
+        EarlierCalls::noteMovedForAll(getDocument());
+    }
     return Err_Success;
 }
 

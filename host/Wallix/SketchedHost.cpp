@@ -19,6 +19,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -136,6 +137,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
     preTouch();
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::TypeInUse);
+    EarlierCalls::noteMoved(getDocument(), {getId()});
     return Err_Success;
 }
 

@@ -29,6 +29,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -136,6 +137,7 @@ void VWall::setHeightAboveLevel(double height) {
     for (const ElementId id : doc ? ElemDepFunctions::getChildren(doc, getId()) : Arr<ElementId>())
         if (Element* element = doc->getElement(id); risesWithWall(element, getId()))
             element->move(way.data(), nullptr);
+    EarlierCalls::noteMoved(doc, {getId()});
 }
 
 bool VWall::getGridFace(Trf* frame, double (*spans)[2]) const {

@@ -9,6 +9,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Search/FilteredElementCollector.h"
 #include "TovelDB/Views/DBView.h"
@@ -51,6 +52,7 @@ Err Level::setElevation_(double elevation) {
     if (!DoubleValidation::isLength_(elevation))
         return Err_InvalidInput;
     const double rise[3] = {0.0, 0.0, elevation - getElevation()};
+    const EarlierCalls::LevelMove call(getDocument());
     return move(rise, nullptr);
 }
 

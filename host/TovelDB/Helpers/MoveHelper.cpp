@@ -12,6 +12,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NotedElements.h"
@@ -251,6 +252,7 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 }  // namespace
 
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     SuppressGenTrfArgs args;
@@ -271,6 +273,7 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
                    Arr<Atom>* atoms) {
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     Trf turn;
@@ -281,6 +284,7 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
 }
 
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     SuppressGenTrfArgs args;

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
@@ -128,6 +129,7 @@ void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<Ele
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, CuttingEnvOptionsOut* messages,
                     ClipboardType::Enum clipboard) {
     const SetPasteClipboard current(doc, clipboard);
+    EarlierCalls::letFollow(doc, kvo::Set<ElementId>(ids.begin(), ids.end()));
     Owner<ElementCutting> cutting(
         new ElementCutting(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementCuttingOptions(), messages));
     if (cutting->cutRequest().empty())
@@ -149,6 +151,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
         return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
     const LeaveNotes leave;
+    EarlierCalls::letFollow(doc, {});
     Arr<ElementId> ids;
     const Err err = tryOrRefuse(doc, [&] {
         environment->setLevelId(options.levelId);

@@ -1,0 +1,128 @@
+#define A_SOURCE "TovelDB\\EarlierCalls"
+#include "TovelDB/Helpers/EarlierCalls.h"
+
+#include "Kernova/Datums/Level.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/Transaction.h"
+
+#include <algorithm>
+
+namespace {
+
+// Filed in the document until its next regeneration.
+struct MovedSince : RegenTempDataEntry {
+    MovedSince() : RegenTempDataEntry(true) {}
+    kvo::Set<ElementId> ids;
+    bool isForAll = false;      // also what many follow
+    long touchesByLevels = -1;  // how many there had been in the document after levels had moved last
+};
+const Atom kPlace;
+
+MovedSince* findMoved(const ADocument* doc) { return static_cast<MovedSince*>(doc->getRegenTempDataEntry(kPlace)); }
+
+MovedSince& getMoved(ADocument* doc) {
+    if (!findMoved(doc))
+        doc->setRegenTempDataEntry(kPlace, new MovedSince);
+    return *findMoved(doc);
+}
+
+thread_local int s_numCalls = 0;  // that are under way
+
+// Families say themselves when their content follows.
+bool isBetweenCalls(const ADocument* doc) {
+    return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
+           !doc->isFamilyOwned() && !doc->isContentDocument() && !doc->isLoading() &&
+           !doc->getRegenStepRepository()->isRegenerating();
+}
+
+bool isAnyWaiting(const ADocument* doc) { return isBetweenCalls(doc) && !doc->getRegenStepRepository()->isSettled(); }
+
+// As if the transaction had ended here.
+void settle(ADocument* doc) {
+    const EarlierCalls::Whole scope;
+    Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier changes").commit();
+}
+
+class MovedByOthers : public MovePickPredicate {
+public:
+    MovedByOthers(const kvo::Set<ElementId>& moved, const kvo::Set<ElementId>& now) : m_moved(moved), m_now(now) {}
+    bool isMoved(ElementId id) const override { return m_moved.count(id) && !m_now.count(id); }
+
+private:
+    const kvo::Set<ElementId>&m_moved, &m_now;
+};
+
+bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
+    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return doc->getElementAs<Level>(id); });
+}
+
+}  // namespace
+
+void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
+    if (!moved)
+        return;
+    const MovedByOthers byOthers(moved->ids, ids);
+    const auto follows = [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        SuppressGenTrfArgs plain;
+        return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, byOthers, &plain);
+    };
+    if (moved->isForAll || std::any_of(ids.begin(), ids.end(), follows))
+        settle(doc);
+}
+
+void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
+    const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
+    if (moved && moved->ids.count(carrier))
+        settle(doc);
+    else if (moved)
+        letFollow(doc, {carrier});
+}
+
+void EarlierCalls::noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    if (isBetweenCalls(doc))
+        getMoved(doc).ids.insert(ids.begin(), ids.end());
+}
+
+void EarlierCalls::noteMovedForAll(ADocument* doc) {
+    if (isBetweenCalls(doc))
+        getMoved(doc).isForAll = true;
+}
+
+EarlierCalls::Whole::Whole() { ++s_numCalls; }
+EarlierCalls::Whole::~Whole() { --s_numCalls; }
+
+EarlierCalls::LevelMove::LevelMove(ADocument* doc) : m_doc(doc) {
+    const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
+    const bool isFirst = !moved || moved->touchesByLevels != doc->getTransactions().getNumTouches();
+    if (isAnyWaiting(doc) && isFirst)
+        settle(doc);
+    ++s_numCalls;
+}
+
+EarlierCalls::LevelMove::~LevelMove() {
+    --s_numCalls;
+    noteMovedForAll(m_doc);
+    if (isBetweenCalls(m_doc))
+        getMoved(m_doc).touchesByLevels = m_doc->getTransactions().getNumTouches();
+}
+
+EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids) : m_doc(doc), m_ids(ids) {
+    letFollow(doc, ids);
+    if (doc && isAnyLevel(doc, ids))
+        m_levels.emplace(doc);
+    ++s_numCalls;
+}
+
+EarlierCalls::Move::~Move() {
+    --s_numCalls;
+    m_levels.reset();
+    noteMoved(m_doc, m_ids);
+}

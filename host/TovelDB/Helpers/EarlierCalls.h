@@ -1,0 +1,60 @@
+// Calls that follow each other in one transaction. What stands on a level, a wall or a floor goes along with it when
+// the document is regenerated. A later call that moves it, or puts something there, must find it in its place: the
+// document is regenerated before such a call, and before no other.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
+
+#include <optional>
+
+class ADocument;
+
+namespace EarlierCalls {
+
+// Before a call that moves the elements: they catch up with what carries them, unless that moves along now.
+void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
+// Before a call that puts something on the element.
+void letArrive(ADocument* doc, ElementId carrier);
+
+// After a call has moved elements, or given them another height.
+void noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids);
+// After a call has changed what many follow, such as the thickness of walls.
+void noteMovedForAll(ADocument* doc);
+
+// What a call does in its scope is one thing, and nothing is regenerated in between.
+class Whole {
+public:
+    Whole();
+    ~Whole();
+    Whole(const Whole&) = delete;
+    Whole& operator=(const Whole&) = delete;
+};
+
+// A call that moves levels. What was drawn since the last regeneration finds out before that it stands on them.
+class LevelMove {
+public:
+    explicit LevelMove(ADocument* doc);
+    ~LevelMove();
+    LevelMove(const LevelMove&) = delete;
+    LevelMove& operator=(const LevelMove&) = delete;
+
+private:
+    ADocument* m_doc;
+};
+
+// A call that moves elements. Without a document it only asks.
+class Move {
+public:
+    Move(ADocument* doc, const kvo::Set<ElementId>& ids);
+    ~Move();
+    Move(const Move&) = delete;
+    Move& operator=(const Move&) = delete;
+
+private:
+    ADocument* m_doc;
+    const kvo::Set<ElementId>& m_ids;
+    std::optional<LevelMove> m_levels;
+};
+
+}  // namespace EarlierCalls

@@ -1,0 +1,150 @@
+// Two calls that build on each other lead to the same building in one transaction as in two.
+#include "TovelDB/Regeneration/RegenLog.h"
+#include "Trussel/Truss.h"
+#include "app/house/FrameFamilies.h"
+#include "tests/Instances/Kinds.h"
+#include "tests/support/TrussFamily.h"
+
+#include <algorithm>
+
+namespace {
+
+struct EarlierCallsTest : KindProject, testing::Test {
+    Floor* deck = nullptr;
+    ElementId deckId;
+    Truss* truss = nullptr;
+    Instance* sign = nullptr;
+
+    void SetUp() override {
+        KindFamily desks, signs;
+        ASSERT_EQ(desks.make(OST_Furniture, Template::Plain, 700), "");
+        ASSERT_EQ(signs.make(OST_SpecialityEquipment, Template::Face), "");
+        ASSERT_EQ(load(desks.doc, "Desk"), "");
+        ASSERT_EQ(load(signs.doc, "Sign"), "");
+        ADocument beams;
+        change(beams, [&] {
+            initStyleSettings(&beams, UnitSystem::Metric);
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&beams, AString(), OST_StructuralFraming);
+            drawBeam(&beams, 140 * kMm, 260 * kMm, 260 * kMm);
+            Drawing(&beams).addType("Small");
+        });
+        ASSERT_EQ(load(beams, "Beam"), "");
+        const TrussFamily trusses;
+        trusses.draw(3);
+        ASSERT_FALSE(d.load(trusses.path));
+        change(doc, [&] {
+            drawDeck();
+            sign = place("Sign", at(4000, 300, 1500), wall);
+            truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
+                               at(8000, -20000, 3000));
+        });
+        deckId = deck->getId();
+        ASSERT_EQ(told(), "");
+    }
+
+    // What was drawn since is gone, and others have taken the place of what was changed.
+    void undo(int steps) {
+        const ElementId ids[] = {deckId, wall->getId(), truss->getId(), sign->getId()};
+        while (steps-- > 0)
+            EXPECT_TRUE(doc.getTransactions().undo());
+        deck = doc.getElementAs<Floor>(ids[0]);
+        wall = doc.getElementAs<VWall>(ids[1]);
+        truss = doc.getElementAs<Truss>(ids[2]);
+        sign = doc.getElementAs<Instance>(ids[3]);
+    }
+    void drawDeck() {
+        deck = Floor::create(&doc, layers,
+                             d.addSketch(plane, {at(20000, 0), at(25000, 0), at(25000, 3000), at(20000, 3000)}));
+    }
+    Instance* place(const char* family, const XYZ& point, const Element* host = nullptr) {
+        return d.place(type("Small", family), point, host);
+    }
+    void move(const Element* element, const XYZ& way) {
+        EXPECT_FALSE(transformElements(&doc, {element->getId()}, Trf::translation(way)));
+    }
+    void copy(const std::vector<const Element*>& elements, const XYZ& way) {
+        Arr<ElementId> ids;
+        for (const Element* element : elements)
+            ids.push_back(element->getId());
+        PasteOptions options;
+        options.trf = Trf::translation(way);
+        EXPECT_FALSE(copyToClipboard(&doc, nullptr, ids));
+        EXPECT_FALSE(pasteFromClipboard(&doc, nullptr, options));
+    }
+    void thickenWalls() {
+        auto* type = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = type->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width = 300 * kMm;
+        EXPECT_FALSE(type->setCompoundStructure(structure));
+    }
+    std::vector<std::string> look() const {
+        std::vector<std::string> all;
+        Outline box;
+        for (const ElementId id : doc.getAllElementIds())
+            if (const Element* element = doc.getElement(id); element->getBBox(&box))
+                all.push_back(std::string(element->debugGetClassName()) + " " + boxOf(element));
+        std::sort(all.begin(), all.end());
+        return all;
+    }
+};
+
+TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
+    const auto raiseGround = [&] { ground->setElevation_(300 * kMm); };
+    const auto raiseUpper = [&] { upper->setElevation_(3500 * kMm); };
+    const auto raiseDeck = [&] { deck->setHeightAboveLevel(300 * kMm); };
+    const auto putOnDeck = [&] { place("Desk", at(21000, 1000, 300), deck); };
+    const auto slideSign = [&] { move(sign, at(700, 0)); };
+    const struct {
+        const char* name;
+        std::function<void()> first, second;
+    } rows[] = {
+        {"a floor is raised, and gets a desk", raiseDeck, putOnDeck},
+        {"a floor is drawn and raised, and gets a desk", [&] { drawDeck(), raiseDeck(); }, putOnDeck},
+        {"a level is raised, and its floor gets a desk", raiseGround, putOnDeck},
+        {"a beam is drawn, and its level raised",
+         [&] { d.placeAlong(type("Small", "Beam"), at(0, -5000, 3000), at(5000, -5000, 3000)); }, raiseUpper},
+        {"a level is raised, and a sign slides along its wall", raiseGround, slideSign},
+        {"a wall gets thicker, and a sign slides along it", [&] { thickenWalls(); }, slideSign},
+        {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
+        {"a wall is raised, and its sign slides", [&] { wall->setHeightAboveLevel(200 * kMm); }, slideSign},
+        {"a wall is moved, and gets a sign", [&] { move(wall, at(0, -900)); },
+         [&] { place("Sign", at(6000, -600, 1500), wall); }},
+        {"a desk gets a sign, and its level is raised",
+         [&] { place("Sign", at(2100, -8800, 500), place("Desk", at(2000, -9000))); }, raiseGround},
+        {"a level is raised, and a wall copied with its sign", raiseGround,
+         [&] {
+             copy({wall, sign}, at(0, -3000));
+         }},
+        {"a wall is moved, and its sign copied", [&] { move(wall, at(0, -900)); }, [&] { copy({sign}, at(3000, 0)); }},
+        {"a level is raised, and its truss gets new ends", raiseUpper,
+         [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
+    };
+    for (const auto& [name, first, second] : rows) {
+        SCOPED_TRACE(name);
+        change(doc, first);
+        std::string said = told();
+        change(doc, second);
+        said += told();
+        const std::vector<std::string> inTwo = look();
+        undo(2);
+        change(doc, [&] { first(), second(); });
+        EXPECT_EQ(told(), said);
+        EXPECT_EQ(look(), inTwo);
+        undo(1);
+    }
+}
+
+TEST_F(EarlierCallsTest, CallsThatHaveNothingToDoWithEachOtherAreRegeneratedOnce) {
+    RegenLog log(&doc);
+    change(doc, [&] {
+        move(wall, at(0, -900));
+        for (int i = 0; i < 5; ++i)
+            move(place("Desk", at(2000 * i, -9000)), at(0, -1000));
+        upper->setElevation_(3500 * kMm);
+        ground->setElevation_(300 * kMm);
+    });
+    const auto& steps = log.getExecuted();
+    EXPECT_LE(std::count(steps.begin(), steps.end(), Atom(AtomType::Finish, wall->getId())), 2);
+}
+
+}  // namespace
