@@ -354,6 +354,15 @@ void turnToSide(FamilyInstance* instance, const XYZ& point) {
     instance->flipY();
 }
 
+// Doors need no more of their wall than its line, and that is there already.
+void letHostArrive(ADocument* doc, const FamilySymbol& type, const Element* host) {
+    const ElementId hostId = host ? host->getId() : ElementId();
+    if (!type.isStandAlone() && asKindOf<VWall>(host))
+        EarlierCalls::letFollow(doc, {hostId});
+    else
+        EarlierCalls::letArrive(doc, hostId);
+}
+
 // The view that the content of a flat family is drawn in. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -365,10 +374,11 @@ const DBView* findPaper(const ADocument& doc) {
 
 Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId typeId, const XYZ& from, const XYZ& to,
                                                      const Element* host) {
-    EarlierCalls::letArrive(doc, host ? host->getId() : ElementId());
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
+    letHostArrive(doc, *type, host);
+    const EarlierCalls::Whole scope;
     if (const ResourceId obstacle = findWrongWay(*doc, *type, true, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;
@@ -381,10 +391,11 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
                                                 const Element* host) {
-    EarlierCalls::letArrive(doc, host ? host->getId() : ElementId());
     auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
+    letHostArrive(doc, *type, host);
+    const EarlierCalls::Whole scope;
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;

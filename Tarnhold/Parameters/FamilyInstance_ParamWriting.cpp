@@ -32,6 +32,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -440,6 +441,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
         return Err_Success;
+    EarlierCalls::noteMoved(getDocument(), {getId()});
     for (int i = 0; i < m_refs.size(); ++i)
         if (FamilyRef* ref = m_refs[i])
             if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)

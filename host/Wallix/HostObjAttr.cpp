@@ -34,7 +34,7 @@ Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
     markAtomTouched(AtomType::CompoundStructure);
     if (!sameWidth) {
         markAtomTouched(AtomType::TotalLayersWidth);
-        EarlierCalls::noteMovedForAll(getDocument());
+        EarlierCalls::noteMoved(getDocument(), {getId()});
     }
     return Err_Success;
 }

@@ -205,6 +205,7 @@ Err VWall::setHeight(double height) {
     preTouch();
     m_height = height;
     markAtomTouched(AtomType::Param, WALL_USER_HEIGHT_PARAM);
+    EarlierCalls::noteMoved(getDocument(), {getId()});
     return Err_Success;
 }
 

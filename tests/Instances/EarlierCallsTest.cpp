@@ -1,4 +1,6 @@
 // Two calls that build on each other lead to the same building in one transaction as in two.
+#include "Kernova/Curves/CurveDriver.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
 #include "app/house/FrameFamilies.h"
@@ -11,7 +13,7 @@ namespace {
 
 struct EarlierCallsTest : KindProject, testing::Test {
     Floor* deck = nullptr;
-    ElementId deckId;
+    ElementId deckId, beamId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
 
@@ -35,6 +37,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
         change(doc, [&] {
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
+            beamId = d.placeAlong(type("Small", "Beam"), at(0, -30000, 3000), at(5000, -30000, 3000))->getId();
             truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
                                at(8000, -20000, 3000));
         });
@@ -109,6 +112,16 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a wall is raised, and its sign slides", [&] { wall->setHeightAboveLevel(200 * kMm); }, slideSign},
         {"a wall is moved, and gets a sign", [&] { move(wall, at(0, -900)); },
          [&] { place("Sign", at(6000, -600, 1500), wall); }},
+        {"a wall is made longer, and gets a sign there",
+         [&] { EXPECT_FALSE(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, at(15000, 500))); },
+         [&] { place("Sign", at(13500, 300, 1500), wall); }},
+        {"a wall is made higher, and gets a sign there", [&] { wall->setHeight(4000 * kMm); },
+         [&] { place("Sign", at(6000, 300, 3300), wall); }},
+        {"a level is raised, and its beam gets another end", raiseUpper,
+         [&] {
+             Element* beam = doc.getElement(beamId);
+             EXPECT_FALSE(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, at(6000, -30000, 3500)));
+         }},
         {"a desk gets a sign, and its level is raised",
          [&] { place("Sign", at(2100, -8800, 500), place("Desk", at(2000, -9000))); }, raiseGround},
         {"a level is raised, and a wall copied with its sign", raiseGround,

@@ -20,6 +20,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
@@ -79,6 +80,7 @@ void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
     // Within a regeneration, ends follow what they meet.
     if (const ADocument* doc = element->getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
         MemberOwner::onMemberDrawn(element);
+    EarlierCalls::noteMoved(element->getDocument(), {element->getId()});
 }
 }  // namespace
 
@@ -108,6 +110,8 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
         *error = err;
     if (err != Err_Success)
         return err;
+    if (touch && element->getCurveDriver() == this)
+        EarlierCalls::letFollow(element->getDocument(), {element->getId()});
     keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
     std::swap(m_oCurve, curve);
@@ -177,6 +181,7 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
 }
 
 Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool touch) {
+    EarlierCalls::letFollow(element->getDocument(), {element->getId()});
     XYZ ends[2];
     if (end < 0 || end > 1 || getEnds(&ends[0], &ends[1]) != Err_Success)
         return Err_InvalidInput;

@@ -19,8 +19,7 @@ namespace {
 struct MovedSince : RegenTempDataEntry {
     MovedSince() : RegenTempDataEntry(true) {}
     kvo::Set<ElementId> ids;
-    bool isForAll = false;      // also what many follow
-    long touchesByLevels = -1;  // how many there had been in the document after levels had moved last
+    long touchesByLevels = -1;  // how many the document had had when levels had moved last; -1: none has
 };
 const Atom kPlace;
 
@@ -49,13 +48,22 @@ void settle(ADocument* doc) {
     Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier changes").commit();
 }
 
-class MovedByOthers : public MovePickPredicate {
+bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {
+    const Element* element = doc->getElement(id);
+    return moved.ids.count(id) || (element && moved.ids.count(element->getTypeId()));
+}
+
+// By an earlier call, and not by this one.
+class MovedBefore : public MovePickPredicate {
 public:
-    MovedByOthers(const kvo::Set<ElementId>& moved, const kvo::Set<ElementId>& now) : m_moved(moved), m_now(now) {}
-    bool isMoved(ElementId id) const override { return m_moved.count(id) && !m_now.count(id); }
+    MovedBefore(const ADocument* doc, const MovedSince& moved, const kvo::Set<ElementId>& now)
+        : m_doc(doc), m_moved(moved), m_now(now) {}
+    bool isMoved(ElementId id) const override { return !m_now.count(id) && hasMoved(m_doc, m_moved, id); }
 
 private:
-    const kvo::Set<ElementId>&m_moved, &m_now;
+    const ADocument* m_doc;
+    const MovedSince& m_moved;
+    const kvo::Set<ElementId>& m_now;
 };
 
 bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
@@ -68,19 +76,19 @@ void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
     if (!moved)
         return;
-    const MovedByOthers byOthers(moved->ids, ids);
+    const MovedBefore before(doc, *moved, ids);
     const auto follows = [&](ElementId id) {
         const Element* element = doc->getElement(id);
         SuppressGenTrfArgs plain;
-        return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, byOthers, &plain);
+        return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain);
     };
-    if (moved->isForAll || std::any_of(ids.begin(), ids.end(), follows))
+    if (moved->touchesByLevels >= 0 || std::any_of(ids.begin(), ids.end(), follows))
         settle(doc);
 }
 
 void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
-    if (moved && moved->ids.count(carrier))
+    if (moved && hasMoved(doc, *moved, carrier))
         settle(doc);
     else if (moved)
         letFollow(doc, {carrier});
@@ -89,11 +97,6 @@ void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
 void EarlierCalls::noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (isBetweenCalls(doc))
         getMoved(doc).ids.insert(ids.begin(), ids.end());
-}
-
-void EarlierCalls::noteMovedForAll(ADocument* doc) {
-    if (isBetweenCalls(doc))
-        getMoved(doc).isForAll = true;
 }
 
 EarlierCalls::Whole::Whole() { ++s_numCalls; }
@@ -109,7 +112,6 @@ EarlierCalls::LevelMove::LevelMove(ADocument* doc) : m_doc(doc) {
 
 EarlierCalls::LevelMove::~LevelMove() {
     --s_numCalls;
-    noteMovedForAll(m_doc);
     if (isBetweenCalls(m_doc))
         getMoved(m_doc).touchesByLevels = m_doc->getTransactions().getNumTouches();
 }

@@ -17,10 +17,8 @@ void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that puts something on the element.
 void letArrive(ADocument* doc, ElementId carrier);
 
-// After a call has moved elements, or given them another height.
+// After a call has moved elements, or given them or their types another shape.
 void noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids);
-// After a call has changed what many follow, such as the thickness of walls.
-void noteMovedForAll(ADocument* doc);
 
 // What a call does in its scope is one thing, and nothing is regenerated in between.
 class Whole {

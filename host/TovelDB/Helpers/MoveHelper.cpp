@@ -314,6 +314,8 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     kvo::Set<ElementId> ids;
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
+    const kvo::Set<ElementId> picked = ids;
+    const EarlierCalls::Move call(atoms ? nullptr : doc, picked);
     for (const ElementId id : withPlacingElements(doc, ids))
         if (!args.predicate || !args.predicate->isMoved(id))  // by somebody else
             ids.insert(id);

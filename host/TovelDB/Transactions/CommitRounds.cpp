@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -35,6 +36,7 @@ void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
 }  // namespace
 
 bool CommitRounds::exec() {
+    const EarlierCalls::Whole scope;
     RegisterCommitCheck::callAll(m_doc);
     bool hasSettled = false;
     while (m_numRounds < kMaxRounds) {
@@ -108,6 +110,7 @@ bool CommitRounds::finishWithoutCallbacks() {
 }
 
 void CommitRounds::execInner() {
+    const EarlierCalls::Whole scope;
     makeConsistent();
     regenerate();
     deleteDeferred();
