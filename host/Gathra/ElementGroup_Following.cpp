@@ -5,6 +5,7 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/Storeys.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
@@ -36,6 +37,8 @@ std::map<int, std::string> ElementGroup::describeMembers() const {
 }
 
 ElementId findHeightParam(const Element& element, double* height) {
+    if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
+        return ElementId();  // a sign's counts from its wall
     for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
         if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
             *height = value->asDouble();

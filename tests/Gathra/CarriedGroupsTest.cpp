@@ -45,12 +45,12 @@ struct CarriedGroupsTest : FurnishedProject {
             ids = {first, two->getMembers().begin()->second, single, signs[0]->getId(), signs[1]->getId()};
         });
     }
-    // The first window, and with it that of the other groups.
-    void moveWithinGroup(const XYZ& way) {
+    // The first window, or the sign, and with it that of the other groups.
+    void moveWithinGroup(const XYZ& way, bool isSign = false) {
         EXPECT_EQ(change([&] {
-                      auto* first = doc.getElementAs<ElementGroup>(group);
+                      auto* first = doc.getElementAs<ElementGroup>(isSign ? groupOfSign : group);
                       first->beginModification();
-                      EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation(way)), Err_Success);
+                      EXPECT_EQ(transformElements(&doc, {ids[isSign ? 3 : 0]}, Trf::translation(way)), Err_Success);
                       EXPECT_EQ(first->finishModification(), Err_Success);
                   }),
                   Err_Success);
@@ -198,6 +198,17 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
     const double rise = boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z;
     moveWithinGroup({1, 0, 0.25});
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
+}
+
+TEST_F(CarriedGroupsTest, SignsOnAnotherWallStayAsHighAsTheirOriginal) {
+    ElementId twin;
+    change([&] { addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    change([&] {
+        const ElementGroup* there = doc.getElementAs<ElementGroup>(groupOfSign)->place(Trf::translation({0, 10, 0}));
+        twin = there->getMembers().begin()->second;
+    });
+    moveWithinGroup({1, 0, 0}, true);
+    EXPECT_LT(vecDist(boxOf(twin).getMin(), boxOf(ids[3]).getMin() + XYZ(0, 10, 0)), 1e-6) << boxOf(twin).getMin().z;
 }
 
 TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChanged) {
