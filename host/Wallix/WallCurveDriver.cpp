@@ -180,10 +180,11 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     return autoJoin(doc, false, Arr<ElementId>(free.begin(), free.end()));
 }
 
-// What stands along a round wall that gets another radius stays in its part of the length: none is beyond the end then.
+// What stands along a wall that is bent otherwise, or not at all, stays in its part of the length: none is beyond the
+// end then.
 class KeepInProportion {
 public:
-    KeepInProportion(const GArc& former, const GArc& now) : m_former(former), m_now(now) {}
+    KeepInProportion(const GCurve& former, const GCurve& now) : m_former(former), m_now(now) {}
 
     void move(const HostObj& host) const {
         ADocument* doc = host.getDocument();
@@ -210,13 +211,14 @@ private:
     }
     double getParam(double former) const {
         const double start = m_former.getEndParam(0), end = m_former.getEndParam(1), middle = 0.5 * (start + end);
-        const double param = middle + std::remainder(former - middle, 2 * std::numbers::pi);
+        const double param =
+            asKindOf<GArc>(&m_former) ? middle + std::remainder(former - middle, 2 * std::numbers::pi) : former;
         return std::lerp(m_now.getEndParam(0), m_now.getEndParam(1), (param - start) / (end - start));
     }
     // Its level says how high the wall stands, and not its curve.
-    static Trf getFrame(const GArc& arc, double part) {
-        const XYZ along = arc.getTangent(part), point = arc.getPoint(part);
-        return Trf(along, vecCross(arc.getNorm(), along), arc.getNorm(), {point.x, point.y, 0.0});
+    static Trf getFrame(const GCurve& curve, double part) {
+        const XYZ along = curve.getTangent(part), point = curve.getPoint(part), up(0.0, 0.0, 1.0);
+        return Trf(along, vecCross(up, along), up, {point.x, point.y, 0.0});
     }
     Trf getWay(const XYZ& point) const {
         double part = 0.0;
@@ -224,7 +226,7 @@ private:
         return getFrame(m_now, part) * getFrame(m_former, part).invert();
     }
 
-    const GArc &m_former, &m_now;
+    const GCurve &m_former, &m_now;
 };
 
 }  // namespace
@@ -293,7 +295,10 @@ void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*
 }
 
 void WallCurveDriver::onCurveReplaced(Element* element, const GCurve& former) {
-    const auto *before = asKindOf<GArc>(&former), *now = asKindOf<GArc>(getCurve());
-    if (before && now && std::fabs(before->getRadius() - now->getRadius()) > kVecTolerance)
-        KeepInProportion(*before, *now).move(*static_cast<const VWall*>(element));
+    const auto getBend = [](const GCurve& curve) {
+        const auto* arc = asKindOf<GArc>(&curve);
+        return arc ? 1.0 / arc->getRadius() : 0.0;
+    };
+    if (std::fabs(getBend(former) - getBend(*getCurve())) > 1e-9)
+        KeepInProportion(former, *getCurve()).move(*static_cast<const VWall*>(element));
 }

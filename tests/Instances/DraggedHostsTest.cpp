@@ -221,12 +221,13 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
 }
 
 // Its doors and signs keep their part of its length, also when it bends less and what was near its end would be beyond.
-TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
-    const auto makeArc = [](double y, double z = 0) {  // its level says how high the wall stands
-        return GArc::throughPoints({10, 0, z}, {0, y, z}, {-10, 0, z});
+TEST_F(DraggedHostsTest, AWallIsBent) {
+    const auto makeCurve = [](double y, double z = 0) {  // its level says how high the wall stands
+        const XYZ start(10, 0, z), end(-10, 0, z);
+        return y > 0 ? Owner<GCurve>(GArc::throughPoints(start, {0, y, z}, end)) : Owner<GCurve>(new GLine(start, end));
     };
     VWall* wall = nullptr;
-    change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
+    change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeCurve(5), addLayers(0.5), floor->getId(), 3); });
     const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
                        *signs = addSocketFamily();
     constexpr double parts[] = {0.04, 0.5, 0.9};
@@ -237,11 +238,8 @@ TEST_F(DraggedHostsTest, ARoundWallGetsAnotherRadius) {
             placeOn(signs, wall, wall->getSideFaceId(0, true), at + 0.25 * vecCross({0, 0, 1}, along) + XYZ(0, 0, 2.5),
                     along));
     }
-    for (const double y : {7.0, 1.0, 10.0}) {
-        EXPECT_EQ(change([&] {
-                      wall->getCurveDriverForWrite()->setCurve(wall, Owner<GCurve>(makeArc(y, y / 2).release()), true,
-                                                               true);
-                  }),
+    for (const double y : {7.0, 1.0, 0.0, 10.0}) {
+        EXPECT_EQ(change([&] { wall->getCurveDriverForWrite()->setCurve(wall, makeCurve(y, y / 2), true, true); }),
                   Err_Success);
         for (size_t i = 0; i < things.size(); ++i) {
             double part = 0;
