@@ -224,13 +224,21 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
             return;
         }
     }
+    // In one transaction, in which each must find what the others have left.
+    void doSeveral() {
+        const std::function<void()> works[] = {[&] { moveSome(); }, [&] { resizeOne(); }, [&] { liftLevel(); },
+                                               [&] { retypeOne(); }, [&] { lengthenValve(); }};
+        moveSome();
+        for (int i = roll(3); i >= 0; --i)
+            works[roll(5)]();
+    }
     const std::vector<Kind> edits = {
         {"grow", [&] { grow(); }},           {"grow", [&] { grow(); }},         {"grow", [&] { grow(); }},
         {"close", [&] { close(); }},         {"move", [&] { moveSome(); }},     {"turn", [&] { turnSome(); }},
         {"retype", [&] { retypeOne(); }},    {"copy", [&] { copySome(); }},     {"delete", [&] { deleteOne(); }},
         {"click", [&] { clickOne(); }},      {"click", [&] { clickOne(); }},    {"resize", [&] { resizeOne(); }},
         {"level", [&] { liftLevel(); }},     {"storey", [&] { copyStorey(); }}, {"valve", [&] { lengthenValve(); }},
-        {"valve", [&] { lengthenValve(); }},
+        {"valve", [&] { lengthenValve(); }}, {"several", [&] { doSeveral(); }},
     };
 
     // Where the type has it.
