@@ -1,6 +1,7 @@
 // What happens to one piece of a run, and what its neighbours make of it.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -10,6 +11,7 @@
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
 
+#include <functional>
 #include <numbers>
 
 namespace {
@@ -477,7 +479,7 @@ TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
 }
 
 // The outlet is a part of its own, to which the pipe is joined.
-TEST_F(PipedProject, ARailIsMirroredWithThePipeOfItsOutlet) {
+struct RailWithPipe : PipedProject {
     const FamilySymbol* outlet = addFamily("Outlet", OST_MechanicalEquipment, [&](Family* family) {
         family->setShared(true);
         addEnd({{0, 0, 1}, {0, 0, 1}}, ConnectorDomainType::Piping);
@@ -489,15 +491,41 @@ TEST_F(PipedProject, ARailIsMirroredWithThePipeOfItsOutlet) {
                                                      draw(FamilyInstance::create(&doc, at.data(), outlet->getId()));
                                                  }),
                                        {3, 0, 0});
-    const auto* part = doc.getElementAs<FamilyInstance>(rail->getSubInstTable().begin()->first);
     const MEPCurve* pipe = addPipe({3, 10, 1}, {3, 10, 6});
-    join(pipe->getEndConnector(0), getConnector(part, 0));
+    RailWithPipe() {
+        const auto* part = doc.getElementAs<FamilyInstance>(rail->getSubInstTable().begin()->first);
+        join(pipe->getEndConnector(0), getConnector(part, 0));
+    }
+};
+
+TEST_F(RailWithPipe, AreMirroredTogether) {
     EXPECT_EQ(change([&] {
                   mirrorElements(&doc, {rail->getId(), pipe->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0)));
               }),
               Err_Success);
     EXPECT_POINT(getPlace(rail), {37, 0, 0});
     EXPECT_POINT(pipe->getEnd(0), {37, 10, 1});
+}
+
+TEST_F(RailWithPipe, AreConnectedInRowsAndGroupsToo) {
+    const Arr<ElementId> both{rail->getId(), pipe->getId()};
+    const Trf way = Trf::translation({5, 0, 0});
+    const std::function<void()> repeats[] = {[&] { BaseArray::create(&doc, both, way, 3); },
+                                             [&] { ElementGroup::create(&doc, both, "Rail")->place(way); }};
+    for (const auto& repeat : repeats) {
+        EXPECT_EQ(change(repeat), Err_Success);
+        int numPipes = 0;
+        for (const ElementId id : doc.getAllElementIds())
+            if (const auto* each = doc.getElementAs<MEPCurve>(id)) {
+                ++numPipes;
+                const Arr<ConnectorId>& refs = each->getEndConnector(0)->getAllRefs();
+                ASSERT_EQ(refs.size(), 1);
+                const auto* part = doc.getElementAs<FamilyInstance>(refs[0].m_elementId);
+                EXPECT_POINT(getPlace(part), (each->getEnd(0) - XYZ(0, 0, 1)));
+            }
+        EXPECT_EQ(numPipes, &repeat == repeats ? 3 : 2);
+        undo();
+    }
 }
 
 }  // namespace
