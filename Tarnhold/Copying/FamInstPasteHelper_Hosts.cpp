@@ -286,7 +286,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     };
     const auto take = [&](ElementId host) {
         m_instance->setFreeFamilyHostId(host);
-        updateElevationAfterPaste(doc, m_instance, host, args);
+        if (!args->getPasteAlignedToLevelId().isValid())  // else it stands as high above this floor as above the other
+            updateElevationAfterPaste(doc, m_instance, host, args);
         m_instance->markAtomTouched(AtomType::InstanceTransform);
     };
     double height = 0.0;

@@ -79,6 +79,7 @@ private:
                           const kvo::Set<ElementId>& moving);
 
     kvo::Set<ElementId> m_translatedIds;  // they have found their place in the view
+    bool m_hasRisen = false;              // the copies are on their storey already
     LevelCutLevelInfoSet m_levelInfos;
     kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
     kvo::Set<ElementId> m_newViewIds;  // made by this paste

@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -116,6 +117,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     if (const Err err = updateGenericParents(doc, view))
         return err;
     m_translatedIds.clear();
+    m_hasRisen = false;
     if (getCutting()->specificDBViewIds().size() == 1)
         if (const Err err = putIntoView(doc, view, trf))
             return err;
@@ -133,6 +135,14 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
     if (!keepsUpright(way))
         placeUpright(doc, way, &moving);
+    // What is turned leaves the planes and hosts that would take it up: it goes up with them before.
+    if (keepsUpright(way) && std::fabs(getElevDelta(doc)) > kVecTolerance) {
+        if (const Err err = doTranslationIfAny(doc, view, false))
+            return err;
+        m_hasRisen = true;
+        if (const Err err = doc->regenerate(RegenerateOptions("moveToNewPlane")))
+            return err;
+    }
     const Err err = transformElements(doc, moving, way);
     return err == Err_NotApplicable ? Err_Success : err;
 }
@@ -140,6 +150,8 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
 // Then they go up or down with the levels that stand for theirs, as if these had moved there from the old ones: what
 // keeps its height above its level stays as it is. What has left its face behind goes up by itself.
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
+    if (m_hasRisen)
+        return Err_Success;
     IdSet ids(getIdArr().begin(), getIdArr().end()), moving = ids, alone;
     for (const ElementId id : moving)
         if (liesOnOther(*doc, id, moving))

@@ -144,7 +144,8 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
     if (parents) {
         getTrfParents(parents);
-        parents->push_back(Atom(AtomType::SettledType, getId()));  // the face of another type may lie elsewhere
+        parents->push_back(Atom(AtomType::InstanceTransform, getId()));  // which may be touched by itself
+        parents->push_back(Atom(AtomType::SettledType, getId()));        // the face of another type may lie elsewhere
     }
     const Face* own = hasOwnSolids ? OwnFace(*this, ref).find() : nullptr;
     if (ref.isInSymbol()) {

@@ -1,6 +1,7 @@
 // What hangs on something else goes where that is moved, with its tags and in its row.
 #include "Annora/IndependentTag.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Pasting/ElementCutting.h"
 #include "tests/Instances/Kinds.h"
 
 namespace {
@@ -154,6 +155,70 @@ TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     const GLine axis(at(4000, 4000), at(4000, 4000, 1000));
     EXPECT_EQ(change(doc, [&] { rotateElements(&doc, {group->getId()}, axis, M_PI / 2); }), 0);
     EXPECT_EQ(boxesOf(row), "3700 4000 2500 .. 4000 5000 3000 | 2500 4000 2500 .. 2800 5000 3000");
+}
+
+// Straight up, aside, mirrored and turned: whoever carries it, and wherever that stands itself.
+TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    loadKind(OST_LightingFixtures, Template::Face, "Lamp");
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
+    Arr<ElementId> things;
+    change(doc, [&] {
+        const auto addSlab = [&](const Level* level, double z) {
+            return Floor::create(&doc, layers,
+                                 d.addSketch(d.addSketchPlane(level), {at(-9000, 11000, z), at(9000, 11000, z),
+                                                                       at(9000, 19000, z), at(-9000, 19000, z)}));
+        };
+        addSlab(upper, 3000);
+        const Element* partition = makeNewWall(WallClass::Basic, &doc, GLine(at(1000, 15000), at(7000, 15000)), layers,
+                                               ground->getId(), 2500 * kMm);
+        const FamilySymbol *desk = type("Small", "Desk"), *lamp = type("Small", "Lamp"),
+                           *ledge = type("Small", "Ledge");
+        const Element *onSlab = d.place(desk, at(2000, 13000), addSlab(ground, 0)),
+                      *onLevel = d.place(desk, at(5000, 13000), ground);
+        for (const Element* thing :
+             {partition, onSlab, onLevel, static_cast<const Element*>(d.place(lamp, at(2100, 13100, 500), onSlab)),
+              static_cast<const Element*>(d.place(lamp, at(5100, 13100, 500), onLevel)),
+              static_cast<const Element*>(d.place(lamp, at(5000, 15100, 1500), partition)),
+              static_cast<const Element*>(d.placeAlong(ledge, at(2100, 13100, 500), at(2900, 13100, 500), onSlab)),
+              static_cast<const Element*>(
+                  d.placeAlong(ledge, at(4000, 15100, 900), at(3000, 15100, 900), partition))}) {
+            ASSERT_TRUE(thing);
+            things.push_back(thing->getId());
+        }
+    });
+    const Trf up = Trf::translation(at(0, 0, 3000));
+    Trf mirror, turn;
+    mirror.setMirrorTrf(at(0, 0), {1, 0, 0});
+    turn.setToRotationAtPoint(at(0, 15000), {0, 0, 1}, M_PI);
+    const std::pair<const char*, Trf> ways[] = {{"straight", up},
+                                                {"aside", Trf::translation(at(300, 200, 3000))},
+                                                {"mirrored", up * mirror},
+                                                {"turned", up * turn}};
+    for (const auto& [name, way] : ways) {
+        change(doc, [&] {
+            PasteOptions options;
+            options.levelId = upper->getId();
+            options.trf = way;
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, things), Err_Success);
+            EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success);
+        });
+        EXPECT_EQ(told(), "") << name;
+        int numFound = 0;
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
+            Outline due, box;
+            if (!things.contains(original) || !doc.getElement(copy))
+                continue;
+            ASSERT_TRUE(doc.getElement(original)->getBBox(&due) && doc.getElement(copy)->getBBox(&box));
+            due.transform(way);
+            EXPECT_LT(vecDist(box.getMin(), due.getMin()) + vecDist(box.getMax(), due.getMax()), 1e-6)
+                << name << ": " << boxOf(doc.getElement(copy)) << " from " << boxOf(doc.getElement(original));
+            ++numFound;
+        }
+        EXPECT_EQ(numFound, things.size()) << name;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    clearClipboards();
 }
 
 }  // namespace
