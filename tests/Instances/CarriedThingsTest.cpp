@@ -221,4 +221,28 @@ TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
     clearClipboards();
 }
 
+TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
+    loadKind(OST_LightingFixtures, Template::Ceiling, "Pendant");
+    loadKind(OST_LightingFixtures, Template::Face, "Lamp");
+    const Element* things[] = {ceiling, placeOn(ceiling, "Pendant", at(4000, 3000, 2500)),
+                               placeOn(ceiling, "Lamp", at(2000, 3000, 2500))};
+    std::vector<std::string> before;
+    for (const Element* thing : things)
+        before.push_back(boxOf(thing));
+    Arr<ElementId> pasted;
+    change(doc, [&] {
+        PasteOptions options;
+        options.trf = Trf::translation(at(4000, 0));
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {things[1]->getId(), things[2]->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+    });
+    EXPECT_EQ(told(), "");
+    ASSERT_EQ(pasted.size(), 2);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(boxOf(things[i]), before[i]) << i;
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(boxOf(doc.getElement(pasted[i]), at(4000, 0)), before[i + 1]) << i;
+    clearClipboards();
+}
+
 }  // namespace

@@ -16,6 +16,10 @@ Sketch* SketchUserMoveHelper::getSketch() const {
 }
 
 Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
+    // A placeholder shows the sketch of its original, which stays: it only goes up and down.
+    const Sketch* sketch = getElement()->isPlaceholder() ? getSketch() : nullptr;
+    if (sketch && sketch->getUserId() != getElement()->getId())
+        return trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms) : Err_Success;
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
 }
 
