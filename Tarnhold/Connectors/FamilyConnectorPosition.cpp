@@ -38,6 +38,8 @@ bool isHosted(const FamilyInstance& instance, const FamilyInstance& top, const F
 
 Trf getHostedFrame(const FamilyInstance& instance) {
     Trf frame = instance.getTrf();
+    if (frame.isIdentity())  // as before its first regeneration
+        instance.computeTrf(&frame, nullptr, false);
     XYZ x, y, z, across;
     instance.getInstZAxis(&z);
     instance.getInstRefDir(&x);

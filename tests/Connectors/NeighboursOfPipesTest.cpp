@@ -358,11 +358,16 @@ TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
             &doc, draw(new BasicWallType(&doc, 0.1, WallFunction::Exterior))->getId(),
             addSketch(addSketchPlane(addPlane(2, 8)), {{-9, -9, 8}, {9, -9, 8}, {9, 9, 8}, {-9, 9, 8}}));
     });
-    change([&] { diffuser = asKindOf<FamilyInstance>(Drawing::place(type, {2, 0, 8}, ceiling)); });
-    ASSERT_TRUE(diffuser) << reason;
+    XYZ meanwhile;
+    change([&] {
+        diffuser = asKindOf<FamilyInstance>(Drawing::place(type, {2, 0, 8}, ceiling));
+        ASSERT_TRUE(diffuser) << reason;
+        EXPECT_EQ(getConnector(diffuser, 0)->getOrigin(&meanwhile), Err_Success);
+    });
     const XYZ place = getPlace(diffuser);
     Trf outlet;
     EXPECT_EQ(getConnector(diffuser, 0)->getCoordinateSystem(&outlet), Err_Success);
+    EXPECT_POINT(meanwhile, (outlet.getOrigin()));  // a pipe can be drawn from there at once
     const XYZ beside = outlet.getOrigin() + XYZ(0.2, 0, 0);
     MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, beside, beside + 3 * outlet.getZ());
     join(getConnector(diffuser, 0), duct->getEndConnector(0));
