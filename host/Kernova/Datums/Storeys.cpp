@@ -9,9 +9,9 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
 
@@ -42,13 +42,20 @@ Err StoreyMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& mo
     return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
 }
 
+Arr<SketchPlane*> getOwnPlanes(const Sketch& sketch) {
+    const ADocument* doc = sketch.getDocument();
+    Arr<SketchPlane*> planes;
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, sketch.getId()))
+        if (auto* plane = doc->getElementAs<SketchPlane>(id); plane && plane->getSketchId_() == sketch.getId())
+            planes.push_back(plane);
+    return planes;
+}
+
 bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame) {
     ADocument* doc = sketch->getDocument();
-    for (const ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
-        if (const auto* own = doc->getElementAs<SketchPlane>(id); own && own->getSketchId_() == sketch->getId() &&
-                                                                  own->getRefElemId_() == level.getId() &&
-                                                                  own->getFrame().isEqual(frame, kVecTolerance)) {
-            sketch->setSketchPlaneId(id);
+    for (const SketchPlane* own : getOwnPlanes(*sketch))
+        if (own->getRefElemId_() == level.getId() && own->getFrame().isEqual(frame, kVecTolerance)) {
+            sketch->setSketchPlaneId(own->getId());
             return true;
         }
     Owner<SketchPlane> own(new SketchPlane(doc, newOnDatumPlaneRef(&level), sketch->getId()));

@@ -5,10 +5,12 @@
 // What is repeated higher up, by a group or an array, stands on the levels there.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
 class Level;
 class Sketch;
+class SketchPlane;
 class Trf;
 
 // -1 for what belongs to none.
@@ -20,6 +22,8 @@ ElementId getOwnLevelId(const Element& element);
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
+// Planes that were made for the sketch, and go and are deleted with it. It need not lie in them.
+Arr<SketchPlane*> getOwnPlanes(const Sketch& sketch);
 // On a plane of the level that is the sketch's own, and goes with it alone. False when the level lies elsewhere than
 // the frame.
 bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame);

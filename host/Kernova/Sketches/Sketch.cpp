@@ -272,10 +272,8 @@ void Sketch::transformDimensions(const Trf& motion) {
 
 // A copy that is made anew like its original is back in the original's plane, but still has the one that it was given.
 static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
-    const ADocument* doc = sketch.getDocument();
-    for (ElementId id : doc->getElementTable().getIds(SketchPlane::s_GetARunTimeClass()))
-        if (auto* plane = doc->getElementAs<SketchPlane>(id);
-            plane->getSketchId_() == sketch.getId() && plane->planeRefCanMoveAlongNorm_())
+    for (SketchPlane* plane : getOwnPlanes(sketch))
+        if (plane->planeRefCanMoveAlongNorm_())
             return plane;
     return nullptr;
 }
