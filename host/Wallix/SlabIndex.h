@@ -1,10 +1,10 @@
 // Knows where the floors, ceilings and roofs of a document lie, so that a question about a point asks only those above
-// and below it. It is told of every element that changes and looks at the slabs among them when it is asked.
+// and below it.
 #pragma once
 
-#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/ElementPlaces.h"
+#include "Ostrel/Arr.h"
 #include "TovelDB/Document/AppInfo.h"
-#include "TovelDB/Document/ChangedElements.h"
 
 class SketchedHost;
 
@@ -17,7 +17,7 @@ public:
     // AppInfo
     int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
-    void onElementChanged(ElementId id) override { m_changed.add(id); }
+    void onElementChanged(ElementId id) override { m_places.elementChanged(id); }
 
 private:
     static constexpr int kInfoType = 1012;
@@ -25,10 +25,7 @@ private:
     SlabIndex() = default;
     using AppInfo::AppInfo;
     friend class AppInfo;
-    void update();
+    static Outline getPlace(const Element& element);
 
-    bool m_isComplete = false;  // not when it was read from a file
-    ChangedElements m_changed;
-    kvo::Map<ElementId, Outline> m_places;
-    PlanIndex<ElementId> m_index;
+    ElementPlaces m_places{getPlace};
 };
