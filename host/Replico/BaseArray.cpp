@@ -53,6 +53,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <vector>
 
@@ -251,15 +252,15 @@ bool haveSamePhases(const Element& a, const Element& b) {
     return a.getCreatedPhaseId() == b.getCreatedPhaseId() && a.getDemolishedPhaseId() == b.getDemolishedPhaseId();
 }
 
-// What was set on a copy by itself, while that is made anew.
+// What was set on a copy by itself, while that is made anew. The function tells what the copy of an original was like
+// when it was made, or last made anew.
 class OwnSettings {
 public:
     OwnSettings(ADocument* doc, const kvo::Map<ElementId, ElementId>& twins,
-                const kvo::Map<ElementId, const Element*>& former)
+                const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal)
         : m_doc(doc), m_twins(twins) {
         for (const auto& [id, twin] : twins) {
-            const Element* const* found = kvo::find(former, id);
-            const Element *original = found && *found ? *found : doc->getElement(id), *copy = doc->getElement(twin);
+            const Element *original = findOriginal(id, twin), *copy = doc->getElement(twin);
             if (original && copy && !copy->isInAFamily() &&
                 (RegisterSettings::areOthers({*original, *copy, twins}) || !haveSamePhases(*original, *copy)))
                 m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin)});
@@ -301,7 +302,11 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
     const LevelPartners levels = findLevelPartners(*doc, before, former);
-    const OwnSettings own(doc, before, former);
+    const OwnSettings own(doc, before, [&](ElementId id, ElementId twin) {
+        const std::shared_ptr<const Element>* copied = kvo::find(m_copiedFrom, twin);
+        const Element* const* found = kvo::find(former, id);
+        return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
+    });
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.
@@ -437,6 +442,28 @@ private:
 
 }  // namespace
 
+kvo::Set<ElementId> BaseArray::listTwins() const {
+    kvo::Set<ElementId> ids;
+    for (const ArrayCopy& copy : m_copies)
+        for (const auto& [original, twin] : copy.m_twins)
+            ids.insert(twin);
+    return ids;
+}
+
+// The first member may be given another type or size before the change ends.
+void BaseArray::noteOriginals(const kvo::Set<ElementId>& earlierTwins) {
+    kvo::Map<ElementId, std::shared_ptr<const Element>> originals;
+    for (const ArrayCopy& copy : m_copies)
+        for (const auto& [id, twin] : copy.m_twins) {
+            if (earlierTwins.count(twin) || !getDocument()->getElement(id))
+                continue;
+            std::shared_ptr<const Element>& original = originals[id];
+            if (!original)
+                original.reset(getDocument()->copyElement(id).release());
+            m_copiedFrom[twin] = original;
+        }
+}
+
 Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
@@ -451,6 +478,7 @@ Err BaseArray::updateCopies() {
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
+    m_copiedFrom.clear();
     if (!isInAFamily())
         ends.leaveEndsBehind(originals);
     kvo::Set<ElementId> options;
@@ -498,6 +526,8 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             getDocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
                                                       nullptr);
         }
+    } else {
+        m_copiedFrom.clear();
     }
     return Element::finishOrGetParents(parents);
 }
@@ -515,9 +545,11 @@ Err BaseArray::applyCount(int count) {
         return Err_Success;
     preTouch();
     Err err = Err_Success;
-    const kvo::Set<ElementId> known = listMembers(*this);
+    const kvo::Set<ElementId> known = listMembers(*this), earlierTwins = listTwins();
     while (getCount() < count && err == Err_Success)
         err = addMember();
+    if (!isInAFamily())
+        noteOriginals(earlierTwins);
     const int wanted = err == Err_Success ? count : before;
     // In a raster, which repeats a whole row, the others get as long.
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); wanted > before && !it.isDone(); it.increment()) {

@@ -8,6 +8,7 @@
 #include "TovelDB/Document/Element.h"
 
 #include <cstdint>
+#include <memory>
 
 struct ArrayCopy {
     A_RECORD(ArrayCopy)
@@ -81,6 +82,8 @@ private:
     void followCarrier(const FormerOriginals& former);
     ElementId findWhatLeftItsWall() const;
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
+    kvo::Set<ElementId> listTwins() const;
+    void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     void beginWithNext();
     std::int64_t describeFirstMember() const;
@@ -91,4 +94,6 @@ private:
     Trf m_step;
     XYZ m_axis;  // about which it turned when its angle was last set
     ElementId m_countParamId;
+    // For copies that are new in this change their originals as they were copied, by twin.
+    kvo::Map<ElementId, std::shared_ptr<const Element>> m_copiedFrom;
 };
