@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "Zonara/WallsAround.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,6 +59,7 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
         room->setAssocLevelId_Internal(levelId);
         room->m_heightAboveLevel = room->getBase() - level->getElevation();
     }
+    room->m_oWallsWhenDrawn.reset(new WallsAround(*room));
     return room;
 }
 
@@ -174,9 +176,12 @@ bool RoomElem::setOutline(Owner<CurveLoop> outline) {
     preTouch();
     m_oOutline = std::move(outline);
     m_oFloor.reset();
+    m_oWallsWhenDrawn.reset(new WallsAround(*this));
     markAtomTouched(AtomType::Finish);  // others stand in it now
     return true;
 }
+
+void RoomElem::forgetWallsWhenDrawn() { m_oWallsWhenDrawn.reset(); }
 
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
@@ -186,6 +191,7 @@ bool RoomElem::transformOutline(const Trf& trf) {
     preTouch();
     m_oOutline = std::move(moved);
     m_oFloor.reset();
+    m_oWallsWhenDrawn.reset();
     return true;
 }
 

@@ -10,6 +10,7 @@
 
 class CurveLoop;
 class Geometry;
+struct WallsAround;
 
 class RoomElem : public Element {
     A_CLASS(RoomElem)
@@ -21,6 +22,9 @@ public:
     const CurveLoop& getOutline() const { return *m_oOutline; }
     bool hasOutlineOf(const RoomElem& other) const;  // at whatever height
     bool setOutline(Owner<CurveLoop> outline);       // false, and no change, for one that spans no level area
+    // Null but for outlines that were drawn in this change, and not moved since.
+    const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
+    void forgetWallsWhenDrawn();
     double getHeight() const { return m_height; }
     double getBase() const;
     const Outline& getFloorBox() const;     // empty for a damaged room
@@ -49,7 +53,8 @@ private:
 
     Owner<CurveLoop> m_oOutline;
     double m_height = 0.0;
-    double m_heightAboveLevel = 0.0;   // of the outline
+    double m_heightAboveLevel = 0.0;  // of the outline
+    Owner<WallsAround> m_oWallsWhenDrawn;
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
     mutable Outline m_floorBox;        // most points are asked of all rooms, and lie far from them
 };

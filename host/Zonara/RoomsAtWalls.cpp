@@ -22,9 +22,11 @@
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
 #include "Zonara/RoomIndex.h"
+#include "Zonara/WallsAround.h"
 
 #include <algorithm>
 #include <cmath>
+#include <list>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -142,17 +144,26 @@ bool bounds(const VWall& wall, const RoomElem& room) {
     return mayBound(room, wall) && (!end.isValid() || getPresence(room, end) == Presence::Demolished);
 }
 
-Walls findWalls(ADocument* doc, const RoomElem& room, const kvo::Set<const VWall*>& butNot) {
+std::vector<const VWall*> findWallsNear(const RoomElem& room) {
+    ADocument* doc = room.getDocument();
     Outline place;
     for (const GCurve* edge : room.getOutline())
         edge->addToBBox(&place);
     place.addPoint(place.getMin() + XYZ(0.0, 0.0, room.getHeight()));
     kvo::Set<ElementId> near;
-    DocumentJoinHandler::get(doc)->findNear(place, &near);
-    Walls walls;
+    if (DocumentJoinHandler* places = DocumentJoinHandler::get(doc))
+        places->findNear(place, &near);
+    std::vector<const VWall*> walls;
     for (const ElementId id : near)
-        if (const auto* wall = doc->getElementAs<VWall>(id);
-            wall && wall->getCurve() && bounds(*wall, room) && !butNot.count(wall))
+        if (const auto* wall = doc->getElementAs<VWall>(id); wall && wall->getCurve())
+            walls.push_back(wall);
+    return walls;
+}
+
+Walls findWalls(const RoomElem& room, const kvo::Set<const VWall*>& butNot) {
+    Walls walls;
+    for (const VWall* wall : findWallsNear(room))
+        if (bounds(*wall, room) && !butNot.count(wall))
             walls.push_back({wall, getWidth(*wall)});
     return walls;
 }
@@ -304,10 +315,8 @@ const Element* getFormerType(const ADocument& doc, const FormerElements& former,
     return changed != former.end() && changed->second ? changed->second : doc.getElement(typeId);
 }
 
-std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& former, const Element* formerWall,
-                                    const Element* wall) {
-    const auto *before = asKindOf<VWall>(formerWall), *now = asKindOf<VWall>(wall);
-    const GCurve *from = before ? before->getCurve() : nullptr, *to = now ? now->getCurve() : nullptr;
+std::optional<MovedWall> findMotion(const GCurve* from, double width, bool wasGlass, const VWall* now) {
+    const GCurve* to = now ? now->getCurve() : nullptr;
     MovedWall moved;
     if (!from || !to || from->curveType() != to->curveType())
         return std::nullopt;
@@ -316,11 +325,10 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
     if (auto* line = asKindOf<GLine>(moved.to.get());
         line && vecDot(static_cast<const GLine*>(from)->getDirection(), line->getDirection()) < 0.0)
         line->flip();
-    const Element *formerType = getFormerType(doc, former, before->getTypeId()),
-                  *type = doc.getElement(now->getTypeId());
-    moved.width = getWidthOfType(formerType);
+    const Element* type = now->getDocument()->getElement(now->getTypeId());
+    moved.width = width;
     moved.newWidth = getWidthOfType(type);
-    moved.wasGlass = isGlass(formerType);
+    moved.wasGlass = wasGlass;
     moved.isGlass = isGlass(type);
     moved.now = now;
     return moved.width > 0.0 &&
@@ -329,10 +337,14 @@ std::optional<MovedWall> findMotion(const ADocument& doc, const FormerElements& 
                : std::nullopt;
 }
 
-std::vector<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& former) {
-    std::vector<MovedWall> walls;
-    const auto look = [&](const Element* before, const Element* now) {
-        if (std::optional<MovedWall> moved = findMotion(doc, former, before, now))
+std::list<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& former) {
+    std::list<MovedWall> walls;
+    const auto look = [&](const Element* formerWall, const Element* now) {
+        const auto* before = asKindOf<VWall>(formerWall);
+        const Element* type = before ? getFormerType(doc, former, before->getTypeId()) : nullptr;
+        if (!before)
+            return;
+        if (auto moved = findMotion(before->getCurve(), getWidthOfType(type), isGlass(type), asKindOf<VWall>(now)))
             walls.push_back(std::move(*moved));
     };
     for (const auto& [id, before] : former) {
@@ -442,7 +454,7 @@ bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const Moved
             moved.insert(wall->now);
             thickest = std::max(thickest, wall->width);
         }
-    const auto findOthers = [&] { return moved.empty() ? Walls() : findWalls(room->getDocument(), *room, moved); };
+    const auto findOthers = [&] { return moved.empty() ? Walls() : findWalls(*room, moved); };
     const Walls others = findOthers();
     for (int i = 0; i < room->getOutline().getNumCurves(); ++i)
         if (edges[i] && getLengthAlong(*room->getOutline().getCurve(i), others) > thickest + kNear)
@@ -478,7 +490,7 @@ bool follow(RoomElem* room, const std::vector<const MovedWall*>& walls) {
     return !staysBehind;
 }
 
-// Rooms that were drawn or moved in the same change lie where they shall.
+// Rooms that were drawn or moved in the same change lie where they shall, unless a wall has been moved since.
 bool isLaidAnew(const RoomElem& room, const FormerElements& former) {
     const auto changed = former.find(room.getId());
     return changed != former.end() &&
@@ -494,12 +506,24 @@ Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double widt
 
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
-    const std::vector<MovedWall> walls = findMovedWalls(*doc, former);
+    std::list<MovedWall> walls = findMovedWalls(*doc, former);
     kvo::Map<ElementId, std::vector<const MovedWall*>> rooms;
     for (const MovedWall& wall : walls)
         for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
             if (!isLaidAnew(*room, former) && mayBound(*room, *wall.now))
                 rooms[room->getId()].push_back(&wall);
+    for (const auto& [id, before] : former) {
+        const auto* room = doc->getElementAs<RoomElem>(id);
+        if (!room || !room->getWallsWhenDrawn() || !isLaidAnew(*room, former))
+            continue;
+        for (const WallsAround::Line& line : room->getWallsWhenDrawn()->lines)
+            if (auto moved =
+                    findMotion(line.curve.get(), line.width, line.isGlass, doc->getElementAs<VWall>(line.wallId));
+                moved && mayBound(*room, *moved->now)) {
+                walls.push_back(std::move(*moved));
+                rooms[id].push_back(&walls.back());
+            }
+    }
     kvo::Set<ElementId> left;
     for (const auto& [id, around] : rooms)
         if (!follow(doc->getElementAs<RoomElem>(id), around))
@@ -570,14 +594,23 @@ void tellOfOtherWalls(ADocument* doc) {
         kvo::Set<const VWall*> come;
         for (const StandingWall& each : changed.come)
             come.insert(each.wall);
-        const Walls unchanged = findWalls(doc, *room, come);
+        const Walls unchanged = findWalls(*room, come);
         const bool isConcerned = isOpened(*room, unchanged, changed) ||
                                  (divide(changed.come, unchanged, *room) && !divide(changed.gone, unchanged, *room));
         if (isConcerned && !doc->getFailures()->isAnyAbout({id}))  // it may have been told already
             concerned.insert(id);
     }
     tell(doc, kOtherWalls, concerned);
+    for (const auto& [id, before] : former)
+        if (auto* room = doc->getElementAs<RoomElem>(id))
+            room->forgetWallsWhenDrawn();
 }
 const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace
+
+WallsAround::WallsAround(const RoomElem& room) {
+    for (const VWall* wall : findWallsNear(room))
+        lines.push_back({wall->getId(), wall->getCurve()->copy(), getWidth(*wall),
+                         ::isGlass(wall->getDocument()->getElement(wall->getTypeId()))});
+}

@@ -74,6 +74,23 @@ TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
     EXPECT_NEAR(areaOf(right), 6.5 * 9.5, 1e-6);
 }
 
+TEST_F(RoomsAtWallsTest, RoomsThatHaveJustBeenDrawnFollowTheirWallToo) {
+    change([&] {
+        for (RoomElem* room : {left, right})
+            doc.deleteElementAndChildren(room->getId());
+        left = drawRoom(0.25, 4.75);
+        move(between, {2, 0, 0});
+        right = drawRoom(7.25, 11.75);
+    });
+    expectWidths(6.5, 4.5);
+    change([&] {
+        left->setOutline(makePolygon({{0.25, 0.25, 0}, {6.75, 0.25, 0}, {6.75, 5, 0}, {0.25, 5, 0}}));
+        move(between, {-1, 0, 0});
+    });
+    EXPECT_NEAR(areaOf(left), 5.5 * 4.75, 1e-6);
+    EXPECT_NEAR(areaOf(right), 5.5 * 8.5, 1e-6);
+}
+
 TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
     const ElementId solid = between->getTypeId();
     ElementId glass;

@@ -1,0 +1,23 @@
+// The walls near a room as they stood when its outline was drawn. They may be moved before that change is through, and
+// the room shall go along then.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Owner.h"
+#include "Pictal/GCurve.h"
+
+#include <vector>
+
+class RoomElem;
+
+struct WallsAround {
+    struct Line {
+        ElementId wallId;
+        Owner<GCurve> curve;
+        double width;
+        bool isGlass;
+    };
+    std::vector<Line> lines;
+
+    explicit WallsAround(const RoomElem& room);  // as they stand now
+};
