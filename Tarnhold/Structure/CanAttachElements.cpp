@@ -6,6 +6,7 @@
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Formex/PlaneTools.h"
 #include "Formex/TessEpsCntrl.h"
+#include "FramingEnds/EndSetback.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/StructJoinCleanup.h"
@@ -181,8 +182,19 @@ bool hasEndAt(const Side& side, int position) {
     return !isEndPosition(position) || !driver || !driver->getCurve() || driver->getCurve()->isBounded();
 }
 
+// What lies on top of its post can still meet others there.
 bool isHeld(const Side& side, int position) {
-    return side.framing && side.framing->isStructJoinedAtEnd(side.instance, position, true);
+    if (!side.framing || !side.framing->isStructJoinedAtEnd(side.instance, position, true))
+        return false;
+    bool liesOnPost = false;
+    for (const ElementId id : side.instance->getCarriers(position)) {
+        const auto* post = side.element->getDocument()->getElementAs<FamilyInstance>(id);
+        if (post && (!side.is(StructuralType::Beam) || post->getStructType() != StructuralType::Column ||
+                     !passesAboveOrBelow(*side.instance, position, *post)))
+            return true;
+        liesOnPost |= post != nullptr;
+    }
+    return !liesOnPost;
 }
 
 // A truss is joined by its members alone.

@@ -42,7 +42,7 @@ TEST_F(StackedMembersTest, WhatLiesOnTopOfAnotherIsAsLongAsItsLine) {
     expectLength(plate, 9.5, "it hangs between the posts");
 }
 
-// Joined at once, the first one also covers the outer half of the post.
+// The first one also covers the outer half of the post.
 TEST_F(StackedMembersTest, TwoPlatesThatMeetOnAPostEndAtEachOther) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     for (const bool isJoinedBetween : {false, true}) {
@@ -58,18 +58,35 @@ TEST_F(StackedMembersTest, TwoPlatesThatMeetOnAPostEndAtEachOther) {
             expectLength(first, ofFirst, "the first");
             expectLength(second, ofSecond, "the second");
         };
-        const double covered = isJoinedBetween ? 0 : 0.25;
-        expectLengths("joined", 10 + covered, 9.75);
+        expectLengths("joined", 10.25, 9.75);
         set(corner, FAMILY_TOP_LEVEL_OFFSET_PARAM, 0.5);
         expectLengths("the post reaches into them", 9.75, 9.75);
         set(corner, FAMILY_TOP_LEVEL_OFFSET_PARAM, 0);
-        expectLengths("and no more", 10 + covered, 9.75);
+        expectLengths("and no more", 10.25, 9.75);
         for (const FamilyInstance* plate : {first, second})
             set(plate, Z_JUSTIFICATION, ZJustification::Top);
         expectLengths("both hang beside it", 9.75, 9.75);
         move(corner, {0, -1, 0});
         for (const FamilyInstance* plate : {first, second})
             expectEnd(plate, 0, {x, -1, 8}, "with their post");
+    }
+}
+
+TEST_F(StackedMembersTest, PlatesThatAreJoinedLaterLeaveNoGapOnTheirPost) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    for (const int firstJoin : {1, 2, 3}) {
+        const double x = 100 * firstJoin;
+        drawColumn(post, {x, 0, 0});
+        std::vector<const FamilyInstance*> plates;
+        for (const XYZ& way : {XYZ(10, 0, 0), XYZ(0, 10, 0), XYZ(-10, 0, 0)}) {
+            plates.push_back(lay({x, 0, 8}, XYZ(x, 0, 8) + way));
+            if (int(plates.size()) >= firstJoin)
+                join();
+        }
+        double volume = 0;
+        for (const FamilyInstance* plate : plates)
+            volume += volumeOf(plate);
+        EXPECT_NEAR(volume, 0.5 * (3 * 9.75 + 0.5), 1e-6) << "joined from plate " << firstJoin;
     }
 }
 
