@@ -338,7 +338,7 @@ void checkMembers(ADocument* doc) {
         const Element* member = doc->getElement(id);
         const ElementId groupId = member ? member->getGroupId() : ElementId();
         if (!before || !groupId.isValid() || member->isInAFamily() || before->getGroupId() != groupId ||
-            former.count(groupId) || !doc->getElement(before->getTypeId()))
+            former.count(groupId) || !isHeldByGroup(*member) || !doc->getElement(before->getTypeId()))
             continue;
         if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member))
             changed.insert(id);

@@ -101,6 +101,51 @@ struct RepeatedStoreysTest : FurnishedProject {
     }
 };
 
+TEST_F(RepeatedStoreysTest, CopiesInARowFollowTheFirstOneAlsoInTheChangeThatMakesThem) {
+    ElementId thin, thick;
+    const BaseArray* row = nullptr;
+    const auto setType = [&](int index, ElementId type) {
+        EXPECT_EQ(doc.getElement(row->getMember(index)[0])->changeTypeIdInternal(type, nullptr, false), Err_Success);
+    };
+    const auto expectTypes = [&](const std::vector<ElementId>& types) {
+        ASSERT_EQ(row->getCount(), int(types.size()));
+        for (int i = 0; i < row->getCount(); ++i)
+            EXPECT_EQ(doc.getElement(row->getMember(i)[0])->getTypeId(), types[i]) << i;
+    };
+    must([&] {
+        thin = addLayers(0.1), thick = addLayers(0.6);
+        row =
+            BaseArray::create(&doc, {addWall({0, 0, 0}, {10, 0, 0}, layers)->getId()}, Trf::translation({0, 5, 0}), 3);
+        setType(0, thick);
+        setType(2, thin);
+    });
+    expectTypes({thick, thick, thin});
+    must([&] {
+        EXPECT_EQ(doc.getElementAs<BaseArray>(row->getId())->setCount(4), Err_Success);
+        setType(0, layers);
+    });
+    expectTypes({layers, layers, thin, layers});
+}
+
+TEST_F(RepeatedStoreysTest, AGroupIsModifiedInAsManyChangesAsItTakes) {
+    VWall *walls[3] = {}, *between = nullptr;
+    must([&] {
+        walls[0] = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        walls[1] = addWall({0, 8, 0}, {10, 8, 0}, layers);
+        between = addWall({4, 0, 0}, {4, 8, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    const ElementId group = makeGroup({walls[0]->getId(), walls[1]->getId(), between->getId()})->getId();
+    const auto getGroup = [&] { return doc.getElementAs<ElementGroup>(group); };
+    const ElementGroup* other = nullptr;
+    must([&] { other = getGroup()->place(Trf::translation({0, 20, 0})); });
+    must([&] { EXPECT_EQ(getGroup()->beginModification(), Err_Success); });
+    must([&] { transformElements(&doc, {between->getId()}, Trf::translation({2, 0, 0})); });
+    must([&] { EXPECT_EQ(getGroup()->finishModification(), Err_Success); });
+    const auto* twin = doc.getElementAs<VWall>(twinOf(between->getId(), getGroup(), other));
+    EXPECT_NEAR(twin->getCurve()->getEnd(0).x, 6, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
     VWall* wall = nullptr;
     must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
