@@ -80,7 +80,7 @@ public:
     using PartitionHelper::PartitionHelper;
     ElementId getOwnerForOption() const override {
         const PartMaker* maker = static_cast<const DPart*>(getElement())->getPartMaker();
-        return maker ? maker->getId() : ElementId();
+        return maker ? maker->findSourceOfPart(getElement()->getId()) : ElementId();
     }
 };
 

@@ -9,11 +9,16 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
+#include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
+
+#include <algorithm>
 
 A_CLASS_DEF(PartMaker, Element, A_CREATE)
 A_FIELDS(PartMaker, 1, A_F(m_sources), A_F(m_parts), A_F(m_oGenerator))
@@ -51,6 +56,14 @@ const DPartData* PartMaker::findDataOfPart(ElementId partId) const {
         if (data->m_partId == partId)
             return data;
     return nullptr;
+}
+
+ElementId PartMaker::findSourceOfPart(ElementId partId) const {
+    const DPartData* data = findDataOfPart(partId);
+    const PartMakerMethod* method = getPartMakerMethod_();
+    const auto sources =
+        data && method ? method->getSourceElementIdsForDPart_(data->getKey()) : kvo::Set<HostOrLinkElementId>();
+    return sources.empty() ? ElementId() : sources.begin()->hostId();
 }
 
 // ---- Keeping the parts up to date --------------------------------------------------------------------------------
@@ -111,12 +124,14 @@ void PartMaker::addMissingParts() {
         preTouch();  // not before: adding an element may ask on whom all others depend
         data->m_partId = id;
     }
-    const Element* source = m_sources.empty() ? nullptr : getDocument()->getElement(m_sources.begin()->hostId());
-    for (const ElementId id : getPartIds())
-        if (Element* part = getDocument()->getElement(id); part && source) {
+    for (const ElementId id : getPartIds()) {
+        Element* part = getDocument()->getElement(id);
+        const Element* source = getDocument()->getElement(findSourceOfPart(id));
+        if (part && source) {
             takePhasesOf(part, *source);
             part->setDesignOptionId(source->getDesignOptionId());
         }
+    }
 }
 
 // ---- Copies ------------------------------------------------------------------------------------------------------
@@ -138,6 +153,38 @@ void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
     }
 }
 static const RegisterCopyRepair kLeavePartsOfOriginals(PartMaker::leavePartsOfOriginals);
+
+static Arr<const PartMaker*> findMakers(const Element& source) {
+    const ADocument* doc = source.getDocument();
+    Arr<const PartMaker*> makers;
+    for (const ElementId id : ElemDepFunctions::getUsers(doc, source.getId()))
+        if (const auto* maker = doc->getElementAs<PartMaker>(id);
+            maker && maker->getSourceElementIds_().count(HostOrLinkElementId(source.getId())))
+            makers.push_back(maker);
+    return makers;
+}
+
+// What divides several elements is not copied with one of them.
+void PartMaker::divideLikeOriginal(const Element* before, const Element& original, Element* copy) {
+    if (before || !isPartOfBuilding(*copy) || copy->isInAFamily())
+        return;
+    const Arr<const PartMaker*> makers = findMakers(original);
+    if (makers.empty() || !findMakers(*copy).empty())
+        return;
+    ADocument* doc = copy->getDocument();
+    for (const PartMaker* maker : makers)
+        if (const auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethod_())) {
+            Owner<PartMakerMethodToDivideVolumes> own = copyObject(*method);
+            auto* ownMaker = new PartMaker(doc, own.release());
+            doc->addElement(ownMaker);
+            static_cast<PartMakerMethodToDivideVolumes*>(ownMaker->getPartMakerMethodForWrite_())
+                ->getProfileInstsFW()
+                .clear();
+            ownMaker->addToSourceElements_(HostOrLinkElementId(copy->getId()));
+        }
+}
+static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
+                                                    PartMaker::divideLikeOriginal);
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 
@@ -171,8 +218,18 @@ void PartMaker::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 
 void PartMaker::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    // The others stay divided when one of them is deleted.
+    DependencySets::DependencySet all;
     for (const HostOrLinkElementId& source : m_sources)
-        parents->insert(source.hostId());
+        all.weights.emplace_back(source.hostId(), 1);
+    all.threshold = int(all.weights.size());
+    if (all.threshold == 1)
+        parents->insert(m_sources.begin()->hostId());
+    else if (dependencies && all.threshold > 1)
+        dependencies->addSet(std::move(all));
+    if (referenced && m_sources.size() > 1)
+        for (const HostOrLinkElementId& source : m_sources)
+            referenced->insert(source.hostId());
     if (referenced)
         for (const ElementId part : getPartIds())
             referenced->insert(part);
@@ -181,6 +238,11 @@ void PartMaker::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
 
 void PartMaker::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {
+    if (std::ranges::any_of(m_sources, [&](const auto& source) { return isDeleted(source.hostId()); })) {
+        preTouch();
+        std::erase_if(m_sources, [&](const auto& source) { return isDeleted(source.hostId()); });
+        markAtomTouched(AtomType::DivisionProfiles);
+    }
     for (DPartData* data : m_parts)
         if (data->m_partId.isValid() && isDeleted(data->m_partId)) {
             preTouch();

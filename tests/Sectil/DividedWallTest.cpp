@@ -12,6 +12,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/Phases.h"
 
 #include <gmock/gmock.h>
 
@@ -87,6 +88,38 @@ TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
     EXPECT_NEAR(volumeOf(doc.getElement(added->getPartIds()[0])), 30, 1e-6);
     change([&] { doc.deleteElementAndChildren(added->getPartIds()[0]); });
     EXPECT_TRUE(added->getPartIds().empty()) << "it knows that its first part is gone";
+}
+
+TEST_F(DividedWallTest, WhatIsDividedTogetherIsCopiedDemolishedAndDeletedAlone) {
+    VWall* other = nullptr;
+    ElementId phase;
+    change([&] {
+        addPhase(&doc);
+        phase = addPhase(&doc);
+        other = addWall({0, 20, 0}, {10, 20, 0}, wall->getTypeId());
+        maker->addToSourceElements_(HostOrLinkElementId(other->getId()));
+    });
+    EXPECT_EQ(maker->getPartIds().size(), 4);
+    change([&] { other->setPhaseDemolished_(phase); });
+    for (const ElementId id : maker->getPartIds())
+        EXPECT_EQ(doc.getElement(id)->getDemolishedPhaseId() == phase, maker->findSourceOfPart(id) == other->getId());
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success);
+        transformElements(&doc, {copies.at(wall->getId())}, Trf::translation({2, 40, 0}));
+    });
+    const auto makers = doc.getElementTable().getIds(PartMaker::s_GetARunTimeClass());
+    ASSERT_EQ(makers.size(), 2);
+    const PartMaker* first = maker;
+    for (const ElementId id : makers)
+        if (id != first->getId())
+            maker = doc.getElementAs<PartMaker>(id);
+    expectParts(9, 21);
+    change([&] { doc.deleteElementAndChildren(other->getId()); });
+    maker = const_cast<PartMaker*>(first);
+    expectParts(15, 15);
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    EXPECT_EQ(doc.getElementTable().getIds(PartMaker::s_GetARunTimeClass()).size(), 1);
 }
 
 // Beside itself, and into an option. Each has parts of its own.
