@@ -219,9 +219,11 @@ Value readHeight(const FamilyInstance& instance, ElementId id) {
     return Value();
 }
 
-// What lies along a line, such as a ledge, is on no level of its own.
-ElementId findLevelOfLine(const FamilyInstance& instance) {
+// What lies along a line, such as a ledge, is on no level of its own, and neither is a part.
+ElementId findLevelOf(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
+    if (const FamilyInstance* whole = instance.getSuperInstance())
+        return readId(*whole, SCHEDULE_LEVEL_PARAM);
     const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
     if (!plane || !instance.getCurveDriver())
         return ElementId();
@@ -242,10 +244,11 @@ Value readLevel(const FamilyInstance& instance, ElementId id) {
         return isBetweenLevels(instance) ? give(instance.getRefLevelOffset(isBase ? 0 : 1)) : refuse(Err_NotFound);
     if (id == FAMILY_LEVEL_PARAM)
         return give(instance.getAssocLevelId());
-    if (id == SCHEDULE_LEVEL_PARAM)
-        return give(instance.isWorkPlaneBasedInst()        ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
-                    : instance.getAssocLevelId().isValid() ? instance.getAssocLevelId()
-                                                           : findLevelOfLine(instance));
+    if (id == SCHEDULE_LEVEL_PARAM) {
+        const ElementId own = instance.isWorkPlaneBasedInst() ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
+                                                              : instance.getAssocLevelId();
+        return give(own.isValid() ? own : findLevelOf(instance));
+    }
     if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM) {
         if (!instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&instance))
             return refuse(Err_NotApplicable);

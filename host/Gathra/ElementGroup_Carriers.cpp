@@ -59,7 +59,9 @@ void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<Eleme
     const ADocument* doc = getDocument();
     const auto getHost = [&](const Element* element) {
         const auto* insert = asKindOf<const InsertableInst>(element);
-        return insert ? insert->getHostId2Cut() : ElementId();
+        ElementId plane;  // that of a former element may have gone
+        const bool isLost = WorkPlaneInterface::hasWorkPlaneParam(insert, &plane) && !doc->getElement(plane);
+        return insert && !isLost ? insert->getHostId2Cut() : ElementId();
     };
     m_ownHosts.clear();
     m_ownRises.clear();

@@ -197,6 +197,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
     preTouch();
+    noteOwnHosts(source, former);
     Arr<ElementId> gone;
     for (const auto& [index, id] : m_members)
         if (source.m_members.count(index) == 0)
@@ -211,7 +212,6 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     if (const Err err = followInnerGroups(source, toHere))
         return err;
     const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
-    noteOwnHosts(source, former);
     if (const Err err = copyMembers(source, former, unchanged))
         return err;
     settleTwins(source, before);

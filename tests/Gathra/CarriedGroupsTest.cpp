@@ -200,15 +200,20 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
 }
 
+// Also when the other one hangs in the air meanwhile.
 TEST_F(CarriedGroupsTest, SignsOnAnotherWallStayAsHighAsTheirOriginal) {
+    const VWall* there = nullptr;
     ElementId twin;
-    change([&] { addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    change([&] { there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
     change([&] {
-        const ElementGroup* there = doc.getElementAs<ElementGroup>(groupOfSign)->place(Trf::translation({0, 10, 0}));
-        twin = there->getMembers().begin()->second;
+        const ElementGroup* placed = doc.getElementAs<ElementGroup>(groupOfSign)->place(Trf::translation({0, 10, 0}));
+        twin = placed->getMembers().begin()->second;
+        groupOfSign = placed->getId();
     });
-    moveWithinGroup({1, 0, 0}, true);
-    EXPECT_LT(vecDist(boxOf(twin).getMin(), boxOf(ids[3]).getMin() + XYZ(0, 10, 0)), 1e-6) << boxOf(twin).getMin().z;
+    change([&] { doc.deleteElementAndChildren(there->getId()); });
+    std::swap(twin, ids[3]);
+    moveWithinGroup({0, 0, 0.5}, true);
+    EXPECT_LT(vecDist(boxOf(twin).getMin() + XYZ(0, 10, 0), boxOf(ids[3]).getMin()), 1e-6) << boxOf(twin).getMin().z;
 }
 
 TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChanged) {

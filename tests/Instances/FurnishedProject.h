@@ -12,6 +12,8 @@
 #include "tests/Instances/SamePlaces.h"
 #include "tests/support/StretchedBlock.h"
 
+#include <functional>
+
 struct FurnishedProject : FamilyProject {
     ElementId addLayers(double thickness) {
         return draw(new BasicWallType(&doc, thickness, WallFunction::Exterior))->getId();
@@ -26,7 +28,8 @@ struct FurnishedProject : FamilyProject {
         return slab;
     }
     // Doors and windows, drawn in a wall of their own. They fill their opening, 0.3 deep.
-    FamilySymbol* addInsertFamily(const char* name, ElementId category, const XYZ& low, const XYZ& high) {
+    FamilySymbol* addInsertFamily(const char* name, ElementId category, const XYZ& low, const XYZ& high,
+                                  const std::function<void()>& addMore = {}) {
         return addFamily(name, category, [&](Family* family) {
             const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
             family->updateDummyRefIds({place->getId()});
@@ -36,6 +39,8 @@ struct FurnishedProject : FamilyProject {
                 &doc, place->getId(),
                 addSketch(addSketchPlane(addPlane(1, 0)), {low, {high.x, 0, low.z}, high, {low.x, 0, high.z}}));
             addBlock({low.x, -0.15, low.z}, {high.x, 0.15, high.z});
+            if (addMore)
+                addMore();
         });
     }
     // As wide as each component is told to be, or each type. Drawn 2 wide, 1 deep and 1 high.

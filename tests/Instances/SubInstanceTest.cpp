@@ -272,6 +272,27 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
 }
 
+TEST_F(FurnishedProject, ADoorWithAKnobGoesWithItsWall) {
+    const FamilySymbol* knob = addFamily("Knob", OST_GenericModel, [&](Family* family) {
+        family->setShared(true);
+        addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
+    });
+    const FamilySymbol* type = addInsertFamily("Door", OST_Doors, {0, 0, 0}, {0.9, 0, 2.1}, [&] {
+        XYZ at(0.8, -0.15, 1);
+        draw(FamilyInstance::create(&doc, at.data(), knob->getId()));
+    });
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {8, 0, 0}, addLayers(0.3)); });
+    const FamilyInstance* door = placeIn(type, {3, 0, 0}, wall);
+    ASSERT_EQ(door->getSubInstTable().size(), 1u);
+    const ElementId part = door->getSubInstTable().begin()->first;
+    EXPECT_EQ(doc.getElement(part)->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), floor->getId());
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success); });
+    EXPECT_TRUE(copies.count(door->getId()));
+    EXPECT_TRUE(copies.count(part));
+}
+
 TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {
     FamilySymbol* table = addTableWithChairs();
     change([&] { table->getSymbolFamily()->setShared(true); });

@@ -67,7 +67,8 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
             const bool isKeptBack = std::any_of(needs.begin(), needs.end(), [&](ElementId need) {
                 const Element* other = doc.getElement(need);
                 return !copied->count(need) && other && HostHelper::createHelper(other) &&
-                       !ProjectStandardsUtils::isProjectStandardsElementForPaste(other);
+                       !ProjectStandardsUtils::isProjectStandardsElementForPaste(other) &&
+                       !findNeeds(*other, *copied).count(id);  // a part of the child, such as the knob of a door
             });
             if (isKeptBack)
                 continue;
