@@ -1,4 +1,5 @@
 // Two calls that build on each other lead to the same building in one transaction as in two.
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenLog.h"
@@ -31,6 +32,14 @@ struct EarlierCallsTest : KindProject, testing::Test {
             Drawing(&beams).addType("Small");
         });
         ASSERT_EQ(load(beams, "Beam"), "");
+        ADocument posts;
+        initStyleSettings(&posts, UnitSystem::Metric);
+        ASSERT_TRUE(createFamilyOfCategory(&posts, OST_StructuralColumns, false));
+        change(posts, [&] {
+            drawPost(&posts, 200 * kMm);
+            Drawing(&posts).addType("Small");
+        });
+        ASSERT_EQ(load(posts, "Post"), "");
         const TrussFamily trusses;
         trusses.draw(3);
         ASSERT_FALSE(d.load(trusses.path));
@@ -61,6 +70,11 @@ struct EarlierCallsTest : KindProject, testing::Test {
     }
     Instance* place(const char* family, const XYZ& point, const Element* host = nullptr) {
         return d.place(type("Small", family), point, host);
+    }
+    Instance* placePost(const XYZ& point) {
+        Instance* post = place("Post", point);
+        asKindOf<FamilyInstance>(post)->setRefIds({ground->getId(), upper->getId()});
+        return post;
     }
     void move(const Element* element, const XYZ& way) {
         EXPECT_FALSE(transformElements(&doc, {element->getId()}, Trf::translation(way)));
@@ -97,10 +111,20 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
     const auto raiseDeck = [&] { deck->setHeightAboveLevel(300 * kMm); };
     const auto putOnDeck = [&] { place("Desk", at(21000, 1000, 300), deck); };
     const auto slideSign = [&] { move(sign, at(700, 0)); };
+    ElementId postId;
     const struct {
         const char* name;
         std::function<void()> first, second;
     } rows[] = {
+        {"a beam is drawn between posts and joined, and a post moved",
+         [&] {
+             postId = placePost(at(0, -40000))->getId();
+             const Arr<ElementId> frame{
+                 postId, placePost(at(5000, -40000))->getId(),
+                 d.placeAlong(type("Small", "Beam"), at(0, -40000, 3000), at(5000, -40000, 3000))->getId()};
+             EXPECT_FALSE(autoJoin(&doc, false, frame));
+         },
+         [&] { move(doc.getElement(postId), at(-700, 0)); }},
         {"a floor is raised, and gets a desk", raiseDeck, putOnDeck},
         {"a floor is drawn and raised, and gets a desk", [&] { drawDeck(), raiseDeck(); }, putOnDeck},
         {"a level is raised, and its floor gets a desk", raiseGround, putOnDeck},

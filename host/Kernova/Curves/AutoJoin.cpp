@@ -12,6 +12,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -258,8 +259,10 @@ Err joinNowOrWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
         const Element* element = doc->getElement(id);
         (element && !element->getGRep() && isStructuralMember(*element) ? unmade : made).push_back(id);
     }
-    if (!unmade.empty())
+    if (!unmade.empty()) {
         autoJoinLater(doc, unmade);
+        EarlierCalls::noteUnjoined(doc, unmade);
+    }
     return DocumentJoinHandler::get(doc)->forceAutojoin(&made);
 }
 

@@ -1,6 +1,7 @@
 #define A_SOURCE "TovelDB\\EarlierCalls"
 #include "TovelDB/Helpers/EarlierCalls.h"
 
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Level.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -19,6 +20,7 @@ namespace {
 struct MovedSince : RegenTempDataEntry {
     MovedSince() : RegenTempDataEntry(true) {}
     kvo::Set<ElementId> ids;
+    Arr<ElementId> unjoined;
     long touchesByLevels = -1;  // how many the document had had when levels had moved last; -1: none has
 };
 const Atom kPlace;
@@ -45,7 +47,13 @@ bool isAnyWaiting(const ADocument* doc) { return isBetweenCalls(doc) && !doc->ge
 // As if the transaction had ended here.
 void settle(ADocument* doc) {
     const EarlierCalls::Whole scope;
-    Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier changes").commit();
+    const Arr<ElementId> unjoined = findMoved(doc) ? findMoved(doc)->unjoined : Arr<ElementId>();
+    const auto regenerate = [&] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier changes").commit(); };
+    regenerate();
+    if (unjoined.empty())
+        return;
+    autoJoin(doc, false, unjoined);
+    regenerate();
 }
 
 bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {
@@ -82,7 +90,7 @@ void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
         SuppressGenTrfArgs plain;
         return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain);
     };
-    if (moved->touchesByLevels >= 0 || std::any_of(ids.begin(), ids.end(), follows))
+    if (moved->touchesByLevels >= 0 || !moved->unjoined.empty() || std::any_of(ids.begin(), ids.end(), follows))
         settle(doc);
 }
 
@@ -97,6 +105,11 @@ void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
 void EarlierCalls::noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (isBetweenCalls(doc))
         getMoved(doc).ids.insert(ids.begin(), ids.end());
+}
+
+void EarlierCalls::noteUnjoined(ADocument* doc, const Arr<ElementId>& ids) {
+    if (isBetweenCalls(doc))
+        getMoved(doc).unjoined.append(ids);
 }
 
 EarlierCalls::Whole::Whole() { ++s_numCalls; }

@@ -3,6 +3,7 @@
 // document is regenerated before such a call, and before no other.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 
@@ -19,6 +20,9 @@ void letArrive(ADocument* doc, ElementId carrier);
 
 // After a call has moved elements, or given them or their types another shape.
 void noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids);
+// After a call has asked to join what is joined once it has been regenerated. Who moves something before that moves it
+// joined.
+void noteUnjoined(ADocument* doc, const Arr<ElementId>& ids);
 
 // What a call does in its scope is one thing, and nothing is regenerated in between.
 class Whole {
