@@ -55,10 +55,14 @@ namespace {
 
 using End = FamInstBaseOrTop;
 
+constexpr FailureDefinitionId kSetByWhole{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
+
 FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
 }
 const RegisterFailureDefinition kFailures[] = {
+    FailureDefinition::createFailureDefinition(kSetByWhole, FailureSeverity::Warning,
+                                               {"String_Family_SetByWhole", 60644}, A_SOURCE, __LINE__),
     defineError(FamilyFailures::CantEditWhileGrouped, "String_Family_CantEditWhileGrouped"),
     defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
     defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
@@ -104,6 +108,15 @@ bool isLevelPlane(const FamilyInstance& instance) {
 bool isUtilizationComputed(const FamilyInstance& instance) {
     const Owner<ParameterValue> value = instance.getParameterValue(LIGHT_UTILIZATION_COEFFICIENT_COMPUTED);
     return value && value->isInteger() && value->asInteger() == 1;
+}
+
+// The parts of a component take their values and their places from it; what is noted on them is their own.
+bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
+    const Family* family = part.getFamInstFamily();
+    if (family && family->getDefaultParams()->lookup(id))
+        return true;
+    const ParamDef* definition = id.getInt() < 0 ? getParamDef(part.getDocument(), id) : nullptr;
+    return definition && definition->getStorageType() != StorageTypeEnum::STU_STRING;
 }
 
 // ---- Writing -----------------------------------------------------------------------------------------------------
@@ -247,6 +260,9 @@ public:
 
     // Refusals that the user hears of; anything else goes on.
     Err check() {
+        if (m_instance.getSuperInstanceId().isValid() && isSetBySuperInstance(m_instance, m_id) &&
+            !m_doc->getRegenStepRepository()->isRegenerating() && !m_doc->isLoading())
+            return post(kSetByWhole, true);
         if (isOneOf(m_id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && m_instance.isElementGroupMember())
             return post(FamilyFailures::CantEditWhileGrouped, true);
         // The next change of another group would take it back.
@@ -274,7 +290,7 @@ private:
         Owner<FailureMessage> message(new FailureMessage(id));
         if (showsInstance)
             message->setRefsToShow(m_instance.getId());
-        m_doc->postError(std::move(message));
+        m_doc->postFailure(std::move(message));
         return Err_Failure;
     }
 
@@ -475,15 +491,6 @@ namespace {
 
 TrueFalseMaybe is(bool answer) { return answer ? TrueFalseMaybe::True : TrueFalseMaybe::False; }
 constexpr TrueFalseMaybe kGoOn = TrueFalseMaybe::Maybe;
-
-// The parts of a component take their values and their places from it; what is noted on them is their own.
-bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
-    const Family* family = part.getFamInstFamily();
-    if (family && family->getDefaultParams()->lookup(id))
-        return true;
-    const ParamDef* definition = id.getInt() < 0 ? getParamDef(part.getDocument(), id) : nullptr;
-    return definition && definition->getStorageType() != StorageTypeEnum::STU_STRING;
-}
 
 TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id) {
     const FamilySymbol* type = instance.getComputedSymbol();
