@@ -365,7 +365,7 @@ void letThoseOnSidesFollow(ADocument* doc) {
         for (const Element* element : findWhatStandsOn(doc, {id}))
             if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
                 const auto* former = findFormer<FamilyInstance>(all, carried->getId());
-                if (!former || former->getTrf() == carried->getTrf())
+                if (!carried->getSuperInstanceId().isValid() && (!former || former->getTrf() == carried->getTrf()))
                     rises[carried->getId()] = rise.foot;
             }
     }

@@ -23,6 +23,7 @@
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/PartsCopiedAlone.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -124,8 +125,8 @@ static bool leadsOffWall(const ADocument& doc, const Arr<ElementId>& ids, const 
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || !canHaveTwins(*doc, ids) ||
-        leadsOffWall(*doc, ids, step) ||
+    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) ||
+        refusePartsCopiedAlone(doc, ids) || !canHaveTwins(*doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
     auto* array = new BaseArray(doc, ids, step);

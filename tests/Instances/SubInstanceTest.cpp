@@ -1,15 +1,23 @@
 // Shared families nested in a component are elements of their own, and follow it.
 #include "Family/FamilyVersionKey.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -17,6 +25,8 @@
 #include "tests/support/Phases.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 namespace {
 
@@ -233,7 +243,7 @@ TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
     expectLine({11, 3, 0}, {15, 3, 0}, "longer in the family");
 }
 
-TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
+TEST_F(FurnishedProject, ATableIsDraggedByAnyOfItsChairsAndCopiedWithThem) {
     const auto expectSet = [](const ADocument& document, ElementId id, const XYZ& at) {
         const auto* table = document.getElementAs<FamilyInstance>(id);
         ASSERT_TRUE(table);
@@ -260,10 +270,6 @@ TEST_F(FurnishedProject, ATableIsMovedByAnyOfItsChairsAndCopiedWithThem) {
                   });
     kvo::Map<ElementId, ElementId> copies;
     change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {id}, &copies), Err_Success); });
-    kvo::Map<ElementId, ElementId> copiesOfChair;
-    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {chair}, &copiesOfChair), Err_Success); });
-    ASSERT_TRUE(copiesOfChair.count(id)) << "a chair is copied with its table";
-    expectSet(doc, copiesOfChair[id], {4, 5, 0});
     const ElementId copy = copies[id];
     changeAndBack([&] { doc.getElementAs<FamilyInstance>(copy)->move(step.data(), nullptr); },
                   [&](const ADocument& document, bool isMoved) {
@@ -291,6 +297,103 @@ TEST_F(FurnishedProject, ADoorWithAKnobGoesWithItsWall) {
     change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success); });
     EXPECT_TRUE(copies.count(door->getId()));
     EXPECT_TRUE(copies.count(part));
+}
+
+// Each call is refused for a chair, and does its work for the table, whether chairs are named as well or not.
+TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
+    FamilySymbol* tables = addTableWithChairs();
+    change([&] { tables->getSymbolFamily()->setShared(true); });
+    const ElementId set = place(addFamily("Set", OST_Furniture,
+                                          [&](Family*) {
+                                              XYZ at;
+                                              draw(FamilyInstance::create(&doc, at.data(), tables->getId()));
+                                          }),
+                                {3, 3, 0})
+                              ->getId();
+    const auto partOf = [&](ElementId whole) {
+        return doc.getElementAs<FamilyInstance>(whole)->getSubInstTable().begin()->first;
+    };
+    const ElementId table = partOf(set), chair = partOf(table);
+    const auto numInstances = [&] { return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(); };
+    const Trf aside = Trf::translation({0, 5, 0});
+    using Ids = Arr<ElementId>;
+    const auto asSet = [](const Ids& ids) { return kvo::Set<ElementId>(ids.begin(), ids.end()); };
+    struct Call {
+        const char* name;
+        std::function<bool(const Ids&)> isDone;
+    };
+    const Call calls[] = {
+        {"move", [&](const Ids& ids) { return !transformElements(&doc, asSet(ids), aside); }},
+        {"turn",
+         [&](const Ids& ids) {
+             return !rotateElements(&doc, asSet(ids), GLine({0, 0, 0}, {0, 0, 1}), 1);
+         }},
+        {"mirror",
+         [&](const Ids& ids) {
+             return !mirrorElements(&doc, asSet(ids), Plane({1, 0, 0}, {9, 0, 0}));
+         }},
+        {"copy", [&](const Ids& ids) { return !copyElementsInPlace(&doc, nullptr, ids, nullptr); }},
+        {"paste",
+         [&](const Ids& ids) { return !copyToClipboard(&doc, nullptr, ids) && !pasteFromClipboard(&doc, nullptr); }},
+        {"repeat", [&](const Ids& ids) { return BaseArray::create(&doc, ids, aside, 2); }},
+    };
+    const auto before = numInstances();
+    for (const Call& call : calls)
+        for (const Ids& ids : {Ids{chair}, Ids{table}, Ids{table, chair}, Ids{set}, Ids{set, chair}}) {
+            SCOPED_TRACE(AString::format("%s %d of them, first %d", call.name, ids.size(), ids[0].getInt()));
+            const bool isWhole = ids[0] == set;
+            bool isDone = !isWhole;
+            doc.getFailures()->clearShown();
+            EXPECT_EQ(change([&] { isDone = call.isDone(ids); }), Err_Success);
+            EXPECT_EQ(isDone, isWhole);
+            const auto* placed = doc.getElementAs<FamilyInstance>(set);
+            if (!isWhole) {
+                expectAt(placed, {3, 3, 0});
+                EXPECT_EQ(numInstances(), before);
+            } else {
+                EXPECT_TRUE(doc.getFailures()->getShown().empty());
+                ASSERT_TRUE(doc.getTransactions().undo());
+            }
+        }
+}
+
+// What is noted on it is its own, and stays when the whole changes.
+TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
+    FamilySymbol* leaves = addStretchedFamily("Leaf", OST_Doors);
+    change([&] { leaves->getSymbolFamily()->setShared(true); });
+    FamilyInstance* cupboard =
+        place(addFamily("Cupboard", OST_Furniture,
+                        [&](Family* family) {
+                            family->addUserParam(FURNITURE_WIDTH, 2.0);
+                            family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
+                            drawStretched(this, FURNITURE_WIDTH, {2, 1, 1});
+                            XYZ at(0, 3, 0);
+                            draw(FamilyInstance::create(&doc, at.data(), leaves->getId()));
+                        }),
+              {3, 3, 0});
+    auto* leaf = doc.getElementAs<FamilyInstance>(cupboard->getSubInstTable().begin()->first);
+    const StringParameterValue number("12");
+    const DoubleParameterValue wider(5);
+    ElementId phase;
+    change([&] {
+        phase = addPhase(&doc);
+        EXPECT_EQ(leaf->setParameterValue(DOOR_NUMBER, &number), Err_Success);
+    });
+    const ElementIdParameterValue later(phase);
+    const std::pair<ElementId, const ParameterValue*> refused[] = {{FURNITURE_WIDTH, &wider},
+                                                                   {PHASE_DEMOLISHED, &later}};
+    for (const auto& [param, value] : refused) {
+        const ParamStorage own = leaf->getParameterValue(param)->asStorage();
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(
+            change([&, id = param, asked = value] { EXPECT_EQ(leaf->setParameterValue(id, asked), Err_Failure); }),
+            Err_Success);
+        EXPECT_TRUE(leaf->getParameterValue(param)->asStorage() == own) << param.getInt();
+        ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+        EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("gives it this value"));
+    }
+    change([&] { EXPECT_EQ(cupboard->setParameterValue(FURNITURE_WIDTH, &wider), Err_Success); });
+    EXPECT_EQ(leaf->getParameterValue(DOOR_NUMBER)->asString(), "12");
 }
 
 TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {

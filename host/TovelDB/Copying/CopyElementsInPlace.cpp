@@ -5,6 +5,7 @@
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/PartsCopiedAlone.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -127,7 +128,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting,
                         const kvo::Set<ElementId>* extraIds, const CopyElementsInPlaceOptions& options,
                         const kvo::Map<ElementId, ElementId>* substitutions) {
-    if (!doc)
+    if (!doc || (cutting.withCopyChildren && refusePartsCopiedAlone(doc, ids)))
         return Err_InvalidInput;
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
     const ElementId base = doc->reserveSequentialIds(static_cast<int>(toCopy.size()));

@@ -16,6 +16,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NotedElements.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
@@ -127,6 +128,17 @@ bool isKeptByArray(const Element& element, const kvo::Set<ElementId>& moved) {
     return array.isValid() && !moved.count(array);
 }
 
+// A part goes where its whole is moved, or where what carries that takes it.
+bool followsWhole(const Element& part, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
+    return isAnyWhole(part, [&](const Element& whole) {
+        XYZ vector = args.moveVector ? XYZ(args.moveVector) : XYZ();  // a copy, which the whole may change
+        SuppressGenTrfArgs own = args;
+        own.moveVector = args.moveVector ? vector.data() : nullptr;
+        return moved.isMoved(whole.getId()) || whole.getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own) ||
+               (args.moveVector && vecIsNull(vector));  // a level lifts it
+    });
+}
+
 // Takes those out of the ids that stay where they are.
 template <class Transform>
 Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrfArgs args, const Trf& trf,
@@ -140,6 +152,7 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
     const PickIsMemberOfElementIdSet areAll(all);
     const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areAll;
     bool isAnyMoved = false, isAnyLeftOut = false;
+    kvo::Set<ElementId> partsAlone;
     const auto leaveOut = [&](ElementId id) {
         isAnyLeftOut = true;
         idsToMove->erase(id);
@@ -167,8 +180,14 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
             own.moveVector = vector;
         }
         MoveHelper* helper = element->getMoveHelper();
-        if (helper->shouldSuppressGenTrf(nullptr, moved, &own))
+        if (helper->shouldSuppressGenTrf(nullptr, moved, &own) ||
+            (isPart(*element) && followsWhole(*element, moved, args)))
             continue;
+        if (isPart(*element)) {
+            partsAlone.insert(id);
+            leaveOut(id);
+            continue;
+        }
         const Pick whole = element->getWholeElementPick();
         if ((args.isMirror && !helper->canMirror() && !helper->canMirrorDespiteRestrictions()) ||
             !helper->canMovePickImpl(whole) || helper->isPickFixed(whole)) {
@@ -201,8 +220,10 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
                 inGroup->getMoveHelper()->leaveWhatStays(ownTrf, moved);
         helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
     }
-    if (!atoms)
+    if (!atoms) {
         markMovedSketches(doc, ids);
+        refusePartsAlone(doc, partsAlone);
+    }
     return isAnyLeftOut && !isAnyMoved ? Err_NotApplicable : Err_Success;
 }
 

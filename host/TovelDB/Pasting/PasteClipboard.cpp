@@ -1,12 +1,14 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/PartsCopiedAlone.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NotedElements.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
@@ -129,9 +131,14 @@ void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<Ele
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids, CuttingEnvOptionsOut* messages,
                     ClipboardType::Enum clipboard) {
     const SetPasteClipboard current(doc, clipboard);
-    EarlierCalls::letFollow(doc, kvo::Set<ElementId>(ids.begin(), ids.end()));
-    Owner<ElementCutting> cutting(
-        new ElementCutting(doc, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementCuttingOptions(), messages));
+    kvo::Set<ElementId> toCopy(ids.begin(), ids.end());
+    EarlierCalls::letFollow(doc, toCopy);
+    for (const ElementId part : findPartsCopiedAlone(*doc, ids)) {
+        toCopy.erase(part);
+        if (messages)
+            messages->add(kPartsGoWithWhole, part);
+    }
+    Owner<ElementCutting> cutting(new ElementCutting(doc, toCopy, ElementCuttingOptions(), messages));
     if (cutting->cutRequest().empty())
         return Err_InvalidInput;
     Owner<CuttingEnvironment> environment = makeEnvironment(doc, view, cutting.get(), clipboard, messages);
