@@ -368,7 +368,8 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);
     if ((found || isOff) && standOnFace(doc, m_instance, found.get()))
         return;
-    if (!found && (isChecked || isOff)) {
+    const bool wasCarried = getCarryingHostId(&source).isValid() || getCarryingComponentId(&source).isValid();
+    if (!found && (isChecked || isOff || wasCarried)) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));

@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "Zonara/RoomElem.h"
@@ -274,6 +275,20 @@ TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
                 EXPECT_EQ(copies[0]->getWorkPlaneRefId(), wall->getId());
             }
         }
+    }
+}
+
+TEST_F(SignTest, ASignThatIsPastedIntoTheAirIsTold) {
+    const FamilySymbol* signs = addSocketFamily();
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 30, 0}, {10, 30, 0}, addLayers(1), 3); });
+    FamilyInstance* sign = placeOn(signs, wall, wall->getSideFaceId(0, true), {3, 30.5, 1}, {1, 0, 0});
+    for (const XYZ& way : {XYZ(2, 0, 0), XYZ(0, 8, 0)}) {
+        doc.getFailures()->clearShown();
+        PasteOptions options;
+        options.trf = Trf::translation(way);
+        paste({sign}, options);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), way.y > 0 ? 1 : 0);
     }
 }
 
