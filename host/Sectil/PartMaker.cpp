@@ -136,6 +136,15 @@ void PartMaker::addMissingParts() {
 
 // ---- Copies ------------------------------------------------------------------------------------------------------
 
+// Named, they would count as parts that the user has deleted where the copy comes to another document.
+void PartMaker::forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+    if (auto* maker = asKindOf<PartMaker>(copy))
+        for (DPartData* data : maker->m_parts)
+            if (!originals.count(data->m_partId))
+                data->m_partId = ElementId();
+}
+static const RegisterCopyRepair kForgetPartsOfOriginals(nullptr, PartMaker::forgetPartsOfOriginals);
+
 void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     const auto isOther = [&](ElementId id) { return !copies.count(id); };
     for (const ElementId id : copies) {

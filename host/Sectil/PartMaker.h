@@ -29,6 +29,7 @@ public:
     const DPartData* findDataOfPart(ElementId partId) const;
     ElementId findSourceOfPart(ElementId partId) const;  // the first, when it is made of several
     // What was copied is divided as well, into parts of its own.
+    static void forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals);
     static void leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
     static void divideLikeOriginal(const Element* before, const Element& original, Element* copy);
 

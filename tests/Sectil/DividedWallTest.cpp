@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
@@ -159,6 +160,26 @@ TEST_F(DividedWallTest, ItsCopyIsDividedAsWell) {
         change([&] { doc.deleteElementAndChildren(copies.at(wall->getId())); });
         EXPECT_THAT(partsOf(wall->getId()), areTwo);
     }
+}
+
+TEST_F(DividedWallTest, ItIsDividedInAnotherProjectAsWell) {
+    Arr<ElementId> ids{wall->getId(), maker->getId()};
+    for (const ElementId id : method->getDividerIds())
+        ids.push_back(id);
+    change([&] { EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success); });
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        Drawing(&other).addLevel(0);
+        EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success);
+    });
+    clearClipboards();
+    const auto makers = other.getElementTable().getIds(PartMaker::s_GetARunTimeClass());
+    ASSERT_EQ(makers.size(), 1);
+    std::vector<double> volumes;
+    for (const ElementId id : other.getElementAs<PartMaker>(*makers.begin())->getPartIds())
+        volumes.push_back(volumeOf(other.getElement(id)));
+    EXPECT_THAT(volumes, testing::ElementsAre(testing::DoubleNear(15, 1e-6), testing::DoubleNear(15, 1e-6)));
 }
 
 // The plane crosses it twice.
