@@ -160,6 +160,25 @@ TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
     }
 }
 
+TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemAreCopiedAsTheyAre) {
+    change([&] { shift(floor->getId(), {0, 0.5, 0}); });
+    ASSERT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 8.00:2.75 ");
+    draw(new GLine({0, 12, 10}, {12, 12, 10}));
+    for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {floor->getId()}, &copies), Err_Success);
+            shift(copies.at(floor->getId()), way);
+        });
+        const auto* copy = project.getElementAs<BeamSystem>(copies.at(floor->getId()));
+        for (const auto& [number, id] : copy->getMembers())
+            EXPECT_TRUE(vecAlmostEqual(project.getElement(id)->getCurveDriver()->getStart(),
+                                       project.getElement(joist(number))->getCurveDriver()->getStart() + way));
+        EXPECT_EQ(describe(&project, copy),
+                  way.x > 0 ? "3.00:2.75 6.00:2.75 9.00:2.75 " : "2.00:2.75 5.00:2.75 8.00:2.75 ");
+    }
+}
+
 // Once, with all that it follows.
 TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
     const ElementId id = joist(1);

@@ -40,10 +40,13 @@ public:
     void findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const;
     void setLaidInto(const MemberPlace& place) {
         m_isLaid = true;
+        m_isCopy = false;
         m_start = place.start;
         m_end = place.end;
     }
     void setAside() { m_isLaid = false; }
+    // Until it has been laid it reaches as far as its original, though it is not joined to anything yet.
+    void setCopy() { m_isCopy = true; }
     bool isMirrored() const { return m_isMirrored; }
     void setMirrored(bool mirrored) { m_isMirrored = mirrored; }
 
@@ -72,6 +75,7 @@ private:
     bool m_isLaid = false;
     XYZ m_start, m_end;
     bool m_isMirrored = false;
+    bool m_isCopy = false;  // not stored
 };
 A_CLASS_DEF(MemberCell, Cell, A_CREATE)
 A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored))
@@ -84,7 +88,7 @@ void MemberCell::findEnds(const CurveDriver& driver, const MemberPlace& place, X
     const bool isLaid = m_isLaid && !driver.getEnds(&current[0], &current[1]) && !vecUnit(&wayBefore) && !vecUnit(&way);
     for (const int end : {0, 1}) {
         ends[end] = now[end];
-        if (!isLaid || !driver.isJoinedAtEnd(end) || vecAlmostEqual(current[end], before[end]))
+        if (!isLaid || !(m_isCopy || driver.isJoinedAtEnd(end)) || vecAlmostEqual(current[end], before[end]))
             continue;
         const XYZ left = current[end] - before[end], up(0.0, 0.0, left.z);
         const double along = vecDot(left, wayBefore);
@@ -413,9 +417,11 @@ struct MemberCopies {
     static void joinAnew(const MemberOwner& owner) {
         Arr<ElementId> held;
         for (const auto& [number, id] : owner.m_members)
-            if (const Element* member = owner.getDocument()->getElement(id);
-                member && member->isLockedByElement() && member->getCurveDriver())
+            if (Element* member = owner.getDocument()->getElement(id);
+                member && member->isLockedByElement() && member->getCurveDriver()) {
+                member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setCopy();
                 held.push_back(id);
+            }
         if (!held.empty())
             autoJoinLater(owner.getDocument(), held);
     }
