@@ -17,6 +17,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId deckId, beamId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
+    ElementGroup* group = nullptr;  // of another sign
 
     void SetUp() override {
         KindFamily desks, signs;
@@ -46,6 +47,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
         change(doc, [&] {
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
+            group = ElementGroup::create(&doc, {place("Sign", at(8000, 300, 1500), wall)->getId()}, "Signs");
             beamId = d.placeAlong(type("Small", "Beam"), at(0, -30000, 3000), at(5000, -30000, 3000))->getId();
             truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
                                at(8000, -20000, 3000));
@@ -56,13 +58,14 @@ struct EarlierCallsTest : KindProject, testing::Test {
 
     // What was drawn since is gone, and others have taken the place of what was changed.
     void undo(int steps) {
-        const ElementId ids[] = {deckId, wall->getId(), truss->getId(), sign->getId()};
+        const ElementId ids[] = {deckId, wall->getId(), truss->getId(), sign->getId(), group->getId()};
         while (steps-- > 0)
             EXPECT_TRUE(doc.getTransactions().undo());
         deck = doc.getElementAs<Floor>(ids[0]);
         wall = doc.getElementAs<VWall>(ids[1]);
         truss = doc.getElementAs<Truss>(ids[2]);
         sign = doc.getElementAs<Instance>(ids[3]);
+        group = doc.getElementAs<ElementGroup>(ids[4]);
     }
     void drawDeck() {
         deck = Floor::create(&doc, layers,
@@ -132,6 +135,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
          [&] { d.placeAlong(type("Small", "Beam"), at(0, -5000, 3000), at(5000, -5000, 3000)); }, raiseUpper},
         {"a level is raised, and a sign slides along its wall", raiseGround, slideSign},
         {"a wall gets thicker, and a sign slides along it", [&] { thickenWalls(); }, slideSign},
+        {"a wall gets thicker, and the group of its sign slides along it", [&] { thickenWalls(); },
+         [&] { move(group, at(700, 0)); }},
         {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
         {"a wall is raised, and its sign slides", [&] { wall->setHeightAboveLevel(200 * kMm); }, slideSign},
         {"a wall is moved, and gets a sign", [&] { move(wall, at(0, -900)); },

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -84,13 +85,14 @@ void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
     if (!moved)
         return;
-    const MovedBefore before(doc, *moved, ids);
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
+    const MovedBefore before(doc, *moved, all);
     const auto follows = [&](ElementId id) {
         const Element* element = doc->getElement(id);
         SuppressGenTrfArgs plain;
         return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain);
     };
-    if (moved->touchesByLevels >= 0 || !moved->unjoined.empty() || std::any_of(ids.begin(), ids.end(), follows))
+    if (moved->touchesByLevels >= 0 || !moved->unjoined.empty() || std::any_of(all.begin(), all.end(), follows))
         settle(doc);
 }
 
@@ -103,8 +105,10 @@ void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
 }
 
 void EarlierCalls::noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids) {
-    if (isBetweenCalls(doc))
-        getMoved(doc).ids.insert(ids.begin(), ids.end());
+    if (!isBetweenCalls(doc))
+        return;
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
+    getMoved(doc).ids.insert(all.begin(), all.end());
 }
 
 void EarlierCalls::noteUnjoined(ADocument* doc, const Arr<ElementId>& ids) {

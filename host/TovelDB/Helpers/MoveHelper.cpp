@@ -100,24 +100,6 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
             family->markMovedSketchesForAutodim(doc, members);
 }
 
-// Groups take their members along.
-kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> all = ids;
-    std::vector<ElementId> toAsk(ids.begin(), ids.end());
-    while (!toAsk.empty()) {
-        const Element* element = doc->getElement(toAsk.back());
-        const GroupHelper* group = element ? element->getGroupHelper() : nullptr;
-        toAsk.pop_back();
-        kvo::Set<ElementId> members;
-        if (group)
-            group->insertMemberIds(&members);
-        for (const ElementId member : members)
-            if (!group->isLeftBehind(member) && all.insert(member).second)
-                toAsk.push_back(member);
-    }
-    return all;
-}
-
 constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);

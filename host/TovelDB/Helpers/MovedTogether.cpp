@@ -50,3 +50,20 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
     }
     return all;
 }
+
+kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> all = ids;
+    std::vector<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const Element* element = doc->getElement(toAsk.back());
+        const GroupHelper* group = element ? element->getGroupHelper() : nullptr;
+        toAsk.pop_back();
+        kvo::Set<ElementId> members;
+        if (group)
+            group->insertMemberIds(&members);
+        for (const ElementId member : members)
+            if (!group->isLeftBehind(member) && all.insert(member).second)
+                toAsk.push_back(member);
+    }
+    return all;
+}

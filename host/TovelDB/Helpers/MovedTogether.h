@@ -8,3 +8,5 @@
 class ADocument;
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids);
+// Groups take their members along.
+kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids);
