@@ -40,12 +40,11 @@ public:
     void findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const;
     void setLaidInto(const MemberPlace& place) {
         m_isLaid = true;
-        m_isCopy = false;
         m_start = place.start;
         m_end = place.end;
     }
     void setAside() { m_isLaid = false; }
-    // Until it has been laid it reaches as far as its original, though it is not joined to anything yet.
+    // It reaches as far as its original, also where it is joined to nothing.
     void setCopy() { m_isCopy = true; }
     bool isMirrored() const { return m_isMirrored; }
     void setMirrored(bool mirrored) { m_isMirrored = mirrored; }
@@ -75,10 +74,11 @@ private:
     bool m_isLaid = false;
     XYZ m_start, m_end;
     bool m_isMirrored = false;
-    bool m_isCopy = false;  // not stored
+    bool m_isCopy = false;
 };
 A_CLASS_DEF(MemberCell, Cell, A_CREATE)
-A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored))
+A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored),
+         A_F(m_isCopy))
 
 // What is turned with all that its ends are joined to, as in another place of a group, reaches as far and as high
 // there.
