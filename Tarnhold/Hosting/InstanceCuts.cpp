@@ -7,6 +7,7 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -37,6 +38,8 @@ bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bo
         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(host, true);
     target->preTouch();
     target->getGeomStepsForWrite().addGStep(new WallCutoutGStep(target, instance->getId(), chosenByUser));
+    if (instance->getDemolishedPhaseId().isValid())  // its hole is closed then
+        target->markAtomTouched(AtomType::HostInfills);
     return true;
 }
 

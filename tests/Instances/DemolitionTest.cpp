@@ -1,6 +1,8 @@
 // Walls go, and take along what cannot do without them.
 #include "Pictal/Pick.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Wallix/HostInfill.h"
 #include "tests/Instances/DoorWorld.h"
@@ -95,6 +97,20 @@ TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
     ASSERT_TRUE(doc.getTransactions().redo());
     expectClosed(doc);
     expectClosed(*reopen());
+}
+
+TEST_F(DemolitionTest, AWallIsClosedWhereTheCopyOfADemolishedDoorGoes) {
+    const Arr<ElementId> phases = buildInPhases(2);
+    change([&] { door->setPhaseDemolished_(phases[1]); });
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {door->getId()}, &copies), Err_Success);
+        EXPECT_EQ(transformElements(&doc, {copies.at(door->getId())}, Trf::translation({3, 0, 0})), Err_Success);
+    });
+    const HostInfill* infill = HostInfill::find(&doc, front->getId(), copies.at(door->getId()));
+    ASSERT_TRUE(infill);
+    EXPECT_EQ(infill->getCreatedPhaseId(), phases[1]);
+    EXPECT_NEAR(infill->getGeometry()->computeVolume(), 0.567, 1e-9);
 }
 
 TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
