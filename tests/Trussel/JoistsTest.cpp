@@ -69,6 +69,14 @@ struct JoistsTest : FramingWorld {
         EXPECT_EQ(transformElements(&project, {id}, Trf::translation(way)), Err_Success);
     }
     ElementId joist(int number) const { return floor->getMembers().at(number); }
+    BeamSystem* copyFloor(const XYZ& way) {
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] {
+            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {floor->getId()}, &copies), Err_Success);
+            shift(copies.at(floor->getId()), way);
+        });
+        return project.getElementAs<BeamSystem>(copies.at(floor->getId()));
+    }
 };
 
 TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
@@ -144,12 +152,7 @@ TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
 TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {
-        kvo::Map<ElementId, ElementId> copies;
-        change([&] {
-            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {floor->getId()}, &copies), Err_Success);
-            shift(copies.at(floor->getId()), way);
-        });
-        auto* copy = project.getElementAs<BeamSystem>(copies.at(floor->getId()));
+        BeamSystem* copy = copyFloor(way);
         const char* expected[] = {"2.00:2.75 5.00:2.75 8.00:2.75 ", "3.00:2.75 6.00:2.75 9.00:2.75 "};
         EXPECT_EQ(describe(&project, copy), expected[way.x > 0]) << way.x << ' ' << way.y;
         EXPECT_EQ(describe(&project, floor), expected[0]) << way.x << ' ' << way.y;
@@ -165,12 +168,7 @@ TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemAreCopiedAsTheyAre) {
     ASSERT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 8.00:2.75 ");
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {
-        kvo::Map<ElementId, ElementId> copies;
-        change([&] {
-            EXPECT_EQ(copyElementsInPlace(&project, nullptr, {floor->getId()}, &copies), Err_Success);
-            shift(copies.at(floor->getId()), way);
-        });
-        const auto* copy = project.getElementAs<BeamSystem>(copies.at(floor->getId()));
+        const BeamSystem* copy = copyFloor(way);
         for (const auto& [number, id] : copy->getMembers())
             EXPECT_TRUE(vecAlmostEqual(project.getElement(id)->getCurveDriver()->getStart(),
                                        project.getElement(joist(number))->getCurveDriver()->getStart() + way));
