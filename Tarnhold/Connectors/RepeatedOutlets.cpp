@@ -2,11 +2,10 @@
 // component are made with it, after the copies: then they are looked for where the pipe ends.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/ElementPlaces.h"
-#include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AppInfo.h"
+#include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -23,20 +22,11 @@ bool isPartWithConnectors(const Element* element) {
 }
 
 // Knows where the connectors of parts are.
-class OutletPlaces : public AppInfo {
+class OutletPlaces : public IndexAppInfo<OutletPlaces, 1014, ElementPlaces> {
     A_CLASS(OutletPlaces)
 public:
-    using AppInfo::AppInfo;
-    static ElementPlaces& get(ADocument* doc) { return AppInfo::getOrCreate<OutletPlaces>(doc, kInfoType)->m_places; }
-
-    int getInfoType() const override { return kInfoType; }
-    bool copyAppInfoForUndo() const override { return false; }
-    void onElementChanged(ElementId id) override { m_places.elementChanged(id); }
-
-private:
-    static constexpr int kInfoType = 1014;
-
-    static Outline getPlace(const Element& element) {
+    using IndexAppInfo::IndexAppInfo;
+    static Outline lookAt(const Element& element) {
         Outline place;
         if (isPartWithConnectors(&element))
             for (const Connector* connector : element.getConnectorManager()->getConnectors(ConnectorType::End))
@@ -46,8 +36,6 @@ private:
             place.addMargin_(kReach);
         return place;
     }
-
-    ElementPlaces m_places{getPlace};
 };
 A_CLASS_DEF(OutletPlaces, AppInfo, A_CREATE)
 A_FIELDS(OutletPlaces, 0)

@@ -37,6 +37,13 @@ bool isGroupMember(const ADocument* doc, ElementId id) {
     return element && element->isElementGroupMember();
 }
 
+const GrefAndDir* findReference(const DimSegData& data, int index, const ADocument* doc) {
+    const GeomRef* gref = data.getGref(index);
+    const GrefAndDir* canonical =
+        gref ? getCanonicalGrefAndDir(*gref, data.getDimDir(), data.getGroupId(), doc) : nullptr;
+    return canonical ? canonical : A_WARNED(nullptr, "DimSegData out of sync");
+}
+
 void printAtoms(const char* title, const kvo::Set<Atom>& atoms) {
     ADumpContext& out = dbgOut();
     out.printf("%s", title);
@@ -178,11 +185,9 @@ bool FamDimConstrDriverUpdate::findRefsFixedByRegen() {
     }
     for (const auto& [key, data] : m_mgr.m_dimSegDataMap) {
         for (int i = 0; i < data.getNumGrefs(); ++i) {
-            const GeomRef* gref = data.getGref(i);
-            const GrefAndDir* canonical =
-                gref ? getCanonicalGrefAndDir(*gref, data.getDimDir(), data.getGroupId(), m_doc) : nullptr;
+            const GrefAndDir* canonical = findReference(data, i, m_doc);
             if (!canonical)
-                return A_WARNED(false, "DimSegData out of sync");
+                return false;
             if (!handled.insert(canonical).second)
                 continue;
             bool isFixed = m_mgr.m_pFam->isGeomRefFixedForDimDriver(canonical->m_gref);
@@ -260,11 +265,9 @@ bool FamDimConstrDriverUpdate::addSegmentTerms(const Key& key, double factor, Gr
     }
     const DimSegData& data = found->second;
     for (int i = 0; i < data.getNumGrefs(); ++i) {
-        const GeomRef* gref = data.getGref(i);
-        const GrefAndDir* canonical =
-            gref ? getCanonicalGrefAndDir(*gref, data.getDimDir(), data.getGroupId(), m_doc) : nullptr;
+        const GrefAndDir* canonical = findReference(data, i, m_doc);
         if (!canonical)
-            return A_WARNED(false, "DimSegData out of sync");
+            return false;
         expression->addTerm(canonical, factor * data.getCoef(i));
     }
     return true;

@@ -21,7 +21,7 @@
 
 Arr<const Element*> getPlanesAndTies(const Family& family) {
     Arr<const Element*> elements;
-    for (const ElementId id : PlaneTies::get(family.getDocument())->find(family.getId()))
+    for (const ElementId id : findPlanesAndTies(family.getDocument(), family.getId()))
         if (const Element* element = family.getDocument()->getElement(id); element && family.containsElementId(id))
             elements.append(element);
     return elements;

@@ -312,7 +312,7 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     }
     ElementId nearest;
     double distance = 1e30;
-    for (const SketchedHost* slab : SlabIndex::findAt(doc, box.getCenter())) {
+    for (const SketchedHost* slab : findSlabsAt(doc, box.getCenter())) {
         if (!asKindOf<Floor>(slab) || slab->isPlaceholder() ||
             (m_instance->getAssocLevelId().isValid() && slab->getAssocLevelId() != m_instance->getAssocLevelId()))
             continue;
@@ -485,7 +485,7 @@ void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstan
     const double rise = std::fabs(args->getWay()->getOrigin().z);
     double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // else it would stay in its storey
     ElementId nearest;
-    for (const SketchedHost* slab : SlabIndex::findAt(doc, points[0])) {
+    for (const SketchedHost* slab : findSlabsAt(doc, points[0])) {
         XYZ foot;
         if (slab->getRuntimeClass() != former->getRuntimeClass() || slab->isPlaceholder() ||
             slab->getFamilyId() != former->getFamilyId() ||

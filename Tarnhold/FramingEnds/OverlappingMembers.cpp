@@ -4,14 +4,11 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
-#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Curves/OverlapWarning.h"
 #include "Ostrel/ADDTable.h"
 #include "Positioning/GeomPosTools.h"
-#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/PairWarning.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
@@ -42,52 +39,35 @@ struct Span {
     }
 };
 
-bool overlap(const FamilyInstance& a, const FamilyInstance& b) {
-    const GLine *line = getLine(a), *otherLine = getLine(b);
-    StructMemberBox box, other;
-    if (!line || !otherLine || !vecsAreParallel(line->getDirection(), otherLine->getDirection()) ||
-        a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) || getStructMemberBox(&a, &box, true) ||
-        getStructMemberBox(&b, &other, true))
-        return false;
-    const auto overlapAlong = [&](const GLine& edge) {
-        const Span span(box, edge.getDirection()), theirs(other, edge.getDirection());
-        return std::min(span.to, theirs.to) - std::max(span.from, theirs.from) > kNear;
-    };
-    const GLine* const edges[] = {&box.edges[0], &box.edges[4], &box.edges[8], &other.edges[4], &other.edges[8]};
-    return std::all_of(std::begin(edges), std::end(edges), [&](const GLine* edge) { return overlapAlong(*edge); });
-}
-
-class MembersOverlapWarning : public PairWarning {
+class MembersOverlapWarning : public OverlapWarning<MembersOverlapWarning, FamilyInstance> {
     A_CLASS(MembersOverlapWarning)
 public:
-    MembersOverlapWarning() = default;
-    MembersOverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+    using OverlapWarning::OverlapWarning;
+    static constexpr int kWarningType = PostedWarningType::ElemsOverlap;
+    static constexpr FailureDefinitionId kMessage = kOverlap;
 
-    int getWarningType() const override { return PostedWarningType::ElemsOverlap; }
-    bool isWarningStillValid(const ADocument* doc) const override {
-        const auto *member = doc->getElementAs<FamilyInstance>(m_first),
-                   *other = doc->getElementAs<FamilyInstance>(m_second);
-        return member && other && overlap(*member, *other);
+    static bool overlap(const FamilyInstance& a, const FamilyInstance& b) {
+        const GLine *line = getLine(a), *otherLine = getLine(b);
+        StructMemberBox box, other;
+        if (!line || !otherLine || !vecsAreParallel(line->getDirection(), otherLine->getDirection()) ||
+            a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) || getStructMemberBox(&a, &box, true) ||
+            getStructMemberBox(&b, &other, true))
+            return false;
+        const auto overlapAlong = [&](const GLine& edge) {
+            const Span span(box, edge.getDirection()), theirs(other, edge.getDirection());
+            return std::min(span.to, theirs.to) - std::max(span.from, theirs.from) > kNear;
+        };
+        const GLine* const edges[] = {&box.edges[0], &box.edges[4], &box.edges[8], &other.edges[4], &other.edges[8]};
+        return std::all_of(std::begin(edges), std::end(edges), [&](const GLine* edge) { return overlapAlong(*edge); });
     }
-    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
-        return new FailureMessage(kOverlap, {m_first, m_second});
-    }
-    PostedWarning* internalCopy() const override { return new MembersOverlapWarning(m_first, m_second); }
 };
 A_CLASS_DEF(MembersOverlapWarning, PairWarning, A_CREATE)
 A_FIELDS(MembersOverlapWarning, 1)
 
 void tellWhichOverlap(ADocument* doc) {
-    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
-        const auto* member = doc->getElementAs<FamilyInstance>(id);
-        if (!member || !member->getFamInstCurveDriver())
-            continue;
-        kvo::Set<ElementId> near;
-        DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(*member), &near);
-        for (const ElementId other : near)
-            if (other != id && doc->getElementAs<FamilyInstance>(other))
-                MembersOverlapWarning(id, other).update(doc);
-    }
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (const auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
+            MembersOverlapWarning::updateAround(*member, doc);
 }
 const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
 

@@ -10,14 +10,13 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
@@ -218,23 +217,11 @@ bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
 namespace {
 
 // Knows from which point each instance tells its room.
-class RoomPoints : public AppInfo {
+class RoomPoints : public IndexAppInfo<RoomPoints, 1013, ElementPlaces> {
     A_CLASS(RoomPoints)
 public:
-    using AppInfo::AppInfo;
-    static ElementPlaces& get(
-        const ADocument* doc) {  // what can be made from the elements is no change of the document
-        return AppInfo::getOrCreate<RoomPoints>(const_cast<ADocument*>(doc), kInfoType)->m_places;
-    }
-
-    int getInfoType() const override { return kInfoType; }
-    bool copyAppInfoForUndo() const override { return false; }
-    void onElementChanged(ElementId id) override { m_places.elementChanged(id); }
-
-private:
-    static constexpr int kInfoType = 1013;
-
-    static Outline getPlace(const Element& element) {
+    using IndexAppInfo::IndexAppInfo;
+    static Outline lookAt(const Element& element) {
         constexpr double reach = 1.0;  // a host that gets thicker moves the point, and not the instance
         const auto* instance = asKindOf<FamilyInstance>(&element);
         Outline place;
@@ -244,8 +231,6 @@ private:
         place.addMargin_(reach);
         return place;
     }
-
-    ElementPlaces m_places{getPlace};
 };
 A_CLASS_DEF(RoomPoints, AppInfo, A_CREATE)
 A_FIELDS(RoomPoints, 1)

@@ -37,7 +37,7 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     const Element* ofKind = doc->getElement(former);
     look(ofKind);
     if (asKindOf<SketchedHost>(ofKind)) {
-        for (const SketchedHost* slab : SlabIndex::findAt(doc, point))
+        for (const SketchedHost* slab : findSlabsAt(doc, point))
             if (slab->getRuntimeClass() == ofKind->getRuntimeClass())
                 look(slab);
     } else if (ofKind) {

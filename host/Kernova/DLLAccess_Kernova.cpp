@@ -15,7 +15,7 @@ public:
         const auto* family = doc->getElementAs<FamilyBase>(familyId);
         if (!family || !paramId.isValid())
             return;
-        for (ElementId id : LabelIndex::get(const_cast<ADocument*>(doc))->find(paramId))
+        for (ElementId id : findLabeledBy(doc, paramId))
             if (family->containsElementId(id))
                 ids->push_back(id);
     }

@@ -1,12 +1,9 @@
 // Where two walls stand in each other, quantities count both. Who draws or moves one is told.
 #define A_SOURCE "Wallix\\OverlappingWalls"
-#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Curves/OverlapWarning.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GArc.h"
-#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/PairWarning.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/ChangedWalls.h"
 #include "Wallix/VWall.h"
@@ -50,42 +47,29 @@ double getOverlapInHeight(const VWall& a, const VWall& b) {
 // A wall that a grid divides has no thickness of its own.
 double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
 
-// What was drawn in place has a wall of its own that stands for the real one.
-bool overlap(const VWall& a, const VWall& b) {
-    if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() || b.isHostPanel_() ||
-        !elemsCoexist(&a, &b) || !areParallel(*a.getCurve(), *b.getCurve()) || getOverlapInHeight(a, b) <= kNear)
-        return false;
-    const Overlap found = measure(*a.getCurve(), *b.getCurve());
-    return found.along > kNear && 0.5 * (getDepth(a) + getDepth(b)) - found.aside > kNear;
-}
-
-class WallsOverlapWarning : public PairWarning {
+class WallsOverlapWarning : public OverlapWarning<WallsOverlapWarning, VWall> {
     A_CLASS(WallsOverlapWarning)
 public:
-    WallsOverlapWarning() = default;
-    WallsOverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+    using OverlapWarning::OverlapWarning;
+    static constexpr int kWarningType = PostedWarningType::WallsOverlap;
+    static constexpr FailureDefinitionId kMessage = kOverlap;
 
-    int getWarningType() const override { return PostedWarningType::WallsOverlap; }
-    bool isWarningStillValid(const ADocument* doc) const override {
-        const auto *wall = doc->getElementAs<VWall>(m_first), *other = doc->getElementAs<VWall>(m_second);
-        return wall && other && overlap(*wall, *other);
+    // What was drawn in place has a wall of its own that stands for the real one.
+    static bool overlap(const VWall& a, const VWall& b) {
+        if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() ||
+            b.isHostPanel_() || !elemsCoexist(&a, &b) || !areParallel(*a.getCurve(), *b.getCurve()) ||
+            getOverlapInHeight(a, b) <= kNear)
+            return false;
+        const Overlap found = measure(*a.getCurve(), *b.getCurve());
+        return found.along > kNear && 0.5 * (getDepth(a) + getDepth(b)) - found.aside > kNear;
     }
-    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
-        return new FailureMessage(kOverlap, {m_first, m_second});
-    }
-    PostedWarning* internalCopy() const override { return new WallsOverlapWarning(m_first, m_second); }
 };
 A_CLASS_DEF(WallsOverlapWarning, PairWarning, A_CREATE)
 A_FIELDS(WallsOverlapWarning, 1)
 
 void tellWhichOverlap(ADocument* doc) {
-    for (const VWall* wall : findChangedWalls(*doc)) {
-        kvo::Set<ElementId> near;
-        DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(*wall), &near);
-        for (const ElementId id : near)
-            if (id != wall->getId() && doc->getElementAs<VWall>(id))
-                WallsOverlapWarning(wall->getId(), id).update(doc);
-    }
+    for (const VWall* wall : findChangedWalls(*doc))
+        WallsOverlapWarning::updateAround(*wall, doc);
 }
 const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
 

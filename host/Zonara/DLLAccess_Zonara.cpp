@@ -45,7 +45,7 @@ public:
         const AllProjectPhases* phases = AllProjectPhases::get(doc);
         const RoomElem* found = nullptr;
         int newest = -1;
-        for (const RoomElem* room : RoomIndex::findRoomsNear(doc, point)) {
+        for (const RoomElem* room : findRoomsNear(doc, Outline(point, point))) {
             const ElementId own = room->getDesignOptionId();
             if ((option && *option != own && (option->getInt() >= 0 || own.getInt() >= 0)) || !room->contains(point) ||
                 getPresence(*room, phase) != Presence::There)

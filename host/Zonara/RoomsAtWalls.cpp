@@ -501,7 +501,7 @@ Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double widt
     Outline box;
     wall.addToBBox(&box);
     box.addMargin_(width);
-    return RoomIndex::findRoomsNear(doc, box);
+    return findRoomsNear(doc, box);
 }
 
 void followWalls(ADocument* doc) {

@@ -33,7 +33,7 @@ public:
     int getInfoType() const override { return kInfoType; }
     bool copyAppInfoForUndo() const override { return false; }
     void onElementChanged(ElementId id) override {
-        m_places.elementChanged(id);
+        m_places.onElementChanged(id);
         m_toJoin.add(id);
     }
 

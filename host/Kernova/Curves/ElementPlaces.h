@@ -18,7 +18,7 @@ public:
     using GetPlace = Outline (*)(const Element& element);
     explicit ElementPlaces(GetPlace getPlace) : m_getPlace(getPlace) {}
 
-    void elementChanged(ElementId id) { m_changed.add(id); }
+    void onElementChanged(ElementId id) { m_changed.add(id); }
 
     void findAll(const ADocument* doc, kvo::Set<ElementId>* ids);
     // Seen from above. Some of them may only lie near the place: `getPlaceOf` tells.

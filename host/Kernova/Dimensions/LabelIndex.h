@@ -1,26 +1,10 @@
-// Knows which dimensions and arrays of a document the parameters label.
+// Finds what a parameter labels, and asks nothing else.
 #pragma once
 
-#include "TovelDB/Document/AppInfo.h"
-#include "TovelDB/Parameters/ParamUsers.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 
-class LabelIndex : public AppInfo {
-    A_CLASS(LabelIndex)
-public:
-    static LabelIndex* get(ADocument* doc);  // made on first request
-    const kvo::Set<ElementId>& find(ElementId paramId);
+class ADocument;
 
-    // AppInfo
-    int getInfoType() const override { return kInfoType; }
-    bool copyAppInfoForUndo() const override { return false; }
-    void onElementChanged(ElementId id) override { m_users.onElementChanged(id); }
-
-private:
-    static constexpr int kInfoType = 1004;
-
-    friend class AppInfo;
-    LabelIndex();
-    explicit LabelIndex(ADocument* doc);
-
-    ParamUsers m_users;
-};
+// Dimensions and arrays.
+const kvo::Set<ElementId>& findLabeledBy(const ADocument* doc, ElementId paramId);

@@ -6,16 +6,14 @@
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Sketches/Sketch.h"
-#include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/IndexAppInfo.h"
+#include "TovelDB/Parameters/ParamUsers.h"
 
-A_CLASS_DEF(PlaneTies, AppInfo, A_CREATE)
-A_FIELDS(PlaneTies, 1)
-
-PlaneTies* PlaneTies::get(ADocument* doc) { return getOrCreate<PlaneTies>(doc, kInfoType); }
+namespace {
 
 // What belongs to an outline is placed after the planes.
-static bool mayTiePlanes(const DimWithSegRefs& dimension) {
+bool mayTiePlanes(const DimWithSegRefs& dimension) {
     ElementEvaluator evaluator(&dimension);
     int numPlanes = 0;
     bool areOthersInOutlines = true;
@@ -33,17 +31,24 @@ static bool mayTiePlanes(const DimWithSegRefs& dimension) {
                                                 asKindOf<AngularDim>(&dimension)));
 }
 
-static kvo::Set<ElementId> findFamily(const Element* element) {
-    const auto* dimension = asKindOf<DimWithSegRefs>(element);
-    const bool belongs = dimension ? mayTiePlanes(*dimension) : asKindOf<RefPlane>(element) || asKindOf<Level>(element);
-    return belongs && element->getFamilyId().isValid() ? kvo::Set<ElementId>{element->getFamilyId()}
-                                                       : kvo::Set<ElementId>();
-}
+class PlaneTies : public IndexAppInfo<PlaneTies, 1007, ParamUsers> {
+    A_CLASS(PlaneTies)
+public:
+    using IndexAppInfo::IndexAppInfo;
+    // The family to which the element belongs in this sense.
+    static kvo::Set<ElementId> lookAt(const Element* element) {
+        const auto* dimension = asKindOf<DimWithSegRefs>(element);
+        const bool belongs =
+            dimension ? mayTiePlanes(*dimension) : asKindOf<RefPlane>(element) || asKindOf<Level>(element);
+        return belongs && element->getFamilyId().isValid() ? kvo::Set<ElementId>{element->getFamilyId()}
+                                                           : kvo::Set<ElementId>();
+    }
+};
+A_CLASS_DEF(PlaneTies, AppInfo, A_CREATE)
+A_FIELDS(PlaneTies, 1)
 
-PlaneTies::PlaneTies() : m_members(findFamily) {}
-PlaneTies::PlaneTies(ADocument* doc) : AppInfo(doc), m_members(findFamily) {}
+}  // namespace
 
-const kvo::Set<ElementId>& PlaneTies::find(ElementId familyId) {
-    m_members.update(getADocument());
-    return m_members.find(familyId);
+const kvo::Set<ElementId>& findPlanesAndTies(const ADocument* doc, ElementId familyId) {
+    return PlaneTies::get(doc).update(doc).find(familyId);
 }

@@ -232,7 +232,7 @@ struct AutodimTarget {
 kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes;
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
-        for (const ElementId id : LabelIndex::get(doc)->find(paramId)) {
+        for (const ElementId id : findLabeledBy(doc, paramId)) {
             const auto* dimension = doc->getElementAs<LinearConstraint>(id);
             ElementEvaluator evaluator(dimension);
             for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i)

@@ -178,24 +178,24 @@ bool FamilyParams::isParamDeterminedByFormula(const ADocument*, ElementId id) co
     return getExpression(id) != nullptr;
 }
 
-bool FamilyParams::isReportingParamRelated(ElementId id) const {
-    kvo::Set<ElementId> seen;
-    std::vector<ElementId> open{id};
+// What the formulas of the parameters are computed from, and the formulas of those.
+static kvo::Set<ElementId> findInputs(const FamilyParams& params, std::vector<ElementId> open) {
+    kvo::Set<ElementId> found;
     while (!open.empty()) {
-        const Expression* formula = getExpression(open.back());
+        const Expression* formula = params.getExpression(open.back());
         open.pop_back();
-        if (!formula)
-            continue;
         kvo::Set<ElementId> inputs;
-        formula->collectParams(&inputs);
-        for (ElementId input : inputs) {
-            if (isReportingParam(input))
-                return true;
-            if (seen.insert(input).second)
+        if (formula)
+            formula->collectParams(&inputs);
+        for (ElementId input : inputs)
+            if (found.insert(input).second)
                 open.push_back(input);
-        }
     }
-    return false;
+    return found;
+}
+
+bool FamilyParams::isReportingParamRelated(ElementId id) const {
+    return std::ranges::any_of(findInputs(*this, {id}), [&](ElementId input) { return isReportingParam(input); });
 }
 
 // ---- Evaluation ------------------------------------------------------------------------------------------------
@@ -353,20 +353,7 @@ void FamilyParams::upgradeExpressions(ADocument* doc, const ExpressionUpgrader& 
 
 void FamilyParamsUtil::getRelatedParameters(const FamilyBase* family, const kvo::Set<ElementId>& params,
                                             kvo::Set<ElementId>* related) {
-    std::vector<ElementId> open(params.begin(), params.end());
-    kvo::Set<ElementId> seen(params.begin(), params.end());
-    related->insert(open.begin(), open.end());
-    while (family && !open.empty()) {
-        const Expression* formula = family->getDefaultParams()->getExpression(open.back());
-        open.pop_back();
-        if (!formula)
-            continue;
-        kvo::Set<ElementId> inputs;
-        formula->collectParams(&inputs);
-        for (ElementId input : inputs) {
-            related->insert(input);
-            if (seen.insert(input).second)
-                open.push_back(input);
-        }
-    }
+    related->insert(params.begin(), params.end());
+    if (family)
+        related->merge(findInputs(*family->getDefaultParams(), {params.begin(), params.end()}));
 }

@@ -3,10 +3,11 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Parameters/BindingIndex.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamUsers.h"
 #include "TovelDB/Parameters/ParamValues.h"
 
 A_CLASS_DEF(ParametrizedPropsCell, Cell, A_CREATE)
@@ -202,14 +203,25 @@ void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
 
 namespace {
 
+// Knows which elements of a document have properties that follow a parameter.
+class BindingIndex : public IndexAppInfo<BindingIndex, 1003, ParamUsers> {
+    A_CLASS(BindingIndex)
+public:
+    using IndexAppInfo::IndexAppInfo;
+    static kvo::Set<ElementId> lookAt(const Element* element) { return PEP::getBoundParams(element); }
+};
+A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
+A_FIELDS(BindingIndex, 0)
+
 // The members of the family that follow one of the parameters, ascending.
 kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementId>& paramIds) {
     kvo::Set<ElementId> members;
     if (!family || !family->getDocument())
         return members;
-    const BindingIndex& index = BindingIndex::get(family->getDocument());
+    const ADocument* doc = family->getDocument();
+    const ParamUsers& users = BindingIndex::get(doc).update(doc);
     for (ElementId paramId : paramIds)
-        for (ElementId id : index.getBoundElements(paramId))
+        for (ElementId id : users.find(paramId))
             if (family->containsElementId(id))
                 members.insert(id);
     return members;
@@ -273,7 +285,7 @@ void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId 
 
 Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
     Err firstError = Err_Success;
-    const kvo::Set<ElementId> bound = BindingIndex::get(doc).getBoundElements(globalParamId);
+    const kvo::Set<ElementId> bound = BindingIndex::get(doc).update(doc).find(globalParamId);
     for (ElementId id : bound)
         if (Element* element = doc->getElement(id))
             keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {

@@ -3,7 +3,7 @@
 #include "TovelDB/Document/ADocument.h"
 
 // A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
-void ParamUsers::update(const ADocument* doc) {
+const ParamUsers& ParamUsers::update(const ADocument* doc) {
     constexpr size_t few = 100;
     if (!m_isComplete)
         for (ElementId id : doc->getAllElementIds())
@@ -14,6 +14,7 @@ void ParamUsers::update(const ADocument* doc) {
         lookAt(ElementId(number), doc->getElement(ElementId(number)));
     if (changed.size() > few)
         m_changed.clear();
+    return *this;
 }
 
 void ParamUsers::lookAt(ElementId id, const Element* element) {

@@ -16,7 +16,7 @@ public:
 
     explicit ParamUsers(FindParams findParams) : m_findParams(findParams) {}
     void onElementChanged(ElementId id) { m_changed.add(id); }
-    void update(const ADocument* doc);
+    const ParamUsers& update(const ADocument* doc);
     const kvo::Set<ElementId>& find(ElementId paramId) const;
 
 private:

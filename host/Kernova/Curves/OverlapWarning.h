@@ -1,0 +1,37 @@
+// Where two elements of a kind stand in each other, quantities count both there. The class of each kind says when that
+// is so, and how it is told: `overlap`, `kWarningType` and `kMessage`.
+#pragma once
+
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PairWarning.h"
+
+#include <algorithm>
+
+template <class Warning, class Kind>
+class OverlapWarning : public PairWarning {
+public:
+    OverlapWarning() = default;
+    OverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+
+    // For who was drawn, moved or turned.
+    static void updateAround(const Kind& changed, ADocument* doc) {
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(changed), &near);
+        for (const ElementId id : near)
+            if (id != changed.getId() && doc->getElementAs<Kind>(id))
+                Warning(changed.getId(), id).update(doc);
+    }
+
+    // PostedWarning
+    int getWarningType() const override { return Warning::kWarningType; }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        const auto *one = doc->getElementAs<Kind>(m_first), *other = doc->getElementAs<Kind>(m_second);
+        return one && other && Warning::overlap(*one, *other);
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        return new FailureMessage(Warning::kMessage, {m_first, m_second});
+    }
+    PostedWarning* internalCopy() const override { return new Warning(m_first, m_second); }
+};
