@@ -18,6 +18,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -188,8 +189,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     auto* newType = asKindOf<FamilySymbol>(target);
     if (!newType)
         return Err_Failure;
-    if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this))
+    if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this)) {
+        isRefusedAsGiven(*this);
         return Err_Forbidden;
+    }
 
     const Family* newFamily = newType->getSymbolFamily();
     bool isOtherFamily = false;

@@ -34,6 +34,7 @@
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -55,14 +56,10 @@ namespace {
 
 using End = FamInstBaseOrTop;
 
-constexpr FailureDefinitionId kSetByWhole{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
-
 FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
     return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
 }
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kSetByWhole, FailureSeverity::Warning,
-                                               {"String_Family_SetByWhole", 60644}, A_SOURCE, __LINE__),
     defineError(FamilyFailures::CantEditWhileGrouped, "String_Family_CantEditWhileGrouped"),
     defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
     defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
@@ -261,8 +258,8 @@ public:
     // Refusals that the user hears of; anything else goes on.
     Err check() {
         if (m_instance.getSuperInstanceId().isValid() && isSetBySuperInstance(m_instance, m_id) &&
-            !m_doc->getRegenStepRepository()->isRegenerating() && !m_doc->isLoading())
-            return post(kSetByWhole, true);
+            isRefusedAsGiven(m_instance))
+            return Err_Failure;
         if (isOneOf(m_id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && m_instance.isElementGroupMember())
             return post(FamilyFailures::CantEditWhileGrouped, true);
         // The next change of another group would take it back.

@@ -12,6 +12,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -128,6 +129,8 @@ void tellOfMirrorWriting(const FamilyInstance& instance) {
 }  // namespace
 
 void FamilyInstance::flipX() {
+    if (isRefusedAsPart(*this))
+        return;
     setFlippedX(!m_flippedX);
     touchFlips();
     tellOfMirrorWriting(*this);
@@ -135,12 +138,16 @@ void FamilyInstance::flipX() {
 }
 
 void FamilyInstance::flipY() {
+    if (isRefusedAsPart(*this))
+        return;
     setFlippedY(!m_flippedY);
     touchFlips();
     tellOfMirrorWriting(*this);
 }
 
 void FamilyInstance::flipHost() {
+    if (isRefusedAsPart(*this))
+        return;
     flipX();
     flipY();
     flipFromToRoom();

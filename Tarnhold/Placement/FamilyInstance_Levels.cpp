@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
 
@@ -100,6 +101,8 @@ double FamilyInstance::getHeightAboveLevel() const {
 }
 
 void FamilyInstance::setHeightAboveLevel(double height) {
+    if (isRefusedAsPart(*this))
+        return;
     if (const GenFamInstCurveDriver* driver = getLineDriver(*this)) {
         if (driver->isOffsetVariable(this))
             setElevation(height);

@@ -23,6 +23,7 @@
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -344,7 +345,9 @@ DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
 // ---- Elements -----------------------------------------------------------------------------------------------------
 
 Err Drawing::move(Element* element, const XYZ& way) {
-    return element && DoubleValidation::isPoint_(way) ? element->move(way.data(), nullptr) : Err_InvalidInput;
+    if (!element || !DoubleValidation::isPoint_(way))
+        return Err_InvalidInput;
+    return isRefusedAsPart(*element) ? Err_NotApplicable : element->move(way.data(), nullptr);
 }
 
 double Drawing::volumeOf(const Element* form) {

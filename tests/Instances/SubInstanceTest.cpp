@@ -357,6 +357,40 @@ TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
         }
 }
 
+// It stays the same element, with its number, and the user is told once.
+TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
+    const FamilySymbol* tables = addTableWithChairs();
+    FamilySymbol* other = nullptr;
+    const FamilyInstance* table = place(tables, {3, 3, 0});
+    auto* chair = doc.getElementAs<FamilyInstance>(table->getSubInstTable().begin()->first);
+    change([&] { other = draw(chair->getComputedSymbol()->getSymbolFamily()->createSymbol()); });
+    const ElementId id = chair->getId();
+    const std::function<void()> calls[] = {
+        [&] { chair->flipX(); },
+        [&] { chair->flipY(); },
+        [&] { chair->flipHost(); },
+        [&] { chair->setHeightAboveLevel(2); },
+        [&] {
+            EXPECT_EQ(Drawing::move(chair, {1, 0, 0}), Err_NotApplicable);
+        },
+        [&] { EXPECT_EQ(chair->changeTypeIdInternal(other->getId(), nullptr, false), Err_Forbidden); },
+        [&] { EXPECT_EQ(doc.deleteElementAndChildren(id), Err_Forbidden); },
+    };
+    for (size_t i = 0; i < std::size(calls); ++i) {
+        SCOPED_TRACE(i);
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change(calls[i]), Err_Success);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+        ASSERT_EQ(doc.getElement(id), chair);
+        expectAt(chair, {3, 3, 0});
+        EXPECT_FALSE(chair->flippedX() || chair->flippedY());
+    }
+    doc.getFailures()->clearShown();
+    change([&] { EXPECT_EQ(doc.deleteElementsAndChildren(Arr<ElementId>{id, table->getId()}), Err_Success); });
+    EXPECT_FALSE(doc.getElement(id));
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 // What is noted on it is its own, and stays when the whole changes.
 TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
     FamilySymbol* leaves = addStretchedFamily("Leaf", OST_Doors);
@@ -390,7 +424,7 @@ TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
             Err_Success);
         EXPECT_TRUE(leaf->getParameterValue(param)->asStorage() == own) << param.getInt();
         ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-        EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("gives it this value"));
+        EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("gives it its type"));
     }
     change([&] { EXPECT_EQ(cupboard->setParameterValue(FURNITURE_WIDTH, &wider), Err_Success); });
     EXPECT_EQ(leaf->getParameterValue(DOOR_NUMBER)->asString(), "12");

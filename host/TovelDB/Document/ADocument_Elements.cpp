@@ -9,12 +9,15 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+
+#include <algorithm>
 
 #define A_SOURCE "TovelDB\\ADocument"
 
@@ -191,7 +194,22 @@ Err ADocument::deleteElementAndChildren(ElementId id) {
     return deleteElementsAndChildren(ids);
 }
 
-Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) { return ElementDeletion(this).exec(ids); }
+// Their whole would make them anew.
+static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
+    kvo::Set<ElementId> going;
+    return std::ranges::any_of(ids, [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        if (!element || !isPart(*element))
+            return false;
+        if (going.empty())
+            going = ElementDeletion(doc).getAllThatGoes(ids);
+        return !going.contains(element->getSuperComponentId()) && isRefusedAsPart(*element);
+    });
+}
+
+Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
+    return areAnyPartsAlone(this, ids) ? Err_Forbidden : ElementDeletion(this).exec(ids);
+}
 
 Err ADocument::deleteElementsAndChildren(const kvo::Set<ElementId>& ids) {
     Arr<ElementId> list;

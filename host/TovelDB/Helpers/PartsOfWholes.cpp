@@ -3,13 +3,28 @@
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 namespace {
 
 constexpr FailureDefinitionId kGoesWithWhole{"3C8E41D7-52FA-4B0E-9A66-0E7D91B4C2A8"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kGoesWithWhole, FailureSeverity::Warning, kPartsGoWithWhole, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kGivenByWhole{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
+const RegisterFailureDefinition kDefinitions[] = {
+    FailureDefinition::createFailureDefinition(kGoesWithWhole, FailureSeverity::Warning, kPartsGoWithWhole, A_SOURCE,
+                                               __LINE__),
+    FailureDefinition::createFailureDefinition(kGivenByWhole, FailureSeverity::Warning,
+                                               {"String_TovelDB_GivenByWhole", 60644}, A_SOURCE, __LINE__),
+};
+
+bool isRefused(const Element& element, const FailureDefinitionId& reason) {
+    ADocument* doc = element.getDocument();
+    if (!isPart(element) || !doc || doc->getElement(element.getId()) != &element || doc->isLoading() ||
+        doc->getRegenStepRepository()->isRegenerating())
+        return false;
+    doc->postFailure(Owner<FailureMessage>(new FailureMessage(reason, {element.getId()})));
+    return true;
+}
 
 }  // namespace
 
@@ -29,3 +44,6 @@ void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts) {
     if (!parts.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(kGoesWithWhole, parts)));
 }
+
+bool isRefusedAsPart(const Element& element) { return isRefused(element, kGoesWithWhole); }
+bool isRefusedAsGiven(const Element& part) { return isRefused(part, kGivenByWhole); }

@@ -1,5 +1,5 @@
 // Parts of a component, such as the planks of a rack: elements that schedules list one by one, and that stand where the
-// component says. Users move, copy and repeat them with their whole, never alone.
+// component says. Users change them with their whole, never alone.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -17,3 +17,8 @@ inline constexpr ResourceId kPartsGoWithWhole{"String_TovelDB_GoesWithWhole", 60
 
 // Tells the user why nothing is done with them.
 void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts);
+// For what is done to one element: true when it is a part, and then the user is told. A part that follows its whole,
+// while the document is regenerated or opened, is changed by the same operations.
+bool isRefusedAsPart(const Element& element);
+// The same for what the whole gives its part, such as its type.
+bool isRefusedAsGiven(const Element& part);

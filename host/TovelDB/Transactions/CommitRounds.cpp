@@ -4,6 +4,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -140,7 +141,7 @@ Err CommitRounds::regenerate() { return m_doc->regenerate(RegenerateOptions("com
 void CommitRounds::deleteDeferred() {
     const Arr<ElementId> ids = m_doc->takeIdsToDelete();
     if (ids.size() > 0)
-        m_doc->deleteElementsAndChildren(ids);
+        ElementDeletion(m_doc).exec(ids);  // also parts that their whole has no more
 }
 
 CommitRounds::Next CommitRounds::judgeFailures() {
