@@ -18,6 +18,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -358,7 +359,8 @@ XYZ MEPCurve::getDirection() const {
     return vecUnit(&direction) == Err_Success ? direction : XYZ(1, 0, 0);
 }
 
-void MEPCurve::setEnds(const XYZ& start, const XYZ& end) {
+void MEPCurve::setEnds(XYZ start, XYZ end) {
+    EarlierCalls::letFollow(getDocument(), {getId()});
     if (start == m_ends[0] && end == m_ends[1])
         return;
     preTouch();
@@ -368,6 +370,7 @@ void MEPCurve::setEnds(const XYZ& start, const XYZ& end) {
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
+    EarlierCalls::noteMoved(getDocument(), {getId()});
 }
 
 XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {

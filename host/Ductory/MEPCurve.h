@@ -32,7 +32,7 @@ public:
     const XYZ& getEnd(int end) const { return m_ends[end]; }
     XYZ getDirection() const;
     double getLength() const;
-    void setEnds(const XYZ& start, const XYZ& end);
+    void setEnds(XYZ start, XYZ end);
     // The foot of a point, or the end that is nearest to it. The flag says that the foot lies beyond that end.
     XYZ getNearestPoint(const XYZ& point, bool* isBeyond = nullptr) const;
 

@@ -23,6 +23,7 @@
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -347,7 +348,12 @@ DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
 Err Drawing::move(Element* element, const XYZ& way) {
     if (!element || !DoubleValidation::isPoint_(way))
         return Err_InvalidInput;
-    return isRefusedAsPart(*element) ? Err_NotApplicable : element->move(way.data(), nullptr);
+    if (isRefusedAsPart(*element))
+        return Err_NotApplicable;
+    const kvo::Set<ElementId> moved{element->getId()};
+    const Trf shift = Trf::translation(way);
+    const EarlierCalls::Move call(element->getDocument(), moved, shift);
+    return element->move(way.data(), nullptr);
 }
 
 double Drawing::volumeOf(const Element* form) {

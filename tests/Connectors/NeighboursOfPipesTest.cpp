@@ -179,6 +179,29 @@ TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
     EXPECT_POINT(q->getEnd(1), {12, 7, 1});
 }
 
+// Both moves count, as in two transactions. Who moves one after another by the same way means them together.
+TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
+    const auto expectCorner = [&](double x, const char* when) {
+        SCOPED_TRACE(when);
+        EXPECT_POINT(getPlace(elbow), {x, 0, 0});
+        EXPECT_POINT(p->getEnd(1), {x - 1, 0, 0});
+        EXPECT_POINT(q->getEnd(1), {x, 7, 0});
+    };
+    change([&] {
+        move(elbow, {2, 0, 0});
+        move(p, {1, 0, 0});
+        transformElements(&doc, {elbow->getId()}, Trf::translation({3, 0, 0}));
+    });
+    expectCorner(16, "each by its own way");
+    change([&] {
+        for (Element* each : std::initializer_list<Element*>{elbow, p, q})
+            move(each, {1, 0, 0});
+    });
+    expectCorner(17, "all by the same way");
+    change([&] { p->setEnds(p->getEnd(1), p->getEnd(0)); });  // turned round
+    EXPECT_NEAR(p->getLength(), 14, 1e-6);
+}
+
 // The second sink reaches the main pipe first. The first one has a valve in its branch.
 TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
     const FamilySymbol* tees = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,

@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 #include <algorithm>
@@ -139,8 +140,10 @@ Err Connector::addRef(Connector* other) {
         return Err_AlreadyPresent;
     nameRef(id);
     other->nameRef(connectorId());
-    if (!((m_type | other->m_type) & ConnectorType::Logical))
-        other->m_owner->markAtomTouched(AtomType::ConnectorPosition, other->m_index);
+    if ((m_type | other->m_type) & ConnectorType::Logical)
+        return Err_Success;
+    other->m_owner->markAtomTouched(AtomType::ConnectorPosition, other->m_index);
+    EarlierCalls::noteMoved(getDocument(), {ownerId(), other->ownerId()});  // they are not together yet
     return Err_Success;
 }
 

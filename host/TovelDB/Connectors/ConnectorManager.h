@@ -51,6 +51,7 @@ public:
     void takeConnectionsOf(const ConnectorManager& former, const kvo::Set<ElementId>& inside);
     void removeAllConnections(int types);
     void removeAllConnections(const ConnectorId& id, int types);
+    kvo::Set<ElementId> getPullers() const;  // who may take the element along when they move, near and far
     void getSystems(kvo::Set<ElementId>* systems) const;
     ElementId getSystemTypeId() const;  // -1 without a system that has one
 

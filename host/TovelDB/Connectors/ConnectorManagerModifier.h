@@ -3,6 +3,8 @@
 
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/WeakPointer.h"
 
 class Atom;
@@ -26,6 +28,8 @@ protected:
                                 int /*mode*/) const {
         return false;
     }
+    // Those who may pull the element when they move, near and far.
+    virtual void addPullers_(kvo::Set<ElementId>* /*ids*/) const {}
 
 private:
     friend class ConnectorManager;

@@ -3,6 +3,8 @@
 
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Level.h"
+#include "Ostrel/Trf.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
@@ -21,6 +23,8 @@ namespace {
 struct MovedSince : RegenTempDataEntry {
     MovedSince() : RegenTempDataEntry(true) {}
     kvo::Set<ElementId> ids;
+    kvo::Map<ElementId, Trf> ways;  // of those that have moved once, and not changed otherwise
+    std::optional<Trf> onlyWay;     // of all
     Arr<ElementId> unjoined;
     long touchesByLevels = -1;  // how many the document had had when levels had moved last; -1: none has
 };
@@ -62,6 +66,30 @@ bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {
     return moved.ids.count(id) || (element && moved.ids.count(element->getTypeId()));
 }
 
+bool hasMovedOtherwise(const ADocument* doc, const MovedSince& moved, ElementId id, const Trf* way) {
+    const auto found = way ? moved.ways.find(id) : moved.ways.end();
+    return hasMoved(doc, moved, id) && (found == moved.ways.end() || !found->second.isEqual(*way));
+}
+
+// Whether a connector of the element waits to follow another, or others to follow it.
+bool isPulled(const ADocument* doc, const MovedSince& moved, ElementId id, const Trf* way) {
+    if (way && moved.onlyWay && moved.onlyWay->isEqual(*way) && !moved.ids.count(id))
+        return false;
+    const Element* element = doc->getElement(id);
+    Arr<ElementId> pieces{id};
+    if (element)
+        element->getSubComponentIds(&pieces);
+    return std::any_of(pieces.begin(), pieces.end(), [&](ElementId piece) {
+        const Element* each = doc->getElement(piece);
+        const ConnectorManager* connectors = each ? each->getConnectorManager() : nullptr;
+        const kvo::Set<ElementId> pullers = connectors ? connectors->getPullers() : kvo::Set<ElementId>();
+        return !pullers.empty() &&
+               (hasMoved(doc, moved, id) || std::any_of(pullers.begin(), pullers.end(), [&](ElementId puller) {
+                    return hasMovedOtherwise(doc, moved, puller, way);
+                }));
+    });
+}
+
 // By an earlier call, and not by this one.
 class MovedBefore : public MovePickPredicate {
 public:
@@ -79,9 +107,7 @@ bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
     return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return doc->getElementAs<Level>(id); });
 }
 
-}  // namespace
-
-void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
+void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* way) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
     if (!moved)
         return;
@@ -90,11 +116,16 @@ void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) {
     const auto follows = [&](ElementId id) {
         const Element* element = doc->getElement(id);
         SuppressGenTrfArgs plain;
-        return element && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain);
+        return element && (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain) ||
+                           isPulled(doc, *moved, id, way));
     };
     if (moved->touchesByLevels >= 0 || !moved->unjoined.empty() || std::any_of(all.begin(), all.end(), follows))
         settle(doc);
 }
+
+}  // namespace
+
+void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) { letFollowBefore(doc, ids, nullptr); }
 
 void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
@@ -107,8 +138,12 @@ void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
 void EarlierCalls::noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (!isBetweenCalls(doc))
         return;
-    const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
-    getMoved(doc).ids.insert(all.begin(), all.end());
+    MovedSince& moved = getMoved(doc);
+    moved.onlyWay.reset();
+    for (const ElementId id : withMembersOfGroups(doc, ids)) {
+        moved.ids.insert(id);
+        moved.ways.erase(id);
+    }
 }
 
 void EarlierCalls::noteUnjoined(ADocument* doc, const Arr<ElementId>& ids) {
@@ -133,8 +168,9 @@ EarlierCalls::LevelMove::~LevelMove() {
         getMoved(m_doc).touchesByLevels = m_doc->getTransactions().getNumTouches();
 }
 
-EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids) : m_doc(doc), m_ids(ids) {
-    letFollow(doc, ids);
+EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way)
+    : m_doc(doc), m_ids(ids), m_way(way) {
+    letFollowBefore(doc, ids, &way);
     if (doc && isAnyLevel(doc, ids))
         m_levels.emplace(doc);
     ++s_numCalls;
@@ -143,5 +179,19 @@ EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids) : m_doc
 EarlierCalls::Move::~Move() {
     --s_numCalls;
     m_levels.reset();
-    noteMoved(m_doc, m_ids);
+    if (!isBetweenCalls(m_doc))
+        return;
+    MovedSince& moved = getMoved(m_doc);
+    if (moved.ids.empty())
+        moved.onlyWay = m_way;
+    else if (moved.onlyWay && !moved.onlyWay->isEqual(m_way))
+        moved.onlyWay.reset();
+    for (const ElementId id : withMembersOfGroups(m_doc, m_ids)) {
+        if (moved.ids.insert(id).second) {
+            moved.ways[id] = m_way;
+        } else {
+            moved.ways.erase(id);
+            moved.onlyWay.reset();
+        }
+    }
 }

@@ -10,6 +10,7 @@
 #include <optional>
 
 class ADocument;
+class Trf;
 
 namespace EarlierCalls {
 
@@ -45,10 +46,11 @@ private:
     ADocument* m_doc;
 };
 
-// A call that moves elements. Without a document it only asks.
+// A call that moves elements. Without a document it only asks. Who moves pipes and fittings one after another, all by
+// the same way, means them together; else they follow each other before each move.
 class Move {
 public:
-    Move(ADocument* doc, const kvo::Set<ElementId>& ids);
+    Move(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way);
     ~Move();
     Move(const Move&) = delete;
     Move& operator=(const Move&) = delete;
@@ -56,6 +58,7 @@ public:
 private:
     ADocument* m_doc;
     const kvo::Set<ElementId>& m_ids;
+    const Trf& m_way;
     std::optional<LevelMove> m_levels;
 };
 

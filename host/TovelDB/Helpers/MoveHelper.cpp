@@ -255,7 +255,7 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 }  // namespace
 
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
-    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected, trf);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     SuppressGenTrfArgs args;
@@ -276,24 +276,24 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
                    Arr<Atom>* atoms) {
-    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
-    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
-    const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     Trf turn;
     turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected, turn);
+    const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
+    const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     return transformAll(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
     });
 }
 
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
-    const EarlierCalls::Move call(atoms ? nullptr : doc, selected);
+    Trf mirrored;
+    mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+    const EarlierCalls::Move call(atoms ? nullptr : doc, selected, mirrored);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     SuppressGenTrfArgs args;
     args.isMirror = true;
-    Trf mirrored;
-    mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
     const auto mirror = [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     };
@@ -318,7 +318,8 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
     const kvo::Set<ElementId> picked = ids;
-    const EarlierCalls::Move call(atoms ? nullptr : doc, picked);
+    const Trf way = Trf::translation(shift);
+    const EarlierCalls::Move call(atoms ? nullptr : doc, picked, way);
     for (const ElementId id : withPlacingElements(doc, ids))
         if (!args.predicate || !args.predicate->isMoved(id))  // by somebody else
             ids.insert(id);
@@ -332,7 +333,7 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     const auto move = [&](Element& element, const SuppressGenTrfArgs& own) {
         return _transformWithIdsInternal(&element, Trf::translation(XYZ(own.moveVector)), moved, atoms);
     };
-    return transformAll(doc, ids, suppress, Trf::translation(shift), atoms, move, &moved);
+    return transformAll(doc, ids, suppress, way, atoms, move, &moved);
 }
 
 kvo::Set<Atom> MoveHelper::getAllMoveAtoms() const {
