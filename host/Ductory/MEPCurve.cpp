@@ -451,6 +451,7 @@ void MEPCurve::noteMeeting(int end) {
 }
 
 void MEPCurve::onRegenerationEnds() {
+    m_sparesOthers = false;
     for (const int end : {0, 1}) {
         m_lastMeeting[end].reset();
         m_hasAsked[end] = false;
@@ -482,7 +483,9 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     // Who moves a tank does not mean the pump at the other end of the run, nor does who connects a pipe to something.
     // Aside and upwards are two questions.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
-    const bool sparesAll = puller && (isJoining || standsByItself(*puller->ownerPtr()));
+    const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
+    const bool sparesAll =
+        puller && (isJoining || standsByItself(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;
     if (puller && next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this)))
         for (XYZ part : {XYZ(follow.x, follow.y, 0.0), XYZ(0.0, 0.0, follow.z)}) {
@@ -492,6 +495,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
             follow = follow - whole;
             leavesOthers = true;
         }
+    m_sparesOthers = m_sparesOthers || leavesOthers;
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);
     } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {

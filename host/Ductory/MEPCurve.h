@@ -103,6 +103,7 @@ private:
     ElementId m_systemId;
     kvo::Map<int, ConnectorFlow> m_flows;  // by connector
     bool m_hasMovedAcross = false;         // in this regeneration
+    bool m_sparesOthers = false;           // in this regeneration it lies askew for them, and so does what sits on it
     std::optional<XYZ> m_turnedFrom;
     // Of each end, until the regeneration is over.
     std::optional<XYZ> m_lastMeeting[2];  // none: it has not moved

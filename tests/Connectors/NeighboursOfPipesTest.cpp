@@ -303,6 +303,28 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
+// The pipe lies askew then, and so does the branch on it.
+TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
+    const auto add = [&](const char* name, ElementId category, const XYZ& outlet, const XYZ& facing) {
+        return addFitting(name, category, ConnectorDomainType::Piping, {{outlet, facing}});
+    };
+    FamilyInstance* boiler = place(add("Low", OST_MechanicalEquipment, {1, 0, 1}, {1, 0, 0}), {0, 0, 0});
+    const FamilySymbol *high = add("High", OST_MechanicalEquipment, {1, 0, 2}, {1, 0, 0}),
+                       *basins = add("Basin", OST_PlumbingFixtures, {0, 0, 1}, {0, -1, 0});
+    const FamilyInstance *basin = place(basins, {6, 5, 0}),
+                         *last = place(add("Tank", OST_PlumbingFixtures, {0, 0, 1}, {-1, 0, 0}), {21, 0, 0});
+    MEPCurve *main = addPipe({1, 0, 1}, {21, 0, 1}), *branch = addPipe({6, 0, 1}, {6, 5, 1});
+    join(main->getEndConnector(0), getConnector(boiler, 0));
+    join(main->getEndConnector(1), getConnector(last, 0));
+    join(branch->getEndConnector(1), getConnector(basin, 0));
+    change([&] { branch->getEndConnector(0)->addRef(main->getFreeSeat()); });
+    change([&] { boiler->changeTypeIdInternal(high->getId(), nullptr, false); });
+    EXPECT_POINT(main->getEnd(0), {1, 0, 2});
+    EXPECT_GT(branch->getEnd(0).z, 1.7);
+    EXPECT_POINT(branch->getEnd(1), {6, 5, 1});
+    EXPECT_POINT(getPlace(basin), {6, 5, 0});
+}
+
 // Without a pipe between them.
 TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     const auto addTank = [&](const char* name, double facing) {
