@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -315,6 +316,10 @@ const Element* getFormerType(const ADocument& doc, const FormerElements& former,
     return changed != former.end() && changed->second ? changed->second : doc.getElement(typeId);
 }
 
+bool isMoved(const MovedWall& wall) {
+    return !areOneCurve(*wall.from, *wall.to) || wall.width != wall.newWidth || wall.wasGlass != wall.isGlass;
+}
+
 std::optional<MovedWall> findMotion(const GCurve* from, double width, bool wasGlass, const VWall* now) {
     const GCurve* to = now ? now->getCurve() : nullptr;
     MovedWall moved;
@@ -331,11 +336,58 @@ std::optional<MovedWall> findMotion(const GCurve* from, double width, bool wasGl
     moved.wasGlass = wasGlass;
     moved.isGlass = isGlass(type);
     moved.now = now;
-    return moved.width > 0.0 &&
-                   (!areOneCurve(*from, *to) || moved.width != moved.newWidth || moved.wasGlass != moved.isGlass)
-               ? std::optional(std::move(moved))
-               : std::nullopt;
+    return moved.width > 0.0 && isMoved(moved) ? std::optional(std::move(moved)) : std::nullopt;
 }
+
+// Walls that have taken each other's places, as the end walls of a house that was mirrored: rooms stay where they are,
+// and have another wall beside them.
+class Exchange {
+public:
+    explicit Exchange(std::list<MovedWall>* walls) : m_walls(*walls) {
+        for (const MovedWall& wall : m_walls)
+            m_arrived.emplace(wall.to->getPoint(0.5).x, &wall);
+    }
+
+    void settle() {
+        std::vector<std::pair<MovedWall*, const MovedWall*>> exchanged;
+        for (MovedWall& wall : m_walls)
+            if (const MovedWall* successor = findSuccessor(wall); successor && isAmongExchanged(wall, successor))
+                exchanged.emplace_back(&wall, successor);
+        std::vector<MovedWall> settled;
+        for (const auto& [wall, successor] : exchanged)
+            settled.push_back({wall->from->copy(), wall->from->copy(), wall->width, successor->newWidth, wall->wasGlass,
+                               successor->isGlass, successor->now});
+        for (size_t i = 0; i < settled.size(); ++i)
+            *exchanged[i].first = std::move(settled[i]);
+        m_walls.remove_if([](const MovedWall& wall) { return !isMoved(wall); });
+    }
+
+private:
+    static bool coincide(const GCurve& a, const GCurve& b) {
+        const auto isNear = [](const XYZ& one, const XYZ& other) {
+            return std::hypot(one.x - other.x, one.y - other.y) <= kNear;
+        };
+        return isNear(a.getPoint(0.5), b.getPoint(0.5)) &&
+               ((isNear(a.getEnd(0), b.getEnd(0)) && isNear(a.getEnd(1), b.getEnd(1))) ||
+                (isNear(a.getEnd(0), b.getEnd(1)) && isNear(a.getEnd(1), b.getEnd(0))));
+    }
+    const MovedWall* findSuccessor(const MovedWall& wall) const {
+        const double place = wall.from->getPoint(0.5).x;
+        for (auto it = m_arrived.lower_bound(place - kNear); it != m_arrived.end() && it->first <= place + kNear; ++it)
+            if (it->second != &wall && it->second->now->getBaseLevelId() == wall.now->getBaseLevelId() &&
+                coincide(*it->second->to, *wall.from))
+                return it->second;
+        return nullptr;
+    }
+    bool isAmongExchanged(const MovedWall& wall, const MovedWall* successor) const {
+        for (size_t i = 0; successor && successor != &wall && i < m_walls.size(); ++i)
+            successor = findSuccessor(*successor);
+        return successor == &wall;
+    }
+
+    std::list<MovedWall>& m_walls;
+    std::multimap<double, const MovedWall*> m_arrived;  // by the place of their middle
+};
 
 std::list<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& former) {
     std::list<MovedWall> walls;
@@ -354,6 +406,7 @@ std::list<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& 
                 if (const Element* wall = former.count(user) ? nullptr : doc.getElement(user))
                     look(wall, wall);
     }
+    Exchange(&walls).settle();
     return walls;
 }
 

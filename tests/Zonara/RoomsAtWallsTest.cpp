@@ -1,5 +1,6 @@
 // Two rooms with a wall between them.
 #include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -210,6 +211,21 @@ TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     for (const ShownFailure& shown : doc.getFailures()->getShown())
         EXPECT_TRUE(shown.text.contains("can't follow")) << shown.text;
     expectWidths(4.5, 6.5);  // the left one does not reach through the outer wall
+}
+
+// The end walls of the house, one of which is thicker, and the rooms within.
+TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
+    doc.getFailures()->clearShown();
+    const auto mirrorEnds = [&] {
+        change([&] { mirrorElements(&doc, {walls[1]->getId(), walls[3]->getId()}, Plane({1, 0, 0}, {6, 0, 0})); });
+    };
+    mirrorEnds();
+    expectWidths(4.5, 6.5);
+    change([&] { walls[1]->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    expectWidths(4.25, 6.5);
+    mirrorEnds();
+    expectWidths(4.5, 6.25);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
