@@ -1,5 +1,6 @@
 #include "Wallix/WallEndGStep.h"
 
+#include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
@@ -21,6 +22,8 @@
 #include "Wallix/WallCurveDriver.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 A_CLASS_DEF(WallEndGStep, GeomStep, A_CREATE)
 A_FIELDS(WallEndGStep, 1, A_F(m_end))
@@ -61,24 +64,44 @@ bool canMeet(const WallAt& a, const WallAt& b) {
            (canEndAt(curveA, a.end, crossing) && canEndAt(*curveB, b.end, crossing));
 }
 
-// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
-Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
+// Where the left side of the first one, seen from the corner, meets the right side of the second, and the other way
+// round. False for walls that go straight on.
+bool findCorners(const WallAt& a, const WallAt& b, XYZ (&corners)[2]) {
     if (!canMeet(a, b))
-        return nullptr;
-    XYZ corners[2];
+        return false;
     for (int i = 0; i < 2; ++i) {
         const Owner<GCurve> sideA = a.wall->makeSideCurve(a.getSide(i == 0));
         const Owner<GCurve> sideB = b.wall->makeSideCurve(b.getSide(i != 0));
         if (!sideA || !sideB)
-            return nullptr;
+            return false;
         const double height = sideA->getEnd(0).z;
         sideB->move({0.0, 0.0, height - sideB->getEnd(0).z});
         if (!intersectCurvesNearPnt(*sideA, *sideB, {a.getPoint().x, a.getPoint().y, height}, false, false,
                                     &corners[i]))
-            return nullptr;
+            return false;
     }
+    return true;
+}
+
+// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
+Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
+    XYZ corners[2];
+    if (!findCorners(a, b, corners))
+        return nullptr;
     XYZ normal = vecCross(corners[1] - corners[0], kUp);
     return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
+}
+
+// Above a lower wall the other one goes on to the outer corner, and ends square. In a sharp corner it ends in the outer
+// face of the lower one: a part of it would hang in the air.
+Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
+    XYZ corners[2];
+    if (!findCorners(self, lower, corners))
+        return nullptr;
+    const XYZ along = self.getDirection(), across = lower.getDirection();
+    const int outer = vecCross(along, across).z > 0.0 ? 1 : 0;
+    const bool isSharp = vecDot(along, across) > kVecTolerance;
+    return Owner<Surface>(new Plane(isSharp ? vecCross(across, kUp) : along, corners[outer]));
 }
 
 // The side of a wall that ends here too, for a third one.
@@ -92,37 +115,205 @@ bool isOneLine(const WallAt& a, const WallAt& b) {
     return vecsAreParallel(a.getDirection(), b.getDirection()) && almostEqual(a.wall->getWidth(), b.wall->getWidth());
 }
 
-// Of three and more walls those make the corner that go on in one line, or else the thickest two: the others end on a
-// side that reaches as far as the corner does.
-Owner<Surface> findTarget(const ADocument& doc, const VWall& wall, int end) {
-    Arr<EndInfo> members;
-    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
-    const WallAt self{&wall, end};
-    Arr<WallAt> corner;
-    for (const EndInfo& info : members) {
-        const auto* member = doc.getElementAs<VWall>(info.getElementId());
-        if (!member || !member->getCurve() || member->hasCurtainWallType_())
-            continue;  // without a solid there is nothing to meet
-        if (info.getEnd() < 2) {
-            corner.push_back({member, info.getEnd()});
-            continue;
-        }
-        const int side = whichSideIsJoinOn(&wall, end, member);
-        return side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
-    }
-    if (corner.size() > 2 && !isOneLine(corner[0], corner[1]))
-        std::stable_sort(corner.begin(), corner.end(), [](const WallAt& a, const WallAt& b) {
+// Of three and more walls those make the corner that go on in one line, or else the thickest two: they come first.
+void sortCorner(Arr<WallAt>* corner) {
+    if (corner->size() > 2 && !isOneLine((*corner)[0], (*corner)[1]))
+        std::stable_sort(corner->begin(), corner->end(), [](const WallAt& a, const WallAt& b) {
             return a.wall->getWidth() > b.wall->getWidth() + kVecTolerance;
         });
+}
+
+int findPlace(const WallAt& self, const Arr<WallAt>& corner) {
     int place = 0;
-    while (place < corner.size() && (corner[place].wall->getId() != wall.getId() || corner[place].end != end))
+    while (place < corner.size() && (corner[place].wall != self.wall || corner[place].end != self.end))
         ++place;
+    return place;
+}
+
+// The others end on a side that reaches as far as the corner does.
+Owner<Surface> findTarget(const WallAt& self, Arr<WallAt> corner) {
+    sortCorner(&corner);
+    const int place = findPlace(self, corner);
     if (corner.size() < 2 || place == corner.size())
         return nullptr;
     if (place < 2)
         return makeMitre(self, corner[1 - place]);
     Owner<Surface> side = makeSideInCorner(self, corner[0]);
     return side ? std::move(side) : makeSideInCorner(self, corner[1]);
+}
+
+// ---- Walls of different heights -----------------------------------------------------------------------------------
+
+// What a wall ends on between two heights. Null: it ends square, where its curve does.
+struct Stretch {
+    double low, high;
+    bool meetsOthers;
+    Owner<Surface> target;
+};
+
+Owner<Surface> findTargetAlone(const WallAt& self, Arr<WallAt> corner) {
+    sortCorner(&corner);
+    const int place = findPlace(self, corner);
+    return place < 2 && corner.size() > 1 ? makeEndAbove(self, corner[1 - place]) : findTarget(self, corner);
+}
+
+// Where it ends square, that is a plane, too. Null for round surfaces.
+Owner<Plane> getPlaneOfEnd(const WallAt& self, const Surface* target) {
+    const auto* plane = asKindOf<Plane>(target);
+    return plane ? plane->copy() : Owner<Plane>(target ? nullptr : new Plane(self.getDirection(), self.getPoint()));
+}
+
+bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
+    const Owner<Plane> first = getPlaneOfEnd(self, a.target.get()), second = getPlaneOfEnd(self, b.target.get());
+    return first && second && vecsAreParallel(first->getNorm(), second->getNorm()) &&
+           std::fabs(first->signedDistance(second->getOrigin())) < kVecTolerance;
+}
+
+// From the bottom to the top, a new one wherever the wall ends otherwise.
+std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner) {
+    constexpr double kLeast = 0.01;
+    double own[2], other[2];
+    self.wall->getZSpan(own);
+    std::vector<double> heights{own[0], own[1]};
+    for (const WallAt& member : corner)
+        if (!member.wall->getZSpan(other))
+            for (const double height : other)
+                if (std::ranges::none_of(heights, [&](double known) { return std::fabs(known - height) < kLeast; }) &&
+                    height > own[0] && height < own[1])
+                    heights.push_back(height);
+    std::ranges::sort(heights);
+    std::vector<Stretch> stretches;
+    for (size_t i = 1; i < heights.size(); ++i) {
+        const double middle = 0.5 * (heights[i - 1] + heights[i]);
+        Arr<WallAt> there;
+        for (const WallAt& member : corner)
+            if (!member.wall->getZSpan(other) && other[0] < middle && middle < other[1])
+                there.push_back(member);
+        const bool meetsOthers = there.size() > 1;
+        Stretch next{heights[i - 1], heights[i], meetsOthers,
+                     meetsOthers ? findTarget(self, there) : findTargetAlone(self, corner)};
+        if (stretches.empty() || !endAlike(self, stretches.back(), next)) {
+            stretches.push_back(std::move(next));
+            continue;
+        }
+        stretches.back().high = next.high;
+        stretches.back().meetsOthers |= meetsOthers;
+    }
+    return stretches;
+}
+
+std::vector<Stretch> findStretches(const WallAt& self) {
+    Arr<EndInfo> members;
+    self.wall->getCurveDriver()->getElemsAtControlJoin(self.end, &members);
+    Arr<WallAt> corner;
+    for (const EndInfo& info : members) {
+        const auto* member = self.wall->getDocument()->getElementAs<VWall>(info.getElementId());
+        if (!member || !member->getCurve() || member->hasCurtainWallType_())
+            continue;  // without a solid there is nothing to meet
+        if (info.getEnd() < 2) {
+            corner.push_back({member->getId() == self.wall->getId() ? self.wall : member, info.getEnd()});
+            continue;
+        }
+        std::vector<Stretch> whole(1);
+        const int side = whichSideIsJoinOn(self.wall, self.end, member);
+        whole[0].target = side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
+        return whole;
+    }
+    return findStretches(self, corner);
+}
+
+// The end as a shell of upright faces, one above the other, and level ones between them.
+class SteppedEnd {
+public:
+    // False where the faces would cross each other within the wall, or one of them is round.
+    bool make(const WallAt& self, const std::vector<Stretch>& stretches) {
+        std::vector<Line> lines(stretches.size());
+        for (size_t i = 0; i < stretches.size(); ++i)
+            if (!findLine(self, stretches[i].target.get(), &lines[i]))
+                return false;
+        for (size_t i = 0; i < stretches.size(); ++i) {
+            const bool isLowest = i == 0, isHighest = i + 1 == stretches.size();
+            const double low = stretches[i].low - (isLowest ? 1.0 : 0.0),
+                         high = stretches[i].high + (isHighest ? 1.0 : 0.0);
+            const XYZ beyond = lines[i].right - lines[i].left, left = lines[i].left - beyond,
+                      right = lines[i].right + beyond;
+            const bool isMain = stretches[i].meetsOthers && !m_hasMain;
+            m_hasMain |= isMain;
+            if (!add({at(left, low), at(right, low), at(right, high), at(left, high)}, isMain) ||
+                (!isHighest && !addStep(lines[i], lines[i + 1], stretches[i].high, self.getDirection())))
+                return false;
+        }
+        return true;
+    }
+    const Arr<const Face*>& getFaces() const { return m_faces; }  // first that in which it meets others
+
+private:
+    struct Line {
+        XYZ left, right;  // where the face crosses the sides of the wall
+    };
+    static XYZ at(const XYZ& point, double height) { return {point.x, point.y, height}; }
+
+    static bool findLine(const WallAt& self, const Surface* target, Line* line) {
+        const Owner<Plane> plane = getPlaneOfEnd(self, target);
+        if (!plane)
+            return false;
+        for (const bool isLeft : {true, false}) {
+            const Owner<GCurve> side = self.wall->makeSideCurve(self.getSide(isLeft));
+            if (!side)
+                return false;
+            const double height = side->getEnd(0).z;
+            const GLine across = GLine::unbounded(at(plane->getOrigin(), height), vecCross(plane->getNorm(), kUp));
+            if (!intersectCurvesNearPnt(*side, across, at(self.getPoint(), height), false, false,
+                                        isLeft ? &line->left : &line->right))
+                return false;
+        }
+        return true;
+    }
+
+    // It reaches a little beyond the sides, unless both faces meet there.
+    bool addStep(const Line& below, const Line& above, double height, const XYZ& along) {
+        const double atLeft = vecDot(above.left - below.left, along),
+                     atRight = vecDot(above.right - below.right, along);
+        const bool meetLeft = std::fabs(atLeft) < kVecTolerance, meetRight = std::fabs(atRight) < kVecTolerance;
+        if (!meetLeft && !meetRight && (atLeft > 0.0) != (atRight > 0.0))
+            return false;
+        const auto reach = [](const XYZ& from, const XYZ& to, bool isMeeting) {
+            return isMeeting ? to : to + 0.1 * (to - from);
+        };
+        Arr<XYZ> corners{at(reach(below.right, below.left, meetLeft), height),
+                         at(reach(below.left, below.right, meetRight), height)};
+        if (!meetRight)
+            corners.push_back(at(reach(above.left, above.right, false), height));
+        if (!meetLeft)
+            corners.push_back(at(reach(above.right, above.left, false), height));
+        return add(corners, false);
+    }
+
+    bool add(const Arr<XYZ>& corners, bool isMain) {
+        CurveLoop outline;
+        for (int i = 0; i < corners.size(); ++i)
+            outline.append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));
+        const XYZ normal = vecCross(corners[1] - corners[0], corners[2] - corners[1]).unit();
+        const Face* face = m_shell.addFace(Plane(normal, corners[0]), outline);
+        if (face)
+            m_faces.insertAt(isMain ? 0 : m_faces.size(), face);
+        return face;
+    }
+
+    Geometry m_shell;
+    Arr<const Face*> m_faces;
+    bool m_hasMain = false;
+};
+
+bool sewOnto(const WallAt& self, const std::vector<Stretch>& stretches, Geometry* solid, Face* end) {
+    Arr<Face*> newFaces;
+    SteppedEnd shell;
+    if (stretches.size() > 1 && shell.make(self, stretches) &&
+        SewShell(solid, shell.getFaces(), {end}, &newFaces) == Err_Success)
+        return true;
+    const auto main = std::ranges::find_if(stretches, &Stretch::meetsOthers);
+    const Surface* target = (main == stretches.end() ? stretches.front() : *main).target.get();
+    return target && SewShell(solid, *target, {end}, &newFaces) == Err_Success;
 }
 
 // The side that no insert cuts goes as far as the one that is seen. It keeps its id.
@@ -236,10 +427,7 @@ void WallEndGStep::getParents(Arr<Atom>* parents) const {
             continue;
         parents->push_back(Atom(AtomType::TypeInUse, wall->getId()));
         parents->push_back(HostObjAttr::getTotalLayersWidthAtom(wall->getTypeId()));
-        parents->push_back(Atom(AtomType::Curve, wall->getId()));
-        for (int type : {AtomType::CurveEnd, AtomType::CurveEndPoint})
-            for (int end = 0; end < 2; ++end)
-                parents->push_back(Atom(type, wall->getId(), end));
+        wall->addBodyParents(parents);
     }
 }
 
@@ -249,15 +437,15 @@ Err WallEndGStep::regen(Element* element) {
     const GeomStep* body = wall->getGeomSteps().findGStep(wall->getGeomSteps().firstBRepGStep());
     GRep* graphics = element->getGRepForWrite();
     Geometry* solid = graphics ? graphics->getGeometry() : nullptr;
-    const Owner<Surface> target = findTarget(*getDocument(), *wall, m_end);
-    if (!solid || !body || !target)
+    const WallAt self{wall, m_end};
+    const std::vector<Stretch> stretches = findStretches(self);
+    if (!solid || !body || std::ranges::all_of(stretches, [](const Stretch& each) { return !each.target; }))
         return Err_Success;
     Face* end = solid->getFaceWithTag(body->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 2 + m_end)));
     if (!end)
         return Err_Success;
     solid->setGenerator(this);
-    Arr<Face*> newFaces;
-    if (SewShell(solid, *target, {end}, &newFaces) == Err_Success)
+    if (sewOnto(self, stretches, solid, end))
         for (int side = 0; side < 2; ++side)
             endHiddenSide(graphics, *solid, *body, side);
     return Err_Success;

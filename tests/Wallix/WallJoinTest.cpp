@@ -62,6 +62,75 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
 }
 
+// A house of 10 with a garden wall of 4 that gets as high, is raised, and gets thicker.
+TEST_F(WallJoinTest, AboveALowerWallTheOtherOneEndsSquareAtTheOuterFaceOfTheCorner) {
+    VWall *house = nullptr, *garden = nullptr;
+    change([&] {
+        house = addWall({0, 0, 0}, {10, 0, 0}), garden = addWall({10, 0, 0}, {10, 8, 0});
+        garden->setHeight(4);
+        autoJoin(&doc, true, {});
+    });
+    const auto expect = [&](double length, double above, double ofGarden) {
+        Outline box;
+        house->getBBox(&box);
+        EXPECT_NEAR(box.getMax().x, length, 1e-9);
+        EXPECT_NEAR(volumeOf(house), 50 + above, 1e-9);
+        EXPECT_NEAR(volumeOf(garden), ofGarden, 1e-9);
+    };
+    expect(10.25, 6 * 0.125, 16);
+    const int end = house->getEndFace_(1)->getTag();
+    change([&] { garden->setHeight(10); });
+    expect(10.25, 0, 40);
+    EXPECT_EQ(house->getEndFace_(1)->getTag(), end);
+    change([&] { garden->setHeightAboveLevel(3); });
+    expect(10.25, 3 * 0.125, 40 + 3 * 0.125);
+    change([&] {
+        garden->setHeightAboveLevel(0);
+        garden->setHeight(4);
+        garden->changeTypeIdInternal(draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId(), nullptr, false);
+    });
+    expect(10.5, 6 * 0.25, 32);
+}
+
+// Seen from above, what one wall has above the other lies on that, and reaches its outer corner.
+TEST_F(WallJoinTest, AHigherWallDoesNotHangInTheAirBesideItsCorner) {
+    for (const double degrees : {30, 60, 90, 135, 170}) {
+        VWall *high = nullptr, *low = nullptr;
+        const double angle = degrees * M_PI / 180, beyond = 0.25 / std::tan(angle / 2);
+        change([&] {
+            high = addWall({0, 0, 0}, {10, 0, 0});
+            low = addWall({10, 0, 0}, {10 - 8 * std::cos(angle), 8 * std::sin(angle), 0});
+            low->setHeight(4);
+            autoJoin(&doc, true, {});
+        });
+        Outline box;
+        high->getBBox(&box);
+        EXPECT_NEAR(box.getMax().x, 10 + beyond, 1e-9) << degrees;
+        const double missing = degrees < 90 ? 0.125 / std::tan(angle) : 0;  // outside of the lower one
+        EXPECT_NEAR(volumeOf(high), 50 + 6 * (0.5 * beyond - missing), 1e-9) << degrees;
+        change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{high->getId(), low->getId()}); });
+    }
+}
+
+// Two go on in one line, and a third meets them there. Above the one that is low the others make the corner.
+TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
+    const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
+    for (const int low : {0, 1, 2}) {
+        VWall* walls[3] = {};
+        change([&] {
+            for (const int i : {0, 1, 2})
+                walls[i] = addWall({0, 0, 0}, ends[i]);
+            walls[low]->setHeight(4);
+            autoJoin(&doc, true, {});
+        });
+        for (const int i : {0, 1, 2})
+            EXPECT_NEAR(volumeOf(walls[i]), (i == low ? 20 : 50) - (i < 2 ? 0 : 0.5), 1e-9) << i << " of " << low;
+        change([&] {
+            doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
+        });
+    }
+}
+
 TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {
