@@ -145,6 +145,22 @@ bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
            place.getMin().z < room.getMin().z || place.getMax().z > room.getMax().z;
 }
 
+bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, const VWall& wall) {
+    if (insert.getNumCutsFromSymbol() + insert.getNumComplexCutsFromSymbol() == 0 ||
+        !instanceOverlapsWall(&insert, &wall))
+        return false;
+    double heights[2];
+    if (other.getZSpan(heights))
+        return false;
+    const XYZ point = other.getCurve()->getEnd(end), half(0.0, 0.0, 0.5 * (heights[1] - heights[0]));
+    const XYZ middle(point.x, point.y, 0.5 * (heights[0] + heights[1]));
+    Outline place = seeFromWall(wall, Outline(middle - half, middle + half), Trf());
+    constexpr double kNear = 0.01;
+    const XYZ reach(0.5 * other.getWidth() - kNear, wall.getWidth(), -kNear);
+    place = Outline(place.getMin() - reach, place.getMax() + reach);
+    return place.intersects(findPlace(insert, wall));
+}
+
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool) {
     if (!first || !second || first->getTypeId() != second->getTypeId())
         return false;

@@ -21,6 +21,8 @@ bool instanceWithinWall(const Instance* insert, const VWall* wall);
 // Whether the opening of a window or a door reaches beyond the wall in which it stands, at an end, above or below, and
 // beyond all others through which it goes. False for what lies wholly beside it.
 bool insertJutsOut(const InsertableInst& insert, const VWall& wall);
+// Whether another wall ends on the side of this one where the insert has its opening.
+bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, const VWall& wall);
 // Of one type, in the same heights, and walls parallel: an insert can go over from one to the other.
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool = false);
 // The same place on the new wall's curve, and whether that runs the other way.

@@ -526,6 +526,51 @@ TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
     EXPECT_TRUE(isToldAfter([&] { doc.deleteElementAndChildren(next->getId()); }));
 }
 
+// The door of 1 is at 7. Two partitions of 0.3 end beside it.
+TEST_F(DraggedHostsTest, APartitionThatEndsInADoorIsReportedOnce) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall *wall = nullptr, *partition = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        wall = addWall({0, 0, 0}, {10, 0, 0}, layers), partition = addWall({4, 0, 0}, {4, 5, 0}, layers);
+        addWall({9, 0, 0}, {9, -5, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    const FamilyInstance* door = placeIn(doors, {7, 0, 0}, wall);
+    const auto isToldAfter = [&](auto work) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change(work), Err_Success);
+        const auto& shown = doc.getFailures()->getShown();
+        EXPECT_LE(shown.size(), 1u);
+        return shown.size() == 1 && shown[0].text.contains("ends in the opening") &&
+               shown[0].elements.count(door->getId());
+    };
+    const auto movePartition = [&](double way) { return [&, way] { move(partition, {way, 0, 0}); }; };
+    EXPECT_FALSE(isToldAfter(movePartition(2.35))) << "beside it";
+    EXPECT_TRUE(isToldAfter(movePartition(0.1)));
+    EXPECT_FALSE(isToldAfter(movePartition(0.5))) << "told already";
+    EXPECT_FALSE(isToldAfter(movePartition(-2)));
+    EXPECT_TRUE(isToldAfter([&] { move(doc.getElement(door->getId()), {1.8, 0, 0}); }));
+}
+
+// A door in a high wall, right beside its corner with a low one.
+TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall *high = nullptr, *low = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        high = addWall({0, 0, 0}, {10, 0, 0}, layers), low = addWall({10, 0, 0}, {10, 5, 0}, layers, 1);
+        autoJoin(&doc, true, {});
+    });
+    const double above = 2 * 0.045;
+    EXPECT_NEAR(volumeOfAll(high), 9 + above, 1e-6);
+    for (const double at : {5.0, 9.35}) {
+        placeIn(doors, {at, 0, 0}, high);
+        EXPECT_NEAR(volumeOfAll(high), 9 + above - (at > 5 ? 1.2 : 0.6), 1e-6);
+        EXPECT_NEAR(volumeOfAll(low), 1.5, 1e-6);
+    }
+}
+
 // The void of the door reaches below its foot.
 TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
     const FamilySymbol* doors = addFamily("Door", OST_Doors, [&](Family* family) {

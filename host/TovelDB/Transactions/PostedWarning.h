@@ -38,6 +38,7 @@ struct PostedWarningType {
         WallsOverlap = 5002,         // Two walls stand in each other
         InsertJutsOut = 5003,        // A window or a door reaches beyond its wall
         ConnectedAskew = 5004,       // Two ducts, pipes or fittings are connected, and do not meet straight
+        EndsInOpening = 5005,        // A wall ends where another one has a door or a window
     };
 };
 

@@ -1,0 +1,85 @@
+// A partition that ends on another wall just where that has a door. Who moves one of them there is told, once.
+#define A_SOURCE "Wallix\\EndsInOpenings"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PairWarning.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/ChangedWalls.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+constexpr FailureDefinitionId kEndsInOpening{"D96018D8-AD82-4B0F-9C06-E03ACD134571"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kEndsInOpening, FailureSeverity::Warning, {"String_Wallix_EndsInOpening", 60509}, A_SOURCE, __LINE__);
+
+const VWall* findCarrier(const VWall& wall, int end) {
+    ElementId carrierId;
+    const bool isAtSide = wall.getCurve() && wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
+    const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
+    return carrier && carrier->getCurve() ? carrier : nullptr;
+}
+
+class EndsInOpeningWarning : public PairWarning {
+    A_CLASS(EndsInOpeningWarning)
+public:
+    EndsInOpeningWarning() = default;
+    EndsInOpeningWarning(ElementId wall, ElementId insert) : PairWarning(wall, insert) {}
+
+    int getWarningType() const override { return PostedWarningType::EndsInOpening; }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        const auto* wall = doc->getElementAs<VWall>(m_first);
+        const auto* insert = doc->getElementAs<InsertableInst>(m_second);
+        for (const int end : {0, 1})
+            if (const VWall* carrier = wall && insert ? findCarrier(*wall, end) : nullptr;
+                carrier && carrier->containsInstanceCut_(m_second, nullptr) && elemsCoexist(wall, insert) &&
+                endsInOpening(*wall, end, *insert, *carrier))
+                return true;
+        return false;
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        Owner<FailureMessage> message(new FailureMessage(kEndsInOpening, {m_first}));
+        message->setAdditionalElements({m_second});
+        return message.release();
+    }
+    PostedWarning* internalCopy() const override { return new EndsInOpeningWarning(m_first, m_second); }
+};
+A_CLASS_DEF(EndsInOpeningWarning, PairWarning, A_CREATE)
+A_FIELDS(EndsInOpeningWarning, 1)
+
+// The wall, and what ends on its sides.
+void addWallsThatMayEndThere(const VWall& wall, kvo::Set<ElementId>* walls) {
+    walls->insert(wall.getId());
+    const CurveDriver& driver = *wall.getCurveDriver();
+    for (int i = 0; i < driver.getNumSideJoins(); ++i)
+        for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
+            walls->insert(member.getElementId());
+}
+
+void tellWhichEndInOpenings(ADocument* doc) {
+    kvo::Set<ElementId> walls;
+    for (const VWall* wall : findChangedWalls(*doc))
+        addWallsThatMayEndThere(*wall, &walls);
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (const auto* insert = doc->getElementAs<InsertableInst>(id))
+            for (const ElementId host : insert->getCutElements(-1))
+                if (const auto* wall = doc->getElementAs<VWall>(host))
+                    addWallsThatMayEndThere(*wall, &walls);
+    for (const ElementId id : walls)
+        for (const int end : {0, 1}) {
+            const auto* wall = doc->getElementAs<VWall>(id);
+            if (const VWall* carrier = wall ? findCarrier(*wall, end) : nullptr)
+                for (const ElementId insert : carrier->findInserts())
+                    if (doc->getElementAs<InsertableInst>(insert))
+                        EndsInOpeningWarning(id, insert).update(doc);
+        }
+}
+const RegisterSettledCheck kTell(tellWhichEndInOpenings, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
