@@ -186,7 +186,7 @@ private:
     }
 
     // The line of the other one, seen from above, goes past both ends of the member, or beside it. Or it meets the
-    // member only behind its own far end.
+    // member only behind its own far end, or lies in it.
     bool isBeyondReachOf(const EndInfo& info) const {
         const Element* other = m_doc->getElement(info.getElementId());
         const GCurve* theirs = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
@@ -200,6 +200,8 @@ private:
         if (isParallel && std::abs(vecCross(along, away).z) > kJoinReach)
             return true;
         const double place = isParallel ? vecDot(away, along) : vecCross(away, way).z / across;
+        if (vecsAreParallel(along, way) && place > kJoinReach && place < own.approxLength() - kJoinReach)
+            return true;
         const XYZ meeting = own.getEnd(0) + place * along, farEnd = theirs->getEnd(1 - info.getEnd());
         const XYZ inwards = info.getEnd() == 0 ? way : -way;
         const bool isBehind = asKindOf<const GLine>(theirs) && vecDot(farEnd - meeting, inwards) < -kJoinReach;

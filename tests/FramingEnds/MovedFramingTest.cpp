@@ -279,6 +279,16 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
     }
 }
 
+// It comes to lie in the line of the joist.
+TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
+    const FamilyInstance *girder = drawLine({0, 0, 8}, {8, 0, 8}), *joist = drawLine({4, 0, 8}, {4, 12, 8});
+    join();
+    change([&] { rotateElements(&project, {girder->getId()}, GLine({4, 0, 0}, {4, 0, 1}), std::numbers::pi / 2); });
+    EXPECT_NEAR(volumeOf(joist), 6, 1e-6) << "nothing cuts it back";
+    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("stand in each other"));
+}
+
 // Three beams meet at each of its ends. The others stay.
 TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
     for (const double y : {0.0, 6.0})
