@@ -133,6 +133,16 @@ TEST_F(JoistsTest, JoistsGoToOtherGirders) {
     expectFrom(0);
 }
 
+// They still end at their girders when their floor has been moved a little along them.
+TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemEndAtOtherGirdersToo) {
+    draw(new GLine({0, 12, 10}, {12, 12, 10}));
+    change([&] { shift(floor->getId(), {0, 0.5, 0}); });
+    const std::string expected = "2.00:2.75 5.00:2.75 8.00:2.75 ";
+    edit(expected, [&] { mirrorElements(&project, {floor->getId()}, Plane({0, 1, 0}, {0, 3, 0})); });
+    edit(expected, [&] { shift(floor->getId(), {0, 6, 0}); });
+    EXPECT_NEAR(project.getElement(joist(0))->getCurveDriver()->getStart().y, 12, 1e-9);
+}
+
 // One joist hangs between posts, the others between nothing.
 TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);

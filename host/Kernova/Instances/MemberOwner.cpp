@@ -253,8 +253,14 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
         driver->setLineEnds(member, ends[0], ends[1], false);
         const bool hasLeft = member->getMoveHelper()->leaveWhatStays(trf, moved);
         driver->setLineEnds(member, before[0], before[1], false);
-        if (hasLeft)
-            takeBack(member);
+        if (!hasLeft)
+            continue;
+        takeBack(member);
+        // Between its girders it may lie beside its place. There it would miss those on the other side.
+        if (almostEqual(vecDist(ends[0], ends[1]), vecDist(place.start, place.end))) {
+            driver->setLineEnds(member, ends[0], ends[1]);
+            member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setLaidInto(place);
+        }
     }
 }
 
