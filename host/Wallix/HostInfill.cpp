@@ -82,9 +82,20 @@ Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocume
 
 namespace {
 
+// Also those that have left the host, where their holes are still filled.
+Arr<ElementId> findFormerInserts(const HostObj& host) {
+    Arr<ElementId> ids = host.findInserts();
+    for (ElemIter it(*host.getDocument(), HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* infill = static_cast<const HostInfill*>(it.getElement());
+        if (infill->getHostId() == host.getId() && !ids.contains(infill->getInsertId()))
+            ids.push_back(infill->getInsertId());
+    }
+    return ids;
+}
+
 void updateInfills(HostObj* host) {
     ADocument* doc = host->getDocument();
-    for (const ElementId insert : host->findInserts())
+    for (const ElementId insert : findFormerInserts(*host))
         checkAddRemoveInfillDoIfNeeded(host, doc->getElement(insert), doc);
 }
 
@@ -93,17 +104,15 @@ public:
     explicit InfillStep(ElementId host) : RegenStep(AtomType::HostInfills, host) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         const auto* host = doc->getElementAs<HostObj>(getElementId());
-        Arr<ElementId> ids;
-        if (host)
-            ids = host->findInserts();
         if (parents) {
             for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED}) {
                 parents->push_back(Atom(AtomType::Param, getElementId(), phase));
-                for (const ElementId id : ids)
+                for (const ElementId id : host ? host->findInserts() : Arr<ElementId>())
                     parents->push_back(Atom(AtomType::Param, id, phase));
             }
             return Err_Success;
         }
+        const Arr<ElementId> ids = host ? findFormerInserts(*host) : Arr<ElementId>();
         setStepDidNothing();
         const auto isToUpdate = [&](ElementId id) {
             const Element* insert = doc->getElement(id);

@@ -10,6 +10,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -70,6 +71,8 @@ void WallCutoutGStepBase::remove(Element* host, ElementId insertId, bool implici
     while (const auto* step = findWallCutoutGStepBase(host, insertId, nullptr, implicit, chosenByUser)) {
         host->preTouch();
         host->getGeomStepsForWrite().removeGStep(step->getId());
+        if (HostInfill::find(host->getDocument(), host->getId(), insertId))  // there is no hole to fill any more
+            host->markAtomTouched(AtomType::HostInfills);
     }
 }
 

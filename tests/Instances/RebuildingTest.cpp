@@ -97,6 +97,25 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
     }
 }
 
+// The wall that it has left is as whole as ever.
+TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
+    const ElementId windowId = placeOld(window)->getId();
+    VWall* other = nullptr;
+    change([&] {
+        other = addWall({0, 5, 0}, {10, 5, 0}, layers);
+        EXPECT_EQ(demolish(doc.getElement(windowId), now), Err_Success);
+    });
+    const VWall* walls[] = {wall, other};
+    for (const int to : {1, 0, 1}) {
+        change([&] { doc.getElementAs<FamilyInstance>(windowId)->changeHost(walls[to]->getId(), 3); });
+        const HostInfill* infill = HostInfill::find(&doc, walls[to]->getId(), windowId);
+        ASSERT_TRUE(infill && infill->getGeometry());
+        EXPECT_NEAR(infill->getGeometry()->computeVolume(), 1.7 * 0.3, 1e-6);
+        EXPECT_FALSE(HostInfill::find(&doc, walls[1 - to]->getId(), windowId));
+        EXPECT_NEAR(walls[1 - to]->getGeometry()->computeVolume(), kWhole, 1e-6);
+    }
+}
+
 // They share no room when one comes after the other.
 TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
     const FamilyInstance* former = placeOld(window);
