@@ -51,6 +51,7 @@ public:
     bool replaces(const AfterExecutionCallback& earlier) const override {
         return static_cast<const AdjustExtraHostsCB&>(earlier).m_instance == m_instance;
     }
+    ElementId getSubject() const override { return m_instance; }
 
 private:
     ElementId m_instance;

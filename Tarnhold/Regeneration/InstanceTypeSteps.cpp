@@ -278,6 +278,7 @@ public:
     bool replaces(const AfterExecutionCallback& earlier) const override {
         return static_cast<const UpdateFamInstForChangedFamCB&>(earlier).m_instanceId == m_instanceId;
     }
+    ElementId getSubject() const override { return m_instanceId; }
 
 private:
     ElementId m_instanceId;

@@ -20,6 +20,10 @@ public:
     // of the same class and not run yet.
     virtual bool replaces(const AfterExecutionCallback& /*earlier*/) const { return true; }
 
+    // Without this element there is nothing to do; -1 when it isn't about one. A later call of the transaction may have
+    // deleted it.
+    virtual ElementId getSubject() const { return ElementId(); }
+
     // Only a FailureResolutionAEWrapper obeys the flag: with it cleared it does not run.
     bool isNonComputed() const { return m_nonComputed; }
     void setNonComputed(bool nonComputed) { m_nonComputed = nonComputed; }

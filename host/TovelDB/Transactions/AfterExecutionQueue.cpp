@@ -105,7 +105,10 @@ Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
 void AfterExecutionQueue::run() {
     std::vector<Posted> waiting = std::exchange(m_waiting, {});
     m_bySteps.clear();
-    std::erase_if(waiting, [](const Posted& posted) { return !posted.callback; });
+    std::erase_if(waiting, [this](const Posted& posted) {
+        const ElementId subject = posted.callback ? posted.callback->getSubject() : ElementId();
+        return !posted.callback || (subject.isValid() && !m_doc->getElement(subject));
+    });
     if (runTogether(waiting))
         return;
     for (Posted& posted : waiting)
