@@ -47,6 +47,7 @@ private:
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
     void findFaceForLine(ADocument* doc, const FamilyInstance& source);
+    void findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args);
     void findHost(ADocument* doc, FindNewHostArgs* args);
     void findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);

@@ -25,6 +25,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/GroundBelow.h"
 #include "Placement/InsertableInstCreator.h"
+#include "Placement/StoreyAtFace.h"
 #include "Structure/ColumnAttachment.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
@@ -32,6 +33,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/RefIterTest.h"
@@ -196,6 +198,8 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
         findFace(doc, *source);
     } else if (source && liesAlongLine(*m_instance)) {
         findFaceForLine(doc, *source);
+    } else if (!source) {
+        findFaceWithoutOriginal(doc, *args);
     }
     return Err_Success;
 }
@@ -373,6 +377,36 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));
+    }
+}
+
+// Its original stands in another document, or is gone: only the clipboard knows what it stood on.
+void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args) {
+    const ElementCutting* cutting = args.getCutting();
+    const ElementId* id = cutting ? kvo::find(cutting->getPastedToOriginalMap(), m_instance->getId()) : nullptr;
+    const auto* source = id ? asKindOf<FamilyInstance>(cutting->getCopy(*id)) : nullptr;
+    const bool isAlongLine = liesAlongLine(*m_instance);
+    if (!source || !(isAlongLine || m_instance->isWorkPlaneBasedInst()))
+        return;
+    const auto* own = doc->getElementAs<SketchPlane>(m_instance->getSketchPlaneIdAny());
+    const auto* old =
+        asKindOf<SketchPlane>(cutting->getCopy(isAlongLine ? source->getAssocSketchPlaneId() : source->getRawHostId()));
+    const ElementId formerId = old ? old->getRefElemId_() : ElementId();
+    const Element* former = cutting->getDocument() ? cutting->getDocument()->getElement(formerId) : nullptr;
+    const Element* present = own ? own->getRefElem_() : nullptr;
+    if (!own || !formerId.isValid() || (former && !asKindOf<HostObj>(former)) || (present && present != former))
+        return;
+    Owner<GeomRef> found;
+    const double lifted = vecDot(getPlaceOnPlane(*m_instance) - own->getOrigin(), own->getZVector()) -
+                          vecDot(source->getTrf().getOrigin() - old->getOrigin(), old->getZVector());
+    findFaceInPlane(doc, m_instance, isAlongLine ? 0.0 : lifted, &found);
+    if (!found || standOnFace(doc, m_instance, found.get())) {
+        Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
+        message->setRefsToShow(m_instance->getId());
+        doc->postFailure(std::move(message));
+    } else if (m_instance->isWorkPlaneBasedInst() && !m_instance->getScheduleOnlyLevelId().isValid()) {
+        m_instance->setScheduleOnlyLevelId(findStoreyAtFace(doc, doc->getElement(found->getElementId()),
+                                                            m_instance->getTrf().getOrigin(), own->getZVector()));
     }
 }
 

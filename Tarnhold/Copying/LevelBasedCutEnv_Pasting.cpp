@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,7 +50,7 @@ bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
 }
 
 // Groups move their members within the planes in which these were drawn. A plane that has come along for members alone
-// would take them along once more.
+// would take them along once more. What hangs on a face follows its plane.
 void leaveOutPlanesOfGroups(const ADocument& doc, IdSet* ids) {
     kvo::Map<ElementId, bool> planes;  // whether all that lies in them moves with a group
     for (const ElementId id : *ids)
@@ -60,9 +61,11 @@ void leaveOutPlanesOfGroups(const ADocument& doc, IdSet* ids) {
             if (plane.isValid())
                 planes.emplace(plane, true).first->second &= isHeldByGroup(*element);
         }
-    for (const auto& [plane, isOfGroups] : planes)
-        if (isOfGroups)
-            ids->erase(plane);
+    for (const auto& [id, isOfGroups] : planes) {
+        const auto* plane = doc.getElementAs<SketchPlane>(id);
+        if (isOfGroups && !(plane && asKindOf<HostObj>(plane->getRefElem_())))
+            ids->erase(id);
+    }
 }
 
 // What can't lie on its side goes to its place and faces where it should, as far as it can upright. It is taken out of

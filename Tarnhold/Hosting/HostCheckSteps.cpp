@@ -184,6 +184,7 @@ public:
     bool replaces(const AfterExecutionCallback& earlier) const override {
         return static_cast<const FindNewHost4GenHostInstCB&>(earlier).m_instanceId == m_instanceId;
     }
+    ElementId getSubject() const override { return m_instanceId; }
 
 private:
     ElementId m_instanceId;
@@ -443,10 +444,12 @@ public:
     // On elements like the former host, in the same document. Null when there is none.
     const Face* find(GeomRef* ref) const {
         const TvlLinkInstance* link = m_formerHost.link;
+        const ARuntimeClass* kind =
+            m_formerHost.element ? m_formerHost.element->getRuntimeClass() : HostObj::s_GetARunTimeClass();
         if (link && !mayStandOn(*link))
             return nullptr;
         const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse);
-        for (ElemIter it(*m_formerHost.doc, m_formerHost.element->getRuntimeClass()); !it.isDone(); it.increment()) {
+        for (ElemIter it(*m_formerHost.doc, kind); !it.isDone(); it.increment()) {
             const Element* candidate = it.getElement();
             if (!candidate || candidate == &m_instance || !candidate->getGRep() ||
                 (!link && (!mayStandOn(*candidate) || isElsewhere(*candidate))))
@@ -548,6 +551,19 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
     if (isOwn)
         *isOwn = face && face == plane;
     if (face && face != plane)
+        found->reset(new GeomRef(ref));
+}
+
+void findFaceInPlane(const ADocument* doc, const FamilyInstance* instance, double lifted, Owner<GeomRef>* found) {
+    const SketchPlane* workPlane = getWorkPlane(*instance);
+    if (!workPlane)
+        return;
+    const Face plane(Owner<Surface>(new Plane(workPlane->getFrame())));
+    WorkPlaneHost anyHost;
+    anyHost.doc = doc;
+    GeomRef ref;
+    if (FaceSearch(*doc, anyHost, *instance, plane, Trf::translation(lifted * workPlane->getZVector()), false)
+            .find(&ref))
         found->reset(new GeomRef(ref));
 }
 

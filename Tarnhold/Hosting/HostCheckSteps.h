@@ -43,6 +43,9 @@ ElementId getCarryingComponentId(const FamilyInstance* instance);
 // `isOwn`.
 void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
                                  bool ignoreHoles, Owner<GeomRef>* face, bool* isOwn = nullptr);
+// The same for one of which nobody knows any more on what kind of host it stood: it has been lifted as far off its
+// plane.
+void findFaceInPlane(const ADocument* doc, const FamilyInstance* instance, double lifted, Owner<GeomRef>* face);
 // The instance stays where it is while its work plane changes.
 void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId);
 // The same for one on a work plane, which goes to that of a face, or without one to a free plane like its own, and cuts

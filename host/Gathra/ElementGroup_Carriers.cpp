@@ -128,12 +128,14 @@ kvo::Set<ElementId> ElementGroup::leaveFaces(const ElementGroup& source, const k
     return added;
 }
 
-// Members that are moved away from such a face leave it as their copies do elsewhere.
+// Members that are moved away from such a face leave it as their copies do elsewhere. Pasted ones follow their plane,
+// which has come along.
 kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& moved) {
     kvo::Map<ElementId, ElementId> faces;
     for (const auto& [index, id] : m_members)
         if (const auto [face, hostId] = findFaceOutside(*this, getDocument()->getElement(id)); face.isValid())
-            if (moved.isMoved(hostId) || moved.isMoved(getDocument()->getElement(hostId)->getAssocLevelId()))
+            if (moved.isMoved(face) || moved.isMoved(hostId) ||
+                moved.isMoved(getDocument()->getElement(hostId)->getAssocLevelId()))
                 faces[id] = face;
     return leaveFaces(*this, {}, faces);
 }

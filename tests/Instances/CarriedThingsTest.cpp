@@ -221,6 +221,96 @@ TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
     clearClipboards();
 }
 
+// Drawn with what is copied or before, in a group or free, here or in another building, whose walls and ceilings it has
+// never seen.
+TEST_F(CarriedThingsTest, WhatIsPastedHangsOnWhatIsThere) {
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    loadKind(OST_SpecialityEquipment, Template::Line, "Ledge");
+    KindProject other;
+    for (KindProject* house : {static_cast<KindProject*>(this), &other})
+        change(house->doc, [&] {
+            makeNewWall(WallClass::Basic, &house->doc, GLine(at(1000, 500, 3000), at(11000, 500, 3000)), house->layers,
+                        house->upper->getId(), 3000 * kMm);
+        });
+    const ElementId wallId = wall->getId(), floorId = floor->getId();
+    const struct {
+        const char* name;
+        KindProject* target;
+        bool isGrouped, inOne, isCut;
+        double rise;
+    } rows[] = {{"group", this, true, false, false, 0},
+                {"group upstairs", this, true, false, false, 3000},
+                {"drawn just now", this, false, true, false, 0},
+                {"cut", this, false, true, true, 3000},
+                {"another building", &other, false, false, false, 0},
+                {"group in another building", &other, true, true, false, 3000}};
+    for (const auto& [name, target, isGrouped, inOne, isCut, rise] : rows) {
+        SCOPED_TRACE(name);
+        std::vector<ElementId> things;
+        std::vector<std::string> before;
+        const XYZ way = at(4000, 0, rise);
+        Arr<ElementId> toCopy;
+        const auto draw = [&] {
+            things.clear();
+            for (const Instance* thing :
+                 {d.place(type("Small", "Sign"), at(2000, 600, 1500), wall),
+                  d.placeAlong(type("Small", "Ledge"), at(4500, 600, 900), at(3900, 600, 900), wall),
+                  d.place(type("Small", "Desk"), at(3000, 3000), floor)})
+                things.push_back(thing->getId());
+            toCopy = Arr<ElementId>(things.begin(), things.end());
+            if (isGrouped)
+                toCopy = {ElementGroup::create(&doc, toCopy, "Group")->getId()};
+        };
+        const auto copy = [&] {
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, toCopy), Err_Success);
+            for (const ElementId id : things)
+                before.push_back(boxOf(doc.getElement(id)));
+            if (isCut)
+                doc.deleteElementsAndChildren(kvo::Set<ElementId>(things.begin(), things.end()));
+        };
+        const int steps = doc.getTransactions().getNumUndoSteps(),
+                  otherSteps = other.doc.getTransactions().getNumUndoSteps();
+        if (inOne)
+            change(doc, [&] { draw(), copy(); });
+        else
+            change(doc, draw), change(doc, copy);
+        change(target->doc, [&] {
+            PasteOptions options;
+            options.trf = Trf::translation(way);
+            if (rise > 0)
+                options.levelId = target->upper->getId();
+            EXPECT_EQ(pasteFromClipboard(&target->doc, nullptr, options), Err_Success);
+        });
+        EXPECT_EQ(told(), "");
+        const auto expectAt = [&](const XYZ& place, const XYZ& ofSigns) {
+            int numFound = 0;
+            for (const auto& [id, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
+                const size_t i = std::find(things.begin(), things.end(), original) - things.begin();
+                if (i == things.size())
+                    continue;
+                EXPECT_EQ(boxOf(target->doc.getElement(id), i < 2 ? ofSigns : place), before[i]) << i;
+                ++numFound;
+            }
+            EXPECT_EQ(numFound, 3);
+        };
+        expectAt(way, way);
+        change(target->doc, [&] {
+            for (const ElementId id : target->doc.getAllElementIds())
+                if (auto* carrier = target->doc.getElementAs<VWall>(id); carrier && !carrier->isInAFamily())
+                    transformElements(&target->doc, {id}, Trf::translation(at(0, -200)));
+        });
+        expectAt(way, way + at(0, -200));
+        while (doc.getTransactions().getNumUndoSteps() > steps)
+            undo();
+        while (other.doc.getTransactions().getNumUndoSteps() > otherSteps)
+            ASSERT_TRUE(other.doc.getTransactions().undo());
+        wall = doc.getElementAs<VWall>(wallId);
+        floor = doc.getElementAs<Floor>(floorId);
+    }
+    clearClipboards();
+}
+
 TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Pendant");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");

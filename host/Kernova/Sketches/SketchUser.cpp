@@ -16,10 +16,12 @@ Sketch* SketchUserMoveHelper::getSketch() const {
 }
 
 Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
-    // A placeholder shows the sketch of its original, which stays: it only goes up and down.
-    const Sketch* sketch = getElement()->isPlaceholder() ? getSketch() : nullptr;
-    if (sketch && sketch->getUserId() != getElement()->getId())
-        return trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms) : Err_Success;
+    // A placeholder shows the sketch of its original, which stays: it only goes up and down. In another document it has
+    // none.
+    const Sketch* sketch = getSketch();
+    if (getElement()->isPlaceholder() && (!sketch || sketch->getUserId() != getElement()->getId()))
+        return sketch && trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms)
+                                             : Err_Success;
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
 }
 

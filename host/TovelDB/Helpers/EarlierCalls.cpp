@@ -3,6 +3,7 @@
 
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
@@ -126,6 +127,20 @@ void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* 
 }  // namespace
 
 void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) { letFollowBefore(doc, ids, nullptr); }
+
+void EarlierCalls::letStand(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    if (!isAnyWaiting(doc))
+        return;
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, withPlacingElements(doc, ids));
+    const auto isNew = [&](ElementId id) {
+        const auto* component = doc->getElementAs<Instance>(id);
+        return component && !component->getGRep();
+    };
+    if (std::any_of(all.begin(), all.end(), isNew))
+        settle(doc);
+    else
+        letFollow(doc, ids);
+}
 
 void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;

@@ -16,6 +16,8 @@ namespace EarlierCalls {
 
 // Before a call that moves the elements: they catch up with what carries them, unless that moves along now.
 void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
+// Before a call that copies the elements: components that have just been drawn find out where they are.
+void letStand(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that puts something on the element.
 void letArrive(ADocument* doc, ElementId carrier);
 

@@ -132,7 +132,7 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
                     ClipboardType::Enum clipboard) {
     const SetPasteClipboard current(doc, clipboard);
     kvo::Set<ElementId> toCopy(ids.begin(), ids.end());
-    EarlierCalls::letFollow(doc, toCopy);
+    EarlierCalls::letStand(doc, toCopy);
     for (const ElementId part : findPartsCopiedAlone(*doc, ids)) {
         toCopy.erase(part);
         if (messages)
