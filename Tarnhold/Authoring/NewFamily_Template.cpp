@@ -17,9 +17,17 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -89,6 +97,85 @@ TemplateContent recordHosts(ADocument* doc, Family* family, bool wasCurveBased) 
         }
     }
     return found;
+}
+
+constexpr FailureDefinitionId kSampleWallIsTurned{"5E0B1F7A-93C4-4D26-8A51-C07E2D9B6F38"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kSampleWallIsTurned, FailureSeverity::Warning, {"String_Family_SampleWallIsTurned", 60645}, A_SOURCE, __LINE__);
+
+// As the X axis of every component in a wall does.
+bool runsAlongX(const VWall& sample) {
+    const auto* line = asKindOf<GLine>(sample.getCurve_());
+    return line && vecsAreParallel(line->getEnd(1) - line->getEnd(0), vecGetBasis(0));
+}
+
+void warnOfTurnedWall(const VWall& sample) {
+    Owner<FailureMessage> warning(new FailureMessage(kSampleWallIsTurned));
+    warning->setRefsToShow(sample.getId());
+    sample.getDocument()->postFailure(std::move(warning));
+}
+
+// Components have their origin in the middle of their wall, or on the face of the slab that carries them. Where the
+// sample has these, so must the family, or it stands beside the real host.
+bool findOriginAtHost(const HostObj& host, int* axis, double* position) {
+    if (const auto* wall = asKindOf<VWall>(&host)) {
+        *axis = 1;
+        *position = wall->getCurve_()->getEnd(0).y;
+        return true;
+    }
+    XYZ foot;
+    *axis = 2;
+    if (host.projectInsertPosition(XYZ(), &foot, nullptr))
+        return false;
+    *position = foot.z;
+    return true;
+}
+
+// Of several the last one counts.
+RefPlane* findOriginPlane(ADocument* doc, const Family& family, int axis) {
+    RefPlane* last = nullptr;
+    for (const auto& [id, index] : family.getContents())
+        if (auto* plane = doc->getElementAs<RefPlane>(id);
+            plane && plane->definesOrigin() && vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis)))
+            last = plane;
+    return last;
+}
+
+bool isReferredTo(const ADocument& doc, const Family& family, ElementId id) {
+    return std::ranges::any_of(family.getContents(), [&](const auto& member) {
+        const Element* element = member.first == id ? nullptr : doc.getElement(member.first);
+        kvo::Set<ElementId> named;
+        if (element)
+            collectElementIds(*element, &named);
+        return named.count(id) != 0;
+    });
+}
+
+// The plane that a new family has goes there, unless something is drawn or measured from it: left behind, it would hold
+// sides that should keep their distance from the host.
+void setOriginAtHost(ADocument* doc, const Family& family) {
+    const auto* host = doc->getElementAs<HostObj>(family.getDummyRefId(0));
+    int axis = 0;
+    double position = 0.0;
+    if (const auto* wall = asKindOf<VWall>(host); wall && !runsAlongX(*wall))
+        return warnOfTurnedWall(*wall);
+    if (!host || !findOriginAtHost(*host, &axis, &position))
+        return;
+    RefPlane* plane = findOriginPlane(doc, family, axis);
+    const double way = position - (plane ? plane->getOrigin()[axis] : 0.0);
+    const bool isThere = std::abs(way) <= kVecTolerance;
+    if (isThere && (plane || axis == 2))  // slabs have it at the height 0 without one
+        return;
+    if (plane && !isReferredTo(*doc, family, plane->getId())) {
+        const XYZ shift = way * vecGetBasis(axis);
+        plane->move(shift.data(), nullptr);
+        return;
+    }
+    const XYZ through = position * vecGetBasis(axis), along = 5.0 * vecGetBasis(0);
+    plane = new RefPlane(doc, ElementId(), ElementId(), vecGetBasis(3 - axis), through - along, through + along);
+    plane->setDefinesOrigin(true);
+    doc->addElement(plane);
+    plane->markAtomTouched(AtomType::DatumPlane);
 }
 
 void recordReferenceLine(Family* family, ElementId lineId) {
@@ -196,6 +283,8 @@ void adoptFamilyTemplate(ADocument* doc, Family* family) {
     const bool wasCurveBased = family->isCurveBased();
     reconcileCurveBased(doc, family);
     const TemplateContent content = recordHosts(doc, family, wasCurveBased);
+    if (content.m_numHosts > 0)
+        setOriginAtHost(doc, *family);
     if (wasCurveBased)
         recordReferenceLine(family, content.m_referenceLineId);
     if (content.m_numHosts == 0 && content.m_numExtrusions == 1 && family->isWorkPlaneBased()) {

@@ -99,8 +99,9 @@ TEST_F(KindsTest, AStandKeepsItsBackAtAThickerWall) {
         const ElementId layers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Interior))->getId();
         thick = makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0), at(9000, 0)), layers, ground->getId(), 3000 * kMm);
     }));
-    for (const bool byFace : {false, true}) {
-        SCOPED_TRACE(byFace);
+    // The sample may stand behind what the author draws from the axis on.
+    for (const auto& [byFace, y] : {std::pair(false, 0), std::pair(true, 0), std::pair(true, 1000)}) {
+        SCOPED_TRACE(testing::Message() << byFace << ", " << y);
         KindFamily f;
         const VWall* sample = nullptr;
         const VarSketch* outline = nullptr;
@@ -109,10 +110,10 @@ TEST_F(KindsTest, AStandKeepsItsBackAtAThickerWall) {
         ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, AString(), OST_Furniture));
         ASSERT_FALSE(change(f.doc, [&] {
             const ElementId layers = f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Interior))->getId();
-            sample = makeNewWall(WallClass::Basic, &f.doc, GLine(at(-3000, 0), at(3000, 0)), layers, f.level()->getId(),
+            sample = makeNewWall(WallClass::Basic, &f.doc, GLine(at(-3000, y), at(3000, y)), layers, f.level()->getId(),
                                  3000 * kMm);
-            VarSketch* sketch =
-                f.addSketch(f.addSketchPlane(f.level()), {at(0, -900), at(1500, -900), at(1500, -100), at(0, -100)});
+            VarSketch* sketch = f.addSketch(f.addSketchPlane(f.level()),
+                                            {at(0, y - 900), at(1500, y - 900), at(1500, y - 100), at(0, y - 100)});
             stand = ExtrusionElem::create(&f.doc, sketch, 0, 900 * kMm);
             outline = sketch;
         }));
@@ -123,7 +124,7 @@ TEST_F(KindsTest, AStandKeepsItsBackAtAThickerWall) {
             LinearConstraint::create(&f.doc, {face, back}, {0, 1, 0}, {0, 0, 1})->setSegLocked(f.evaluator, 0, true);
         })) << told();
         ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
-        const char* name = byFace ? "By face" : "By line";
+        const char* name = y ? "Off the axis" : byFace ? "By face" : "By line";
         ASSERT_FALSE(change(f.doc, [&] { f.addType(name); }));
         ASSERT_EQ(load(f.doc, name), "");
         const Element* placed = nullptr;
@@ -132,6 +133,45 @@ TEST_F(KindsTest, AStandKeepsItsBackAtAThickerWall) {
         ASSERT_TRUE(placed && placed->getBBox(&box));
         EXPECT_NEAR(box.getMax().y / kMm, -150, 0.01);
         EXPECT_NEAR(box.getMin().y / kMm, -950, 0.01);
+    }
+}
+
+TEST_F(KindsTest, ASampleWallThatIsTurnedIsReported) {
+    for (const bool isTurned : {false, true}) {
+        KindFamily f;
+        ASSERT_EQ(f.make(OST_Furniture, Template::Plain), "");
+        ASSERT_FALSE(change(f.doc, [&] {
+            makeNewWall(WallClass::Basic, &f.doc, GLine(at(0, 0), isTurned ? at(0, 3000) : at(-3000, 0)),
+                        f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Interior))->getId(),
+                        f.level()->getId(), 3000 * kMm);
+        }));
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        EXPECT_EQ(f.doc.getFailures()->getShown().empty(), !isTurned);
+    }
+}
+
+TEST_F(KindsTest, ALampHangsAtItsCeilingHoweverHighTheSampleWas) {
+    for (const double height : {0.0, 2700.0}) {
+        KindFamily lamp;
+        initStyleSettings(&lamp.doc, UnitSystem::Metric);
+        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+        ASSERT_TRUE(module->initNewFamilyDocument(&lamp.doc, AString(), OST_LightingFixtures));
+        ASSERT_FALSE(change(lamp.doc, [&] {
+            const SketchPlane* plane = lamp.addSketchPlane(lamp.addPlane(2, height * kMm));
+            const auto addSquare = [&](double half) {
+                return lamp.addSketch(plane, {at(-half, -half, height), at(half, -half, height), at(half, half, height),
+                                              at(-half, half, height)});
+            };
+            Ceiling::create(&lamp.doc, lamp.draw(new CeilingType(&lamp.doc))->getId(), addSquare(2000));
+            ExtrusionElem::create(&lamp.doc, addSquare(150), -300 * kMm, 0);
+        }));
+        ASSERT_TRUE(module->initNewFamilyDocument(&lamp.doc, "Template", ElementId()));
+        const char* name = height ? "High" : "Low";
+        ASSERT_FALSE(change(lamp.doc, [&] { lamp.addType(name); }));
+        ASSERT_EQ(load(lamp.doc, name), "");
+        const Element* placed = nullptr;
+        change(doc, [&] { placed = d.place(type(name, name), pointFor(Template::Ceiling), ceiling); });
+        EXPECT_EQ(boxOf(placed, pointFor(Template::Ceiling)), "-150 -150 -300 .. 150 150 0") << name;
     }
 }
 
