@@ -1,8 +1,12 @@
 // What is set on single components.
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 namespace {
@@ -25,16 +29,38 @@ FamilyParams getValues(const FamilyInstance& instance) {
     return values;
 }
 
+// What the value is called in the other one's family, which may be another one of the same series.
+ElementId findParamOf(const FamilyInstance& other, ElementId paramId) {
+    const Family* family = other.getFamInstFamily();
+    if (!family || family->getDefaultParams()->lookup(paramId))
+        return paramId;
+    const ElementId sameName = findParamOfSameName(*family, paramId);
+    return sameName.isValid() ? sameName : paramId;
+}
+
+// One that has become a window is as large as that is drawn, and the other way round.
+bool keepsLengths(const FamilyInstance& own, const FamilyInstance& target) {
+    const ElementId before = own.getCategoryId(), now = target.getCategoryId();
+    return before == now || (before != OST_Doors && now != OST_Doors);
+}
+bool isLength(const ADocument* doc, ElementId paramId) {
+    const auto* definition = asKindOf<const ParamDefValue>(getParamDef(doc, paramId));
+    return definition && definition->getUnitType() == UnitType::Length;
+}
+
 bool takeOverValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     bool isOther = false;
     const FamilyParams params = getValues(own), due = getValues(original);
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        const ElementId id = params[i].m_id;
         ParamStorage value;
-        if (!due.getParam_(params[i].m_id, &value) && value == params[i].m_value)
+        if (!due.getParam_(findParamOf(original, id), &value) && value == params[i].m_value)
             continue;
         isOther = true;
-        if (target && target->isParameterModifiable(params[i].m_id))
-            target->setParameterValue(params[i].m_id, ParameterValue::create(params[i].m_value).get());
+        const ElementId paramId = target ? findParamOf(*target, id) : ElementId();
+        if (target && target->isParameterModifiable(paramId) &&
+            (keepsLengths(own, *target) || !isLength(target->getDocument(), id)))
+            target->setParameterValue(paramId, ParameterValue::create(params[i].m_value).get());
     }
     return isOther;
 }

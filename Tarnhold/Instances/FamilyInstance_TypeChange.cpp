@@ -13,6 +13,7 @@
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamilyParamSetUtil.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -22,7 +23,6 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -90,19 +90,16 @@ void deleteForeignValues(const Family& family, const FamilyInstance& instance, F
 
 // A family of the same series calls the same things by the same names. What follows a parameter goes on doing so.
 void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParams* values) {
-    const ADocument* doc = family.getDocument();
-    const FamilyParams& own = *family.getDefaultParams();
     kvo::Map<ElementId, ElementId> counterparts;
     for (int i = 0; i < values->getNumNamedParams(); ++i) {
         const ElementId id = values->getNamedParam_(i, nullptr);
-        const ParamDef* definition = belongsToFamily(family, *instance, *values, id) ? nullptr : getParamDef(doc, id);
-        ElementId other;
-        if (definition && own.lookup(doc, definition->getName(), &other) && own.isInstanceParam(other) &&
-            !values->lookup(other) && paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other)))
+        const ElementId other =
+            belongsToFamily(family, *instance, *values, id) ? ElementId() : findParamOfSameName(family, id);
+        if (other.isValid() && !values->lookup(other))
             counterparts.emplace(id, other);
     }
     for (const auto& [id, other] : counterparts) {
-        values->replaceParamImpl(doc, id, other);
+        values->replaceParamImpl(family.getDocument(), id, other);
         PEP::replacePropId(instance, id, other);
     }
 }

@@ -20,12 +20,24 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "Types/FamilySymbol.h"
 #include "Types/TypeLists.h"
 
 bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const auto* definition = asKindOf<const ParamDefValue>(getParamDef(doc, paramId));
     return definition && value.getStorageType() == StorageTypeEnum::STU_DOUBLE && !definition->isValidValue(doc, value);
+}
+
+ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId) {
+    const ADocument* doc = family.getDocument();
+    const FamilyParams& own = *family.getDefaultParams();
+    const ParamDef* definition = getParamDef(doc, paramId);
+    ElementId other;
+    return definition && own.lookup(doc, definition->getName(), &other) && own.isInstanceParam(other) &&
+                   paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other))
+               ? other
+               : ElementId();
 }
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {

@@ -27,6 +27,10 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
 // that the family owns to a shared one.
 void renameDuplicateFamParams(FamilyBase* family, bool warn);
 
+// What the family calls by the same name as another one does, and has for each component: -1 when there is nothing of
+// that kind.
+ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId);
+
 // Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where
 // it is.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);

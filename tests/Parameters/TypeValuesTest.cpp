@@ -188,6 +188,32 @@ TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyLoseIt) {
     }
 }
 
+TEST_F(TypeValuesTest, ARowKeepsItsNumbersWhenItGetsAnotherFamily) {
+    Desk old, other(3);
+    old.change([&] { old.addLength("Number", 1, true); });
+    other.change([&] {
+        other.addLength("Spare", 1, true);
+        other.addLength("Number", 1, true);
+    });
+    old.addSize("A", 2);
+    other.addSize("A", 3);
+    ASSERT_EQ(load(old, "Old"), Err_Success);
+    ASSERT_EQ(load(other, "New"), Err_Success);
+    const ElementId first = place("Old:A")->getId();
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&project, {first}, Trf::translation({5, 0, 0}), 3); });
+    const auto get = [&](int i) { return project.getElementAs<FamilyInstance>(row->getMember(i)[0]); };
+    for (const int i : {1, 2})
+        EXPECT_EQ(set(get(i), "Number", i + 1.0), Err_Success);
+    change([&] { get(0)->changeTypeIdInternal(findType("New:A")->getId(), nullptr, false); });
+    EXPECT_EQ(set(get(0), "Height", 4.0), Err_Success);
+    for (const int i : {0, 1, 2}) {
+        EXPECT_EQ(get(i)->getComputedSymbol()->getFamilyName(), "New");
+        EXPECT_EQ(read(get(i), "Number"), i + 1) << i;
+        EXPECT_EQ(read(get(i), "Height"), 4) << i << ": what was not set on it follows the first";
+    }
+}
+
 // Within a chest that chooses them for all its drawers.
 TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
     FamilyDraft chest;
