@@ -172,6 +172,9 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         touchPlacement();
     }
     regenLeaders();
+    // In rows and groups the whole is made anew on another level, and keeps its parts.
+    if (const FamilyInstance* whole = getSuperInstance(); whole && whole->getAssocLevelId() != getAssocLevelId())
+        setAssocLevelId(whole->getAssocLevelId());
     // What was asked for has been taken over, or refused.
     if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
         getInputInstanceParamsForWrite()->assign(nothing);

@@ -1,6 +1,7 @@
 // Shared families nested in a component are elements of their own, and follow it.
 #include "Family/FamilyVersionKey.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
@@ -355,6 +356,38 @@ TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
                 ASSERT_TRUE(doc.getTransactions().undo());
             }
         }
+}
+
+// What follows the first table of a row, or that of another group, is made anew and keeps its chairs.
+TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
+    const FamilySymbol* tables = addTableWithChairs();
+    FamilyInstance *first = place(tables, {2, 2, 0}), *grouped = place(tables, {2, 9, 0});
+    ElementGroup* group = nullptr;
+    const Level* upper = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3);
+        group = ElementGroup::create(&doc, {grouped->getId()}, "Meal");
+        group->place(Trf::translation({3, 0, 0}));
+    });
+    changeAndBack(
+        [&] {
+            const ElementIdParameterValue level(upper->getId());
+            group->beginModification();
+            for (const ElementId id : {first->getId(), grouped->getId()})
+                EXPECT_EQ(doc.getElement(id)->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success);
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        },
+        [&](const ADocument& in, bool isRaised) {
+            int numChairs = 0;
+            for (const ElementId id : in.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+                if (const auto* chair = in.getElementAs<FamilyInstance>(id);
+                    !chair->isInAFamily() && chair->getSuperInstanceId().isValid()) {
+                    EXPECT_EQ(chair->getAssocLevelId(), (isRaised ? upper : floor)->getId());
+                    ++numChairs;
+                }
+            EXPECT_EQ(numChairs, 20);
+        });
 }
 
 // It stays the same element, with its number, and the user is told once.
