@@ -8,6 +8,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/WeakPointer.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -229,18 +230,43 @@ bool tellsSize(const ScheduleSchema& schema) {
     return false;
 }
 
+// What lengths, areas and numbers say stays the same when something gets another name.
+bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
+    for (int i = 0; i < schema.getFieldCount(); ++i)
+        if (const ParamDef* definition = schema.getField(i).getParamDef_(doc);
+            !asKindOf<const ParamDefValue>(definition) && !asKindOf<const ParamDefInt>(definition))
+            return true;
+    return false;
+}
+
 // Those in whose rows something of the given elements may stand: their types and families, hidden or not, their levels,
 // and the names of what carries them.
-void addThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc, kvo::Set<ElementId>* ids) {
+kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
+    kvo::Set<ElementId> ids;
     std::vector<ElementId> ways(shown.begin(), shown.end()), listed;
     kvo::Set<ElementId> known = shown;
     for (size_t i = 0; i < ways.size(); ++i)
         for (const ElementId user : ElemDepFunctions::getUsers(doc, ways[i]))
             if (known.insert(user).second)
                 (canBeListed(doc->getElement(user)) ? listed : ways).push_back(user);
-    ids->insert(listed.begin(), listed.end());
+    ids.insert(listed.begin(), listed.end());
     for (const ElementId carrier : listed)
-        ids->merge(ElemDepFunctions::getUsers(doc, carrier));
+        ids.merge(ElemDepFunctions::getUsers(doc, carrier));
+    return ids;
+}
+
+// All schedules ask the same, one after another. Who comes to show it in between has changed, and is looked at anyway.
+const kvo::Set<ElementId>& getThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
+    struct Answer {
+        WeakPointer<const ADocument> doc;
+        long transaction = 0;
+        kvo::Set<ElementId> shown, ids;
+    };
+    static thread_local Answer last;
+    const long transaction = doc->getTransactions().getStamp(0);
+    if (last.doc.get() != doc || last.transaction != transaction || last.shown != shown)
+        last = {doc, transaction, shown, findThoseThatShow(shown, doc)};
+    return last.ids;
 }
 
 void addPlaceOf(const Element* room, Arr<Outline>* places) {
@@ -374,16 +400,20 @@ private:
     }
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
-        const bool isOfRooms = followsRooms(schedule->getSchema_()), isOfSizes = tellsSize(schedule->getSchema_());
+        const bool isOfRooms = followsRooms(schedule->getSchema_()), isOfSizes = tellsSize(schedule->getSchema_()),
+                   isOfNames = tellsNames(schedule->getSchema_(), doc);
         bool mayAllHaveChanged = !schedule->m_isFilled || !doc->getTransactions().isOpen() ||
                                  getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()));
         kvo::Set<ElementId> changed, shown, rooms;
         for (const Atom& atom : getRegeneratingAtoms()) {
             const Element* element = doc->getElement(atom.getElementId());
             const bool isName = atom.getType() == AtomType::ElemName;
+            const bool isSource = asKindOf<ElementType>(element) || asKindOf<FamilyBase>(element) ||
+                                  (isName && (asKindOf<DatumPlane>(element) || asKindOf<DBView>(element)));
+            if (isSource && isName && !isOfNames)
+                continue;
             changed.insert(atom.getElementId());
-            if (asKindOf<ElementType>(element) || asKindOf<FamilyBase>(element) ||
-                (isName && (asKindOf<DatumPlane>(element) || asKindOf<DBView>(element))))
+            if (isSource)
                 shown.insert(atom.getElementId());
             else if (isName || asKindOf<DesignOptionSet>(element))
                 mayAllHaveChanged = true;  // phases are named when they are made, and then others may be there
@@ -399,7 +429,8 @@ private:
         if (mayAllHaveChanged) {
             hasChanged = schedule->fill();
         } else {
-            addThoseThatShow(shown, doc, &changed);
+            const kvo::Set<ElementId>& showing = getThoseThatShow(shown, doc);
+            changed.insert(showing.begin(), showing.end());
             schedule->addThoseInRooms(rooms, &changed);
             for (const ElementId id : changed)
                 hasChanged = schedule->updateRow(id) || hasChanged;

@@ -540,7 +540,10 @@ TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
          {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM, INSTANCE_ROOM_NUMBER})
         schema.addField(&doc, id);
     ASSERT_TRUE(schema.addFormula(&doc, "Half", "Width / 2", UnitType::Length));
-    const DBViewSchedule* list = schedule(schema);
+    ScheduleSchema withoutNames("Widths");
+    withoutNames.setCategoryId(OST_Furniture);
+    withoutNames.addField(&doc, FURNITURE_WIDTH);
+    const DBViewSchedule *list = schedule(schema), *widths = schedule(withoutNames);
     const std::function<void()> changes[] = {
         [&] {
             const DoubleParameterValue width(1.5);
@@ -570,6 +573,7 @@ TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
         change(work);
         EXPECT_NE(rowsOf(doc, list), before);
         EXPECT_EQ(rowsOf(doc, list), rowsOf(doc, schedule(schema)));
+        EXPECT_EQ(rowsOf(doc, widths), rowsOf(doc, schedule(withoutNames)));
     }
 }
 
