@@ -87,19 +87,20 @@ constexpr FailureDefinitionId kMirrorWriting{"9D3A6C52-E1B7-4F08-A4C9-7B25F8E06D
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641}, A_SOURCE, __LINE__);
 
-// Loaded families have their content in a document of their own. Parts that their author mirrored can be read again.
-bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrored) {
+// Loaded families have their content in a document of their own. Letters can be read in each type that they belong to,
+// mirrored or not; but what such a type shows of a part is mirrored with all the rest.
+bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrored, bool isReversed) {
     const FamilyDocument* record = family.getFamilyDocument();
     const Owner<ContentDocAccessorConst> accessor = record ? record->getSmallDocConstAccessor(&doc) : nullptr;
     const ADocument* content = accessor ? FamilyDocument::getSmallDocCached(accessor) : nullptr;
     if (!content)
         return false;
-    if (isMirrored && !content->getElementTable().getIds(Text3dElem::s_GetARunTimeClass()).empty())
+    if (isReversed && !content->getElementTable().getIds(Text3dElem::s_GetARunTimeClass()).empty())
         return true;
     for (const ElementId id : content->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         const auto* part = content->getElementAs<FamilyInstance>(id);
         const Family* ofPart = part ? part->getFamInstFamily() : nullptr;
-        if (ofPart && hasMirrorWriting(*content, *ofPart, isMirrored != part->isMirrored()))
+        if (ofPart && hasMirrorWriting(*content, *ofPart, part->isMirrored(), isReversed != isMirrored))
             return true;
     }
     return false;
@@ -113,7 +114,7 @@ void tellIfNewlyMirrored(const FamilyInstance* instance) {
     const auto* former = found == changed.end() ? nullptr : asKindOf<FamilyInstance>(found->second);
     const bool isNew = instance->isMirrored() && !(former && former->isMirrored());
     const Family* family = isNew ? instance->getFamInstFamily() : nullptr;
-    if (family && hasMirrorWriting(*doc, *family, true)) {
+    if (family && hasMirrorWriting(*doc, *family, true, false)) {
         Owner<FailureMessage> warning(new FailureMessage(kMirrorWriting));
         warning->setRefsToShow(instance->getId());
         doc->postFailure(std::move(warning));

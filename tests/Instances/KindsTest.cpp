@@ -4,11 +4,14 @@
 #include "Annora/TagNote.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Formex/Edge.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Views/MarkTypes.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
@@ -829,7 +832,33 @@ TEST_F(KindsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
     }
 }
 
-TEST_F(KindsTest, WhoMirrorsLettersIsTold) {
+// By the corners of an L whose top is 600 above its component: the longer leg goes up from the left end of the other.
+static bool canBeRead(const FamilyInstance& sign) {
+    Arr<const Geometry*> solids;
+    parseForGeometry(sign.getComputedSymbol()->getGRep(),
+                     GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids);
+    for (const Geometry* solid : solids) {
+        Outline box;
+        XYZ middle;
+        int count = 0;
+        for (int i = 0; i < solid->getNumEdges(); ++i)
+            for (const int end : {0, 1}) {
+                const XYZ corner = sign.getTrf().mapPoint(solid->getEdge(i)->getEnd(end));
+                box.addPoint(corner);
+                middle = middle + corner;
+                ++count;
+            }
+        if (std::fabs(box.getMax().z / kMm - 600) > 1)
+            continue;
+        const XYZ way = (1.0 / count) * middle - box.getCenter(), size = box.getSize();
+        return way.x * way.y * (size.y - size.x) > 0;
+    }
+    ADD_FAILURE() << "no letter";
+    return false;
+}
+
+// Only letters on a part of it are in mirror writing.
+TEST_F(KindsTest, AMirroredSignCanBeReadOrItIsTold) {
     KindFamily sign, frame;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + frame.make(OST_GenericModel, Template::Face), "");
     change(sign.doc, [&] {
@@ -841,22 +870,25 @@ TEST_F(KindsTest, WhoMirrorsLettersIsTold) {
     ASSERT_EQ(frame.load(path), Err_Success);
     change(frame.doc, [&] { EXPECT_TRUE(frame.place(frame.findType("Part", "Small"), at(0, 0))) << frame.reason; });
     for (KindFamily* family : {&sign, &frame}) {
-        const char* name = family == &sign ? "Sign" : "Frame";
+        const bool isPart = family == &frame;
+        const char* name = isPart ? "Frame" : "Sign";
         ASSERT_EQ(load(family->doc, name), "");
-        const Instance* placed = nullptr;
-        change(doc, [&] { placed = d.place(type("Small", name), at(4000, 4000)); });
+        const FamilyInstance* placed = nullptr;
+        change(doc, [&] { placed = asKindOf<FamilyInstance>(d.place(type("Small", name), at(4000, 4000))); });
         ASSERT_TRUE(placed) << told();
+        EXPECT_TRUE(canBeRead(*placed));
         const ElementId id = placed->getId();
         for (const bool isMirrored : {true, false}) {
             change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
-            EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored) << name << told();
+            EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored && isPart) << name << told();
+            EXPECT_EQ(canBeRead(*placed), !isMirrored || !isPart) << name;
         }
         ElementGroup* group = nullptr;
         Trf mirror;
         mirror.setMirrorTrf(at(0, -3000), {0, 1, 0});
         change(doc, [&] { group = ElementGroup::create(&doc, {id}, name); });
         change(doc, [&] { group->place(mirror); });
-        EXPECT_NE(told().find("mirror writing"), std::string::npos);
+        EXPECT_EQ(told().find("mirror writing") != std::string::npos, isPart);
         change(doc, [&] {
             group->beginModification();
             transformElements(&doc, {id}, Trf::translation(at(100, 0)));

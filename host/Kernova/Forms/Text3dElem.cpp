@@ -9,6 +9,7 @@
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -57,7 +58,25 @@ public:
 };
 
 // Letters have faces in all directions.
-using TextFamilyHelper = FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent>;
+class TextFamilyHelper : public FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent> {
+public:
+    explicit TextFamilyHelper(Text3dElem* text) : FormFamilyHelper(text), m_text(text) {}
+    // What a mirrored type shows is mirrored as a whole, when all is there. Letters can be read afterwards if they were
+    // in mirror writing before.
+    Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
+        const Geometry* letters = args->m_mirrored && !args->m_invisible ? m_text->getGeometry() : nullptr;
+        if (!letters)
+            return FormFamilyHelper::generateModelGNodes4FamSym(args);
+        Geometry reversed(*letters);
+        const Err err = m_text->reverse(&reversed);
+        return err ? err
+                   : addSolidToFamSym(args, reversed, m_text->getVisibility(), m_text->getMaterialId(),
+                                      isNeverCutInPlanOrRCPViews());
+    }
+
+private:
+    const Text3dElem* m_text;
+};
 
 }  // namespace
 
@@ -135,6 +154,20 @@ Err Text3dElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid)
     if (!err)
         *solid = std::move(letters);
     return err;
+}
+
+Err Text3dElem::reverse(Geometry* letters) const {
+    const auto* plane = getDocument()->getElementAs<SketchPlane>(m_workPlaneId);
+    if (!plane)
+        return Err_Failure;
+    const Trf place = plane->getFrame() * m_place;
+    Outline box;
+    if (const Err err = letters->transform(place.invert()))
+        return err;
+    letters->addToBBox(&box);
+    Trf mirror;
+    mirror.setMirrorTrf(box.getCenter(), {1, 0, 0});
+    return letters->transform(place * mirror);
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------

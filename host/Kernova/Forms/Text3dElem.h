@@ -38,6 +38,7 @@ public:
     void setMaterialId(ElementId material);
 
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;
+    Err reverse(Geometry* letters) const;  // into mirror writing, on the same spot
     Err transformText(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
