@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -154,6 +155,11 @@ public:
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
+    // It follows the wall, and can't hold it.
+    static bool endsOn(const VWall& other, const VWall& wall) {
+        return other.getCurveDriver()->isAttachedAtEndTo(0, wall.getId()) ||
+               other.getCurveDriver()->isAttachedAtEndTo(1, wall.getId());
+    }
     // From the middle of the wall to that end and beyond.
     static std::optional<XYZ> findPlace(const VWall& wall, int end) {
         const auto* line = asKindOf<GLine>(wall.getCurve());
@@ -176,7 +182,7 @@ private:
             if (!other || other == &wall || !other->getCurve() || other->isHostPanel_() ||
                 other->getFamilyId() != wall.getFamilyId() || other->getZSpan(theirs) ||
                 theirs[0] >= heights[1] - kVecTolerance || theirs[1] <= heights[0] + kVecTolerance ||
-                !elemsCoexist(&wall, other))
+                !elemsCoexist(&wall, other) || endsOn(*other, wall))
                 continue;
             const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
             Arr<XYZ> points;
@@ -197,6 +203,16 @@ private:
     Arr<EndInfo> m_ends;
 };
 
+// Whether the end of the carrier that lies nearer to the point goes along with another wall that is moved.
+bool followsThere(const VWall& carrier, const XYZ& point, const MovePickPredicate& moved) {
+    const GCurve& curve = *carrier.getCurve();
+    Arr<EndInfo> corner;
+    carrier.getCurveDriver()->getElemsAtControlJoin(
+        vecDist2d(point, curve.getEnd(0)) < vecDist2d(point, curve.getEnd(1)) ? 0 : 1, &corner);
+    return std::any_of(corner.begin(), corner.end(),
+                       [&](const EndInfo& member) { return moved.isMoved(member.getElementId()); });
+}
+
 // Those that it is moved past: it ended on their sides.
 Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
     Arr<EndInfo> passed;
@@ -207,7 +223,8 @@ Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
             const auto* carrier = member.isSide() && !moved.isMoved(member.getElementId())
                                       ? wall.getDocument()->getElementAs<VWall>(member.getElementId())
                                       : nullptr;
-            if (carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end)) {
+            if (carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end) &&
+                !followsThere(*carrier, wall.getCurve()->getEnd(end), moved)) {
                 passed.push_back({wall.getId(), end});
                 break;
             }

@@ -501,6 +501,37 @@ TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
     }
 }
 
+// The end wall of a house and the partition beside it are moved out, further than the room between them is wide.
+TEST_F(WallJoinTest, APartitionIsMovedTogetherWithTheOuterWall) {
+    VWall *front = nullptr, *gable = nullptr, *partition = nullptr;
+    change([&] {
+        front = addWall({0, 0, 0}, {20, 0, 0}), gable = addWall({0, 0, 0}, {0, 10, 0});
+        addWall({0, 10, 0}, {20, 10, 0});
+        partition = addWall({2, 0, 0}, {2, 10, 0});
+        addWall({2, 4, 0}, {20, 4, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { transformElements(&doc, {gable->getId(), partition->getId()}, Trf::translation({-3, 0, 0})); });
+    EXPECT_NEAR(volumeOf(front), 23 * 5, 1e-9);
+    EXPECT_NEAR(volumeOf(partition), 9.5 * 5, 1e-9);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
+// The gable of a house goes on behind it. The back is moved beyond its end, and takes the partition along.
+TEST_F(WallJoinTest, AWallIsNotHeldByWhatEndsOnIt) {
+    VWall *back = nullptr, *partition = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {0, 11, 0}), addWall({20, 0, 0}, {20, 10, 0});
+        back = addWall({0, 10, 0}, {20, 10, 0}), partition = addWall({8, 0, 0}, {8, 10, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { transformElements(&doc, {back->getId()}, Trf::translation({0, 3, 0})); });
+    EXPECT_NEAR(back->getCurve()->approxLength(), 20, 1e-9);
+    EXPECT_NEAR(partition->getCurve()->approxLength(), 13, 1e-9);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer meet"));
+}
+
 TEST_F(WallJoinTest, AWallIsLevelHoweverHighItsEndIsPicked) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 3}); });
