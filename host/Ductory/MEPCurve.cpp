@@ -75,6 +75,23 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) 
     return false;
 }
 
+// Runs lie along two directions in plan: that of the next pipe which is not upright, and the one across it.
+XYZ findDirectionInPlan(const MEPCurve& curve) {
+    kvo::Set<ElementId> known{curve.getId()};
+    std::vector<const Element*> run{&curve};
+    for (size_t i = 0; i < run.size(); ++i) {
+        if (const auto* pipe = asKindOf<MEPCurve>(run[i]); pipe && !isUpright(*pipe)) {
+            XYZ direction(pipe->getDirection().x, pipe->getDirection().y, 0.0);
+            return vecUnit(&direction) == Err_Success ? direction : XYZ(1, 0, 0);
+        }
+        for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
+            if (const Element* next = curve.getDocument()->getElement(id);
+                known.insert(id).second && !standsByItself(*next))
+                run.push_back(next);
+    }
+    return XYZ(1, 0, 0);
+}
+
 // Whether what is joined to the end would push away others when the curve becomes longer there.
 bool isShutAt(const MEPCurve& curve, int end) {
     const Connector* joined = getJoined(curve.getEndConnector(end));
@@ -481,20 +498,23 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
     // Who moves a tank does not mean the pump at the other end of the run, nor does who connects a pipe to something.
-    // Aside and upwards are two questions.
+    // Each direction of the run is a question of its own.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
     const bool sparesAll =
         puller && (isJoining || standsByItself(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;
-    if (puller && next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this)))
-        for (XYZ part : {XYZ(follow.x, follow.y, 0.0), XYZ(0.0, 0.0, follow.z)}) {
-            const XYZ whole = part;
-            if (vecLength(part) < kJoinTolerance || vecUnit(&part) || !leadsToOthers(*this, *puller->ownerPtr(), part))
+    if (puller && next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this))) {
+        const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
+        for (const XYZ& part : {up, ahead, follow - up - ahead}) {
+            XYZ direction = part;
+            if (vecLength(part) < kJoinTolerance || vecUnit(&direction) ||
+                !leadsToOthers(*this, *puller->ownerPtr(), direction))
                 continue;
-            follow = follow - whole;
+            follow = follow - part;
             leavesOthers = true;
         }
+    }
     m_sparesOthers = m_sparesOthers || leavesOthers;
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);

@@ -325,6 +325,27 @@ TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
     EXPECT_POINT(getPlace(basin), {6, 5, 0});
 }
 
+// Also when it is moved in two directions at once: the pipe below it goes aside, and the next one becomes longer.
+TEST_F(PipedProject, PipesStayUprightBelowABasinThatIsMovedAcross) {
+    FamilyInstance* basin = place(
+        addFitting("Basin", OST_PlumbingFixtures, ConnectorDomainType::Piping, {{{0, 0, 3}, {0, 0, -1}}}), {6, 5, 0});
+    const FamilyInstance* boiler =
+        place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}}),
+              {0, 0, 0});
+    MEPCurve *main = addPipe({0, 0, 1}, {20, 0, 1}), *branch = addPipe({6, 0, 1}, {6, 5, 1}),
+             *riser = addPipe({6, 5, 1}, {6, 5, 3});
+    join(main->getEndConnector(0), getConnector(boiler, 0));
+    change([&] { branch->getEndConnector(0)->addRef(main->getFreeSeat()); });
+    join(riser->getEndConnector(0), branch->getEndConnector(1));
+    join(riser->getEndConnector(1), getConnector(basin, 0));
+    doc.getFailures()->clearShown();
+    moveBy(basin, {1, 2, 0});
+    EXPECT_POINT(riser->getEnd(0), {7, 7, 1});
+    EXPECT_POINT(branch->getEnd(0), {7, 0, 1});
+    EXPECT_POINT(main->getEnd(0), {0, 0, 1});
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 // Without a pipe between them.
 TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     const auto addTank = [&](const char* name, double facing) {
