@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -61,6 +62,7 @@ public:
     // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it
     // stands.
     Err exec(PartType::Enum wanted, int position) {
+        const EarlierCalls::Whole scope;
         regenerate();  // what the tries take back must not wait for it
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
             if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())

@@ -28,6 +28,7 @@ Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
     structure.nameLayers();
     if (structure == m_structure)
         return Err_Success;
+    EarlierCalls::letFollow(getDocument(), {getId()});
     const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
     preTouch();
     m_structure = structure;

@@ -138,6 +138,12 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a wall gets thicker, and the group of its sign slides along it", [&] { thickenWalls(); },
          [&] { move(group, at(700, 0)); }},
         {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
+        {"a sign slides along its wall, and the wall is moved", slideSign, [&] { move(wall, at(0, -900)); }},
+        {"a sign slides along its wall, and the wall gets thicker", slideSign, [&] { thickenWalls(); }},
+        {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
+         [&] {
+             EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));
+         }},
         {"a wall is raised, and its sign slides", [&] { wall->setHeightAboveLevel(200 * kMm); }, slideSign},
         {"a wall is moved, and gets a sign", [&] { move(wall, at(0, -900)); },
          [&] { place("Sign", at(6000, -600, 1500), wall); }},

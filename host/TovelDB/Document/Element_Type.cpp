@@ -5,12 +5,18 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
+    const ElementId former = getTypeId();
+    if (former.isValid() && newTypeId != former && getConnectorManager())
+        EarlierCalls::letFollow(m_document, {m_id});  // its connectors may get elsewhere
     const Err result = changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (result == Err_Success && m_document)
         m_document->needsMakeConsistent(m_id);
+    if (result == Err_Success && former.isValid() && getTypeId() != former)
+        EarlierCalls::noteMoved(m_document, {m_id});
     return result;
 }
 

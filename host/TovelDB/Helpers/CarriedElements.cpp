@@ -12,6 +12,8 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 
+#include <algorithm>
+
 namespace {
 
 class CarriedSearch {
@@ -78,6 +80,16 @@ private:
 
 std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers, MembersOfGroups members) {
     return CarriedSearch(doc, carriers, members).execute();
+}
+
+bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const MovePickPredicate& moved) {
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    const auto hasMoved = [&](ElementId id) { return moved.isMoved(id); };
+    const auto carriesMoved = [&](ElementId id) {
+        return doc->getElementAs<SketchPlane>(id) && dependencies.isAnyChild(id, hasMoved);
+    };
+    return std::any_of(carriers.begin(), carriers.end(),
+                       [&](ElementId id) { return dependencies.isAnyChild(id, carriesMoved); });
 }
 
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {

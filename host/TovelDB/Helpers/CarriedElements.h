@@ -8,6 +8,7 @@
 
 class ADocument;
 class Element;
+class MovePickPredicate;
 class Trf;
 
 // Without what is among the given elements itself, or in a group that is. Rows see to what is theirs. Members of groups
@@ -15,6 +16,10 @@ class Trf;
 enum class MembersOfGroups { Stay, GoAlong };
 std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers,
                                        MembersOfGroups members = MembersOfGroups::Stay);
+
+// Whether anything has been moved in a plane on one of the carriers. It comes back to its plane when it is regenerated;
+// until then it does not follow.
+bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const MovePickPredicate& moved);
 
 // Groups whose members all hang on what was moved, such as windows in a wall, have moved with it, and are told.
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);

@@ -8,11 +8,14 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
@@ -67,42 +70,85 @@ bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {
     return moved.ids.count(id) || (element && moved.ids.count(element->getTypeId()));
 }
 
-bool hasMovedOtherwise(const ADocument* doc, const MovedSince& moved, ElementId id, const Trf* way) {
-    const auto found = way ? moved.ways.find(id) : moved.ways.end();
-    return hasMoved(doc, moved, id) && (found == moved.ways.end() || !found->second.isEqual(*way));
-}
-
-// Whether a connector of the element waits to follow another, or others to follow it.
-bool isPulled(const ADocument* doc, const MovedSince& moved, ElementId id, const Trf* way) {
-    if (way && moved.onlyWay && moved.onlyWay->isEqual(*way) && !moved.ids.count(id))
-        return false;
-    const Element* element = doc->getElement(id);
-    Arr<ElementId> pieces{id};
-    if (element)
-        element->getSubComponentIds(&pieces);
-    return std::any_of(pieces.begin(), pieces.end(), [&](ElementId piece) {
-        const Element* each = doc->getElement(piece);
-        const ConnectorManager* connectors = each ? each->getConnectorManager() : nullptr;
-        const kvo::Set<ElementId> pullers = connectors ? connectors->getPullers() : kvo::Set<ElementId>();
-        return !pullers.empty() &&
-               (hasMoved(doc, moved, id) || std::any_of(pullers.begin(), pullers.end(), [&](ElementId puller) {
-                    return hasMovedOtherwise(doc, moved, puller, way);
-                }));
-    });
-}
-
-// By an earlier call, and not by this one.
+// By an earlier call. Who is moved one after another by the same way is moved together.
 class MovedBefore : public MovePickPredicate {
 public:
-    MovedBefore(const ADocument* doc, const MovedSince& moved, const kvo::Set<ElementId>& now)
-        : m_doc(doc), m_moved(moved), m_now(now) {}
-    bool isMoved(ElementId id) const override { return !m_now.count(id) && hasMoved(m_doc, m_moved, id); }
+    MovedBefore(const ADocument* doc, const MovedSince& moved, const Trf* way = nullptr)
+        : m_doc(doc), m_moved(moved), m_way(way) {}
+    bool isMoved(ElementId id) const override {
+        const auto found = m_way ? m_moved.ways.find(id) : m_moved.ways.end();
+        return hasMoved(m_doc, m_moved, id) && (found == m_moved.ways.end() || !found->second.isEqual(*m_way));
+    }
 
 private:
     const ADocument* m_doc;
     const MovedSince& m_moved;
-    const kvo::Set<ElementId>& m_now;
+    const Trf* m_way;
 };
+
+bool isCarried(const Element& element, const MovePickPredicate& moved) {
+    SuppressGenTrfArgs plain;
+    return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &plain);
+}
+
+// What waits to follow earlier calls, or others to follow it, before elements are moved by a way.
+class Waiting {
+public:
+    Waiting(ADocument* doc, const MovedSince& moved, const Trf* way)
+        : m_doc(doc),
+          m_moved(moved),
+          m_isTogether(way && moved.onlyWay && moved.onlyWay->isEqual(*way)),
+          m_before(doc, moved),
+          m_otherwise(doc, moved, way) {}
+
+    bool isAny(const kvo::Set<ElementId>& ids) const {
+        if (m_moved.touchesByLevels >= 0 || !m_moved.unjoined.empty())
+            return true;
+        for (const ElementId id : ids)
+            if (const Element* element = m_doc->getElement(id);
+                element && (isCarried(*element, m_before) || isPulled(*element)))
+                return true;
+        const std::vector<Element*> carried = findWhatStandsOn(m_doc, ids);
+        return isAnyMovedOn(m_doc, ids, m_otherwise) ||
+               std::any_of(carried.begin(), carried.end(), [this](const Element* each) { return isPulled(*each); });
+    }
+
+private:
+    // Whether a connector of the element or of its parts waits for another, or is waited for.
+    bool isPulled(const Element& element) const {
+        if (m_isTogether && !m_moved.ids.count(element.getId()))
+            return false;
+        Arr<ElementId> pieces{element.getId()};
+        element.getSubComponentIds(&pieces);
+        for (const ElementId id : pieces) {
+            const Element* piece = m_doc->getElement(id);
+            const ConnectorManager* connectors = piece ? piece->getConnectorManager() : nullptr;
+            const kvo::Set<ElementId> pullers = connectors ? connectors->getPullers() : kvo::Set<ElementId>();
+            if (!pullers.empty() && m_before.isMoved(element.getId()))
+                return true;
+            for (const ElementId puller : pullers)
+                if (const Element* other = m_doc->getElement(puller);
+                    m_otherwise.isMoved(puller) || isCarried(*other, m_otherwise))
+                    return true;
+        }
+        return false;
+    }
+
+    ADocument* m_doc;
+    const MovedSince& m_moved;
+    const bool m_isTogether;
+    const MovedBefore m_before, m_otherwise;
+};
+
+// Another thickness of their type moves the faces of walls and floors.
+kvo::Set<ElementId> withThoseOfTypes(ADocument* doc, kvo::Set<ElementId> ids) {
+    const kvo::Set<ElementId> given = ids;
+    for (const ElementId id : given)
+        if (doc->getElementAs<ElementType>(id))
+            for (const ElementId ofType : ElemDepFunctions::getChildren(doc, id))
+                ids.insert(ofType);
+    return ids;
+}
 
 bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
     return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return doc->getElementAs<Level>(id); });
@@ -110,17 +156,7 @@ bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
 
 void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* way) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
-    if (!moved)
-        return;
-    const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
-    const MovedBefore before(doc, *moved, all);
-    const auto follows = [&](ElementId id) {
-        const Element* element = doc->getElement(id);
-        SuppressGenTrfArgs plain;
-        return element && (element->getMoveHelper()->shouldSuppressGenTrf(nullptr, before, &plain) ||
-                           isPulled(doc, *moved, id, way));
-    };
-    if (moved->touchesByLevels >= 0 || !moved->unjoined.empty() || std::any_of(all.begin(), all.end(), follows))
+    if (moved && Waiting(doc, *moved, way).isAny(withThoseOfTypes(doc, withMembersOfGroups(doc, ids))))
         settle(doc);
 }
 
