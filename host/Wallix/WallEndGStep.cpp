@@ -144,6 +144,8 @@ Owner<Surface> findTarget(const WallAt& self, Arr<WallAt> corner) {
 
 // ---- Walls of different heights -----------------------------------------------------------------------------------
 
+constexpr double kLeastStretch = 0.01;
+
 // What a wall ends on between two heights. Null: it ends square, where its curve does.
 struct Stretch {
     double low, high;
@@ -151,7 +153,16 @@ struct Stretch {
     Owner<Surface> target;
 };
 
-Owner<Surface> findTargetAlone(const WallAt& self, Arr<WallAt> corner) {
+// Where a corner goes on over several storeys, it looks to those that it meets at another height.
+Owner<Surface> findTargetAlone(const WallAt& self, const Arr<WallAt>& all) {
+    double own[2], other[2];
+    self.wall->getZSpan(own);
+    Arr<WallAt> corner;
+    for (const WallAt& member : all)
+        if (!member.wall->getZSpan(other) && std::min(own[1], other[1]) - std::max(own[0], other[0]) > kLeastStretch)
+            corner.push_back(member);
+    if (corner.size() < 2)
+        corner = all;
     sortCorner(&corner);
     const int place = findPlace(self, corner);
     return place < 2 && corner.size() > 1 ? makeEndAbove(self, corner[1 - place]) : findTarget(self, corner);
@@ -171,14 +182,14 @@ bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
 
 // From the bottom to the top, a new one wherever the wall ends otherwise.
 std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner) {
-    constexpr double kLeast = 0.01;
     double own[2], other[2];
     self.wall->getZSpan(own);
     std::vector<double> heights{own[0], own[1]};
     for (const WallAt& member : corner)
         if (!member.wall->getZSpan(other))
             for (const double height : other)
-                if (std::ranges::none_of(heights, [&](double known) { return std::fabs(known - height) < kLeast; }) &&
+                if (std::ranges::none_of(heights,
+                                         [&](double known) { return std::fabs(known - height) < kLeastStretch; }) &&
                     height > own[0] && height < own[1])
                     heights.push_back(height);
     std::ranges::sort(heights);

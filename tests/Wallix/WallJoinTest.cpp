@@ -131,6 +131,25 @@ TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
     }
 }
 
+// The walls along the front stand on their storeys, those beside it one higher.
+TEST_F(WallJoinTest, ACornerIsWholeOverSeveralStoreys) {
+    double volume = 0;
+    change([&] {
+        const ElementId levels[] = {level, addLevel(10)->getId()};
+        Arr<VWall*> walls;
+        for (const int storey : {0, 1})
+            for (const XYZ& end : {XYZ(10, 0, 0), XYZ(0, 8, 0)}) {
+                walls.push_back(makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, end), type, levels[storey], 10));
+                walls.back()->setHeightAboveLevel(end.y > 0 ? 1 : 0);
+            }
+        autoJoin(&doc, true, {});
+    });
+    for (const ElementId id : doc.getAllElementIds())
+        if (const auto* wall = doc.getElementAs<VWall>(id))
+            volume += volumeOf(wall);
+    EXPECT_NEAR(volume, 0.5 * (10.25 + 19 * (10.25 + 7.75) + 8.25), 1e-9);
+}
+
 TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {
