@@ -15,12 +15,12 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 
-// Signs and lamps find the faces of their hosts by themselves.
+// Signs, lamps and ledges find the faces of their hosts by themselves.
 IdSet findPlanesOfComponents(const ADocument& doc, const IdSet& ids) {
     IdSet planes;
     for (const ElementId id : ids)
         if (const auto* component = doc.getElementAs<FamilyInstance>(id))
-            planes.insert(component->getFreeFamilyHostId());
+            planes.insert(component->getSketchPlaneIdAny());
     return planes;
 }
 

@@ -399,12 +399,13 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
     Owner<GeomRef> found;
     const double lifted = vecDot(getPlaceOnPlane(*m_instance) - own->getOrigin(), own->getZVector()) -
                           vecDot(source->getTrf().getOrigin() - old->getOrigin(), old->getZVector());
+    const bool hasRisen = !almostEqual(m_instance->getTrf().getOrigin().z, source->getTrf().getOrigin().z);
     findFaceInPlane(doc, m_instance, isAlongLine ? 0.0 : lifted, &found);
     if (!found || standOnFace(doc, m_instance, found.get())) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));
-    } else if (m_instance->isWorkPlaneBasedInst() && !m_instance->getScheduleOnlyLevelId().isValid()) {
+    } else if (m_instance->isWorkPlaneBasedInst() && (hasRisen || !m_instance->getScheduleOnlyLevelId().isValid())) {
         m_instance->setScheduleOnlyLevelId(findStoreyAtFace(doc, doc->getElement(found->getElementId()),
                                                             m_instance->getTrf().getOrigin(), own->getZVector()));
     }

@@ -311,6 +311,38 @@ TEST_F(CarriedThingsTest, WhatIsPastedHangsOnWhatIsThere) {
     clearClipboards();
 }
 
+TEST_F(CarriedThingsTest, ALedgeIsPastedAsFarAsTheDoorBesideIt) {
+    loadKind(OST_Doors, Template::Plain, "Door");
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
+    Arr<ElementId> things;
+    change(doc, [&] {
+        const VWall* partition = makeNewWall(WallClass::Basic, &doc, GLine(at(3000, 1000), at(3000, 5000)), layers,
+                                             ground->getId(), 2500 * kMm);
+        Opening::create(
+            &doc, partition->getId(),
+            d.addSketch(d.addSketchPlane(d.addPlane(0, 3000 * kMm)),
+                        {at(3000, 2000, 500), at(3000, 3000, 500), at(3000, 3000, 1500), at(3000, 2000, 1500)}));
+        things = {partition->getId(), d.place(type("Small", "Door"), at(4000, 500), wall)->getId(),
+                  d.placeAlong(type("Small", "Ledge"), at(2500, 600, 900), at(1500, 600, 900), wall)->getId()};
+    });
+    ASSERT_EQ(told(), "");
+    change(doc, [&] {
+        PasteOptions options;
+        options.trf = Trf::translation(at(4000, 0));
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, things), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success);
+    });
+    EXPECT_EQ(told(), "");
+    int numFound = 0;
+    for (const auto& [id, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+        if (things.contains(original)) {
+            EXPECT_EQ(boxOf(doc.getElement(id), at(4000, 0)), boxOf(doc.getElement(original)));
+            ++numFound;
+        }
+    EXPECT_EQ(numFound, 3);
+    clearClipboards();
+}
+
 TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Pendant");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
