@@ -386,6 +386,8 @@ private:
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
         parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as that of a level
         parents->append(Atom(AtomType::FamilyCategory, FamilyBase::s_GetARunTimeClass()));
+        // Each family has parameters of its own that are called as the column.
+        parents->append(Atom(AtomType::Finish, ElementType::s_GetARunTimeClass()));
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
             for (int i = 0; i < schema.getFieldCount(); ++i)

@@ -1,6 +1,7 @@
 // Schedules list what stands in the building.
 #include "Annora/ScheduleInstance.h"
 #include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kitwise/Assembly.h"
 #include "Ostrel/StdMessage.h"
@@ -19,6 +20,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
+#include "tests/Graphics/DrawingOffice.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/Phases.h"
 
@@ -339,6 +341,30 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
     EXPECT_FALSE(list.addField(&doc, "Breadth"));
     EXPECT_EQ(rowsOf(doc, schedule(list)),
               (Rows{Arr<AString>{length(2), length(2), "3"}, Arr<AString>{length(3), length(3), "4"}}));
+}
+
+// A mirrored one shows a hidden type. Each family has a width of its own.
+TEST_F(DrawingOffice, AScheduleFollowsTheTypeOfAMirroredShelf) {
+    FamilySymbol* shelves[2] = {};
+    for (const int i : {0, 1})
+        shelves[i] = load(i ? "High shelf" : "Low shelf", OST_Furniture, [](FamilyAuthor& author) {
+            author.addBlock({0, 0, 0}, {1000, 300, 2000});
+            author.addParameter("Width", 3);
+        });
+    const FamilyInstance* placed = place(shelves[1], {2000, 2000, 0});
+    const DBViewSchedule* list = nullptr;
+    change([&] {
+        ScheduleSchema schema("Shelves");
+        schema.setCategoryId(OST_Furniture);
+        EXPECT_TRUE(schema.addField(&doc, "Width"));
+        list = addSchedule(schema);
+        mirrorElements(&doc, {placed->getId()}, Plane({1, 0, 0}, {9, 0, 0}));
+    });
+    change([&] {
+        const DoubleParameterValue width(2000 * kMm);
+        EXPECT_EQ(shelves[1]->setParameterValue(findParameter(shelves[1], "Width"), &width), Err_Success);
+    });
+    EXPECT_EQ(list->getScheduleData().getRow(0)[0], "2000 mm");
 }
 
 TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
