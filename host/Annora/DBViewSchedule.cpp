@@ -28,6 +28,7 @@
 #include "Wallix/HostInView.h"
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
+#include "Zonara/RoomsWithin.h"
 
 #include <algorithm>
 #include <utility>
@@ -148,6 +149,10 @@ private:
     }
     // Without the holes of what is not there in the schedule's phase and options.
     bool readAsShown(ElementId paramId, ParamStorage* value) const {
+        if (const auto* room = asKindOf<RoomElem>(&m_element); room && paramId == HOST_AREA_COMPUTED) {
+            *value = ParamStorage(getAreaWithoutRooms(*room, &m_schedule));
+            return true;
+        }
         const Owner<Element> shown = makeHostInView(m_element, m_schedule);
         const TypeInView type(m_element, m_schedule);
         return (shown || type.getType()) && readFrom(shown ? *shown : m_element, paramId, value);

@@ -11,6 +11,7 @@
 #include "Wallix/HostObj.h"
 #include "Zonara/RoomElem.h"
 #include "Zonara/RoomIndex.h"
+#include "Zonara/RoomsWithin.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,7 +41,8 @@ public:
         return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
     // A room is there until it is demolished. Where another one is drawn in a later phase, that takes its place from
-    // then on. Rooms that were drawn before there were phases are older than all others.
+    // then on, but for one that stands free in it. Rooms that were drawn before there were phases are older than all
+    // others.
     static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
         const AllProjectPhases* phases = AllProjectPhases::get(doc);
         const RoomElem* found = nullptr;
@@ -53,6 +55,8 @@ public:
             const int age = phases ? phases->getPhaseIds().find(room->getCreatedPhaseId()) : -1;
             const double rise = found ? room->getBase() - found->getBase() : 1.0;
             if (std::abs(rise) > kVecTolerance ? rise > 0.0
+                : standsWithin(*room, *found)  ? true
+                : standsWithin(*found, *room)  ? false
                                                : std::tuple(newest, room->getId()) < std::tuple(age, found->getId()))
                 found = room, newest = age;
         }

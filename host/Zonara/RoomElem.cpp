@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "Zonara/RoomsWithin.h"
 #include "Zonara/WallsAround.h"
 
 #include <algorithm>
@@ -227,6 +228,8 @@ const Geometry& RoomElem::getFloor() const {
     return *m_oFloor;
 }
 
+double RoomElem::getOutlineArea() const { return getFloor().hasFaces() ? getFloor().getFace(0)->getArea() : 0.0; }
+
 const Outline& RoomElem::getFloorBox() const {
     getFloor();
     return m_floorBox;
@@ -234,7 +237,7 @@ const Outline& RoomElem::getFloorBox() const {
 
 Owner<ParameterValue> RoomElem::getParameterValueImpl(ElementId paramId) const {
     if (paramId == HOST_AREA_COMPUTED)
-        return ParameterValue::create(ParamStorage(getFloor().hasFaces() ? getFloor().getFace(0)->getArea() : 0.0));
+        return ParameterValue::create(ParamStorage(getAreaWithoutRooms(*this)));
     return Element::getParameterValueImpl(paramId);
 }
 

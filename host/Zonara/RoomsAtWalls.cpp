@@ -22,6 +22,7 @@
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
 #include "Zonara/RoomIndex.h"
+#include "Zonara/RoomsWithin.h"
 #include "Zonara/WallsAround.h"
 
 #include <algorithm>
@@ -248,11 +249,40 @@ bool isDividedSince(int first, const std::vector<WallWithin>& walls) {
     return isDivided;
 }
 
-// Whether some of the walls divide the room, together with the others.
+std::vector<const RoomElem*> findRoomsWithin(const RoomElem& room) {
+    std::vector<const RoomElem*> within;
+    for (const RoomElem* other : findRoomsNear(room.getDocument(), room.getFloorBox()))
+        if (standsWithin(*other, room) && elemsCoexist(other, &room))
+            within.push_back(other);
+    return within;
+}
+
+// Along one of its sides, but for what is too narrow to walk through.
+bool isLinedWith(const std::vector<const RoomElem*>& rooms, const StandingWall& standing) {
+    constexpr double kPassage = 1.5;
+    const GCurve& curve = *standing.wall->getCurve();
+    double lengths[2] = {0.0, 0.0};
+    for (const RoomElem* room : rooms)
+        for (const GCurve* edge : room->getOutline())
+            if (const double length = getLengthAlong(*edge, curve, standing.width); length > 0.0) {
+                const XYZ middle = edge->getPoint(0.5);
+                XYZ foot;
+                double place = 0.0;
+                if (!curve.closestPoint(middle, &foot, &place))
+                    lengths[vecCross(curve.getTangent(place, false), middle - foot).z > 0.0] += length;
+            }
+    return std::max(lengths[0], lengths[1]) > curve.approxLength() - kPassage;
+}
+
+// Whether some of the walls divide the room, together with the others. Those of a cabin that is a room of its own do
+// not.
 bool divide(const Walls& some, const Walls& others, const RoomElem& room) {
     std::vector<WallWithin> within;
     Walls around;
+    const std::vector<const RoomElem*> rooms = findRoomsWithin(room);
     const auto sort = [&](const StandingWall& wall) {
+        if (isLinedWith(rooms, wall))
+            return;
         if (const auto found = findWithin(room, wall))
             within.push_back(*found);
         else
@@ -498,7 +528,8 @@ Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room, const std::vec
     return nullptr;
 }
 
-// False when it can't, when a part of a wall has stayed, or when the room would reach beyond another one.
+// False when it can't, when a part of a wall has stayed, or when the room would reach beyond another wall or take in
+// another room.
 bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const MovedWall*>& walls, RoomElem* room) {
     kvo::Set<const VWall*> moved;
     double thickest = 0.0;
@@ -513,10 +544,12 @@ bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const Moved
         if (edges[i] && getLengthAlong(*room->getOutline().getCurve(i), others) > thickest + kNear)
             return false;
     const bool wasDivided = divide(others, {}, *room);
+    const size_t numWithin = findRoomsWithin(*room).size();
     Owner<CurveLoop> before = room->getOutline().copy();
     if (!room->setOutline(makeOutline(room->getOutline(), edges)))
         return false;
-    if (wasDivided || !divide(findOthers(), {}, *room))
+    const bool takesRoomsIn = findRoomsWithin(*room).size() > numWithin;
+    if (!takesRoomsIn && (wasDivided || !divide(findOthers(), {}, *room)))
         return true;
     room->setOutline(std::move(before));
     return false;
@@ -586,6 +619,7 @@ void followWalls(ADocument* doc) {
 
 // Walls move others: those of a row follow its first one.
 const RegisterSettledCheck kFollowWalls(followWalls, RegisterSettledCheck::Changes::AlsoMembers);
+const RegisterSettledCheck kTouchRoomsAround(touchRoomsAroundChanged, RegisterSettledCheck::Changes::Nothing);
 
 // ---- Walls that come and go ---------------------------------------------------------------------------------------
 
@@ -666,4 +700,27 @@ WallsAround::WallsAround(const RoomElem& room) {
     for (const VWall* wall : findWallsNear(room))
         lines.push_back({wall->getId(), wall->getCurve()->copy(), getWidth(*wall),
                          ::isGlass(wall->getDocument()->getElement(wall->getTypeId()))});
+}
+
+Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room) {
+    const Walls walls = findWalls(room, {});
+    OwnerArr<GCurve> edges;
+    for (const GCurve* edge : room.getOutline()) {
+        const auto getLength = [&](const StandingWall& standing) {
+            return getLengthAlong(*edge, *standing.wall->getCurve(), standing.width);
+        };
+        const auto longest = std::ranges::max_element(walls, {}, getLength);
+        Owner<GCurve> beyond;
+        if (longest != walls.end() && getLength(*longest) > 0.0) {
+            MovedWall mirrored;  // as far from its line, but on the other side
+            mirrored.from = longest->wall->getCurve()->copy();
+            mirrored.to = longest->wall->getCurve()->copy();
+            mirrored.width = longest->width;
+            mirrored.newWidth = -longest->width;
+            beyond = mirrored.takeAlong(*edge, room);
+        }
+        edges.append(std::move(beyond));
+    }
+    Owner<CurveLoop> outline = makeOutline(room.getOutline(), edges);
+    return outline ? std::move(outline) : room.getOutline().copy();
 }

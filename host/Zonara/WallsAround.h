@@ -8,6 +8,7 @@
 
 #include <vector>
 
+class CurveLoop;
 class RoomElem;
 
 struct WallsAround {
@@ -21,3 +22,6 @@ struct WallsAround {
 
     explicit WallsAround(const RoomElem& room);  // as they stand now
 };
+
+// The outline of a room up to the other side of its walls.
+Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room);

@@ -423,8 +423,8 @@ TEST_F(ScheduleTest, ShowsWhatAValueRefersToByItsName) {
 
 TEST_F(ScheduleTest, RoomsAreListedWithTheirAreas) {
     change([&] {
-        for (const double width : {3.0, 5.0})
-            EXPECT_TRUE(RoomElem::create(&doc, makePolygon({{0, 0, 0}, {width, 0, 0}, {width, 4, 0}, {0, 4, 0}}), 8));
+        for (const auto& [from, to] : {std::pair(0.0, 3.0), {3.0, 8.0}})
+            EXPECT_TRUE(RoomElem::create(&doc, makePolygon({{from, 0, 0}, {to, 0, 0}, {to, 4, 0}, {from, 4, 0}}), 8));
     });
     ScheduleSchema rooms("Rooms");
     rooms.setCategoryId(OST_Rooms);

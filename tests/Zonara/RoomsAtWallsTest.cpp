@@ -1,4 +1,6 @@
 // Two rooms with a wall between them.
+#include "Annora/DBViewSchedule.h"
+#include "Annora/ScheduleSchema.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -12,6 +14,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Zonara/DLLAccess_Zonara.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/Phases.h"
@@ -193,6 +196,49 @@ TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { doc.deleteElementsAndChildren(parts); });
     EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+}
+
+// A cabin stands free in the right room, with walls of its own. Its eastern one is moved, and then the cabin goes.
+TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
+    VWall* cabin[4] = {};
+    RoomElem* inner = nullptr;
+    DBViewSchedule* list = nullptr;
+    doc.getFailures()->clearShown();
+    change([&] {
+        const XYZ corners[] = {{7, 3, 0}, {9, 3, 0}, {9, 6, 0}, {7, 6, 0}};
+        for (int i = 0; i < 4; ++i)
+            cabin[i] = addWall(corners[i], corners[(i + 1) % 4], between->getTypeId());
+        autoJoin(&doc, true, {});
+        inner = RoomElem::create(&doc,
+                                 makePolygon({{7.25, 3.25, 0}, {8.75, 3.25, 0}, {8.75, 5.75, 0}, {7.25, 5.75, 0}}), 3);
+        ScheduleSchema rooms("Rooms");
+        rooms.setCategoryId(OST_Rooms);
+        rooms.addField(&doc, HOST_AREA_COMPUTED, "Area");
+        list = addSchedule(rooms);
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty()) << "its walls divide no room";
+    const auto expectArea = [&](double taken) {
+        EXPECT_NEAR(areaOf(right), 6.5 * 8.5 - taken, 1e-6);
+        EXPECT_EQ(list->getScheduleData().getRow(1)[0], doc.getAUnits_()->format(UnitType::Area, 6.5 * 8.5 - taken));
+    };
+    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
+    expectArea(2.5 * 3.5);
+    EXPECT_EQ(rooms.findRoomAt(&doc, {8, 4, 1}, ElementId()), inner->getId());
+    EXPECT_EQ(rooms.findRoomAt(&doc, {6, 4, 1}, ElementId()), right->getId());
+    change([&] { move(cabin[1], {1, 0, 0}); });
+    EXPECT_NEAR(areaOf(inner), 2.5 * 2.5, 1e-6);
+    expectArea(3.5 * 3.5);
+    ElementId later;
+    change([&] {
+        later = addPhase(&doc);
+        inner->setPhaseDemolished_(later);
+    });
+    expectArea(0);
+    EXPECT_EQ(rooms.findRoomAt(&doc, {8, 4, 1}, later), right->getId());
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectArea(3.5 * 3.5);
+    change([&] { doc.deleteElementAndChildren(inner->getId()); });
+    expectArea(0);
 }
 
 TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {

@@ -1,0 +1,106 @@
+#include "Zonara/RoomsWithin.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionRules.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Presence.h"
+#include "Zonara/RoomElem.h"
+#include "Zonara/RoomIndex.h"
+#include "Zonara/WallsAround.h"
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr double kStep = 2.0;  // a floor that is higher or lower by more is a gallery, or another storey
+
+// Also when it ends at the boundary, unless it must lie free of that.
+bool surrounds(const RoomElem& outer, const RoomElem& room, bool isFree) {
+    constexpr double kBeside = 0.02;
+    constexpr int kSteps = 4;
+    const auto contains = [&](const XYZ& point) { return outer.contains({point.x, point.y, outer.getBase()}); };
+    for (const GCurve* edge : room.getOutline())
+        for (int step = 0; step < kSteps; ++step) {
+            const double place = double(step) / kSteps;
+            const XYZ point = edge->getPoint(place),
+                      aside = kBeside * vecCross({0.0, 0.0, 1.0}, edge->getTangent(place));
+            if (!contains(point) || (isFree && !(contains(point + aside) && contains(point - aside))))
+                return false;
+        }
+    return true;
+}
+
+int getAge(const RoomElem& room) {
+    const AllProjectPhases* phases = AllProjectPhases::get(room.getDocument());
+    return phases ? phases->getPhaseIds().find(room.getCreatedPhaseId()) : -1;
+}
+
+// Without a view: in the end, and with the primary options.
+bool isThere(const RoomElem& room, const RoomElem& outer, const DBView* view) {
+    if (!elemsCoexist(&room, &outer) || (view && getPresence(*view, room) != Presence::There))
+        return false;
+    if (view && view->getViewPhaseId().isValid())
+        return true;
+    const ElementId end = room.getDemolishedPhaseId(), option = room.getDesignOptionId();
+    return (!end.isValid() || getPresence(outer, end) == Presence::Demolished) &&
+           (view || option == outer.getDesignOptionId() || isMainModelOrPrimaryOption(room.getDocument(), option));
+}
+
+}  // namespace
+
+// A later room takes the place of former ones that end at its boundary: walls between them have gone. One that stands
+// free within it is still there.
+bool standsWithin(const RoomElem& room, const RoomElem& outer) {
+    const double area = room.getOutlineArea();
+    return area > 0.0 && area < outer.getOutlineArea() - kVecTolerance &&
+           std::abs(room.getBase() - outer.getBase()) < kStep && surrounds(outer, room, getAge(room) < getAge(outer));
+}
+
+double getAreaWithoutRooms(const RoomElem& room, const DBView* view) {
+    const double area = room.getOutlineArea();
+    if (!(area > 0.0))
+        return 0.0;  // a damaged room
+    std::vector<Owner<CurveLoop>> outlines;
+    for (const RoomElem* other : findRoomsNear(room.getDocument(), room.getFloorBox()))
+        if (standsWithin(*other, room) && isThere(*other, room, view))
+            outlines.push_back(makeOutlineWithWalls(*other));
+    if (outlines.empty())
+        return area;
+    Geometry rest;
+    OwnerArr<CurveLoop> loops;
+    loops.append(room.getOutline().copy());
+    if (extrudeLoops(&rest, loops, {0.0, 0.0, 1.0}, 0.0, 1.0))
+        return area;
+    std::vector<SecondOperand> within(outlines.size());
+    for (size_t i = 0; i < outlines.size(); ++i) {
+        within[i].outline = outlines[i].get();
+        within[i].direction = {0.0, 0.0, 1.0};
+    }
+    booleanSolidsCopySecondOperands(&rest, &within, BooleanOperation::Difference);
+    return rest.computeVolume();
+}
+
+void touchRoomsAroundChanged(ADocument* doc) {
+    kvo::Set<ElementId> around;
+    const auto look = [&](const Element* element) {
+        if (const auto* room = asKindOf<RoomElem>(element); room && room->getOutlineArea() > 0.0)
+            for (const RoomElem* other : findRoomsNear(doc, room->getFloorBox()))
+                if (standsWithin(*room, *other))
+                    around.insert(other->getId());
+    };
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        look(before);
+        look(doc->getElement(id));
+    }
+    for (const ElementId id : around)
+        doc->getElement(id)->markAtomTouched(AtomType::Finish);
+}
