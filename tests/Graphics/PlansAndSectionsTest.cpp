@@ -121,6 +121,26 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsNoDoorBelowItsCutAndCanBeRead) {
     }
 }
 
+// A terrace, and a mat on it.
+TEST_F(PlansAndSectionsTest, APlanShowsItsFloorsThatLieAFewStepsLower) {
+    const FamilySymbol* type = load("Mat", OST_Furniture, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {500, 500, 20});
+    });
+    Floor* terrace = nullptr;
+    const Instance* mat = nullptr;
+    change([&] {
+        terrace = Floor::create(
+            &doc, layers, addSketch(addSketchPlane(levels[0]), {at(0, 0), at(9000, 0), at(9000, 4000), at(0, 4000)}));
+    });
+    change([&] { mat = Drawing::place(type, at(1000, 1000), terrace); });
+    for (const auto& [height, isShown] : {std::pair(0.0, true), {-150.0, true}, {-450.0, true}, {-1500.0, false}}) {
+        SCOPED_TRACE(height);
+        change([&, above = height] { EXPECT_EQ(terrace->setHeightAboveLevel(above * kMm), Err_Success); });
+        EXPECT_EQ(!Seen(plans[0], terrace).isEmpty(), isShown);
+        EXPECT_EQ(!Seen(plans[0], mat).isEmpty(), isShown);
+    }
+}
+
 TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
     for (const int storey : {0, 1}) {
         const MEPCurve* pipe = addPipe(at(0, 500, storey * 3000 + 300), at(5000, 500, storey * 3000 + 300));

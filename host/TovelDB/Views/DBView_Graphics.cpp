@@ -1,6 +1,7 @@
 // What a view shows of the elements of its document.
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Plane.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GFace.h"
 #include "Pictal/GFilterTestData.h"
@@ -190,6 +191,16 @@ void DBViewPlan::setTopOffset(double aboveLevel) {
     m_topOffset = aboveLevel;
 }
 
+// A terrace, a wet room or a pit for seats a few steps lower, and the mat in it.
+static bool isLowerFloorOf(const DBViewPlan& plan, const Element& element, double top) {
+    constexpr double kSteps = 2.0;
+    static constexpr ElementId kOnFloors[] = {
+        OST_Floors,           OST_Ramps,     OST_Furniture, OST_FurnitureSystems, OST_Casework,
+        OST_PlumbingFixtures, OST_Entourage, OST_Parking,   OST_Planting,         OST_SpecialityEquipment};
+    return plan.getViewType() == ViewType::FloorPlan && element.getAssocLevelId() == plan.getLevelId() &&
+           top > plan.getLevelElevation_() - kSteps && isOneOf(element.getCategoryId(), kOnFloors);
+}
+
 // Heights are measured away from the eye, so that a ceiling plan is a floor plan upside down.
 int DBViewPlan::getViewCondition(const Element* element) const {
     Outline box;
@@ -208,7 +219,9 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     const ElementId levelId = element->getAssocLevelId();
     if (almostEqual(nearest, bottom) && levelId.isValid() && levelId != m_levelId)
         return nearest < depth - kVecTolerance ? PlanViewCondition::BelowOrAbove : 0;
-    return nearest <= bottom ? PlanViewCondition::Projection : nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
+    if (nearest <= bottom || isLowerFloorOf(*this, *element, box.getMax().z))
+        return PlanViewCondition::Projection;
+    return nearest <= depth ? PlanViewCondition::BelowOrAbove : 0;
 }
 
 Err DBViewPlan::getPlanViewCutPlane_(const GRep*, bool, Plane* plane) const {
