@@ -4,7 +4,10 @@
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Trf.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -14,6 +17,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/HostObjAttr.h"
+#include "Wallix/VWall.h"
 
 A_CLASS_DEF(HostObj, Element, A_ABSTRACT)
 A_FIELDS(HostObj, 1)
@@ -44,13 +48,27 @@ double HostObj::getThickness() const {
     return type ? type->getTotalLayersWidth() : 0.0;
 }
 
-// Of the solid as joined and cut, for schedules. The area is that in the middle of its layers.
+// With its doors, and without walls in its cells: these have an area of their own.
+static double getGridArea(const HostObj& host) {
+    Trf frame;
+    double spans[2][2];
+    if (!host.getGridFace(&frame, spans))
+        return 0.0;
+    double area = (spans[0][1] - spans[0][0]) * (spans[1][1] - spans[1][0]);
+    if (const CGDriver* driver = host.getCGDriverByTag_(0))
+        for (const ElementId id : driver->getWallsInCells())
+            if (const auto* wall = host.getDocument()->getElementAs<VWall>(id); wall && wall->getCurve())
+                area -= wall->getCurve()->approxLength() * wall->getHeight();
+    return area;
+}
+
+// Of the solid as joined and cut, for schedules. The area is that in the middle of its layers, or of its grid.
 Owner<ParameterValue> HostObj::getParameterValueImpl(ElementId paramId) const {
     if (paramId != HOST_VOLUME_COMPUTED && paramId != HOST_AREA_COMPUTED)
         return Element::getParameterValueImpl(paramId);
     const Geometry* solid = getGeometry();
     const double volume = solid ? solid->computeVolume() : 0.0, thickness = getThickness();
-    const double area = thickness > 0.0 ? volume / thickness : 0.0;
+    const double area = shouldHaveCGDriver() ? getGridArea(*this) : thickness > 0.0 ? volume / thickness : 0.0;
     return Owner<ParameterValue>(new DoubleParameterValue(paramId == HOST_VOLUME_COMPUTED ? volume : area));
 }
 

@@ -176,6 +176,8 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     const auto getWall = [&] { return doc.getElementAs<VWall>(wallId); };
     ASSERT_TRUE(getWall());
     EXPECT_NEAR(volumeOfAll(getWall()), 3.6, 1e-9);
+    const auto getArea = [&] { return front->getParameterValue(HOST_AREA_COMPUTED)->asDouble(); };
+    EXPECT_NEAR(getArea(), 60, 1e-9) << "without the wall in it";
     EXPECT_EQ(panels->getListedIds().size(), 5);
     EXPECT_TRUE(getWall()->isHostPanel());
     EXPECT_NEAR(getWall()->getBaseElevation_(), 3, 1e-9);
@@ -196,6 +198,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(wallId)}); }), Err_Success);
     EXPECT_EQ(getVolumes(front), (std::vector<double>{1.2, 1.2, 1.2, 2, 2, 2})) << "the panel is back";
     EXPECT_EQ(panels->getListedIds().size(), 6);
+    EXPECT_NEAR(getArea(), 96, 1e-9);
 }
 
 // The cell that it loses keeps its panel, asleep.
