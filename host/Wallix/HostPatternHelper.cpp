@@ -5,6 +5,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Wallix/CompoundStructure.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -54,6 +55,12 @@ bool HostPatternHelper::getGridCell(const Face& face, UV* cell) const {
     const double(&spacings)[2] = type->getSurfacePattern().m_spacings;
     *cell = UV(spacings[0], spacings[1]);
     return true;
+}
+
+ElementId HostPatternHelper::getContinuedElementId() const {
+    const auto* infill = asKindOf<HostInfill>(getElement_());
+    const HostObj* host = infill ? infill->getUltimostHost() : nullptr;
+    return host ? host->getId() : ElementId();
 }
 
 void HostPatternHelper::addParentAtomsInternal(Arr<Atom>* parents, int) const {

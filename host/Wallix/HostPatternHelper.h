@@ -15,6 +15,8 @@ public:
     ElementId getFaceMaterial(const Geometry& solid, const GFace& face) const override;
     bool getGridCell(const Face& face, UV* cell) const override;  // of a ceiling, as its type says
 
+    ElementId getContinuedElementId() const override;
+
 protected:
     void addParentAtomsInternal(Arr<Atom>* parents, int kind) const override;
 };

@@ -5,6 +5,7 @@
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
@@ -58,6 +59,69 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
         front->setDesignOptionId(entrance->addOption("Glass")->getId());
     });
     EXPECT_FALSE(section->isElementVisible(line));
+}
+
+// A wider window takes the place of the old one: its sill is one area, without a line where the other ended.
+TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
+    VWall* wall = addWall(at(0, 0), at(6000, 0));
+    ADocument family;
+    World::changeIn(&family, [&] {
+        InsertFamily window(&family, OST_Windows, 1500 * kMm, 1300 * kMm, 900 * kMm, 50 * kMm);
+        for (const double width : {1500.0, 1800.0})
+            window.addType(width < 1600 ? "Old" : "New", {{window.width, ParamStorage(width * kMm)}});
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&family, getPath("Window")), Err_Success);
+    loadFamily(&doc, getPath("Window"));
+    Instance* old = nullptr;
+    change([&] {
+        addPhase(&doc, "Now");
+        old = Drawing::place(findType("Window", "Old"), at(3000, 0), wall);
+    });
+    change([&] {
+        const ElementId later = addPhase(&doc, "Later");
+        plans[0]->setViewPhaseId(later);
+        old->setPhaseDemolished_(later);
+        Drawing::place(findType("Window", "New"), at(3000, 0), wall);
+    });
+    int sills = 0;
+    for (const ViewPicture::Shape& area : Seen(plans[0], wall).areas) {
+        if (area.kind != ViewPicture::Kind::Face)
+            continue;
+        ++sills;
+        for (const std::vector<UV>& edge : area.isOutlined ? area.outlines : area.edges)
+            for (size_t i = 1; i < edge.size(); ++i)
+                EXPECT_TRUE(std::fabs(edge[i].v - edge[i - 1].v) < 1e-6 ||
+                            std::fabs(std::fabs(edge[i].u / kMm - 3000) - 900) < 0.01)
+                    << "across the wall at " << edge[i].u / kMm;
+    }
+    EXPECT_GT(sills, 0);
+}
+
+// A door was walled up: in front of the house nothing is left of it, and in the plan the wall is whole.
+TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
+    VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const FamilySymbol* type = loadInsert("Door", OST_Doors);
+    const DBView* front = nullptr;
+    Instance* door = nullptr;
+    change([&] {
+        addPhase(&doc, "Now");
+        door = Drawing::place(type, at(3000, 0), wall);
+    });
+    change([&] {
+        const ElementId later = addPhase(&doc, "Later");
+        door->setPhaseDemolished_(later);
+        DBViewSection* view = addSection(at(0, -5000), {1, 0, 0}, DBViewSection::SectionOrElevation::Elevation);
+        view->setViewPhaseId(later);
+        front = view;
+    });
+    const HostInfill* masonry = HostInfill::find(&doc, wall->getId(), door->getId());
+    ASSERT_TRUE(masonry);
+    for (const ViewPicture::Shape& area : Seen(front, masonry).areas) {
+        EXPECT_FALSE(area.isOutlined);
+        for (const std::vector<UV>& edge : area.edges)
+            for (const UV& point : edge)
+                EXPECT_NEAR(point.v, 0, 1e-6) << "but for its foot";
+    }
 }
 
 // The house was drawn before anybody thought of phases.

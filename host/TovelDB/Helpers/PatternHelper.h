@@ -44,6 +44,9 @@ public:
     // The same in space: X along the lines, and Z out of the face.
     static Err getPatternTrf(const Face& face, const GFilling& filling, Trf* trf);
 
+    // Whose faces go on in those of the element: masonry that fills a hole is seen as a part of its wall. -1 for most.
+    virtual ElementId getContinuedElementId() const { return ElementId(); }
+
     // ---- Faces that look like those of another element -------------------------------------------------------------
     virtual void setupSubstituteFaceMap() {}
     virtual bool getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other) const;

@@ -90,6 +90,9 @@ void Painter::begin(const Element& element) {
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
     m_isComponent = isComponent(element);
+    const PatternHelper* patterns = element.getPatternHelper();
+    const ElementId continued = patterns ? patterns->getContinuedElementId() : ElementId();
+    m_surface = (continued.isValid() ? continued : element.getId()).getInt();
     m_hasLines = !m_isComponent || !endsBelowCeilingPlan(m_view, element);
     const bool isOfView = element.isElementViewSpecific();
     const bool isNote = category ? isAnnotation(*category) : isOfView;  // texts have no category
@@ -130,6 +133,8 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     std::vector<std::pair<const Cylinder*, int>> rounds;
+    if (m_isComponent)
+        m_surface = --m_lastSolid;  // its parts have edges of their own
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
@@ -142,7 +147,9 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
         if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
             continue;
         fill(*face, trf);
-        m_look = m_shape.kind == ViewPicture::Kind::Cut ? findLook(*face) : findRound(*face, &rounds);
+        m_look = m_shape.kind == ViewPicture::Kind::Cut    ? findLook(*face)
+                 : face->isPlanar() && face->getNumLoops() ? findPlane(*face, trf)
+                                                           : findRound(*face, &rounds);
         if (isCut && face->getNumRegions())
             paintLayers(*face, trf);
         end();
@@ -435,9 +442,28 @@ int Painter::findRound(const Face& face, std::vector<std::pair<const Cylinder*, 
         if (almostEqual(own->getRadius(), other->getRadius()) && vecsAreParallel(own->getAxis(), other->getAxis()) &&
             vecLength(vecCross(own->getCenter() - other->getCenter(), own->getAxis())) < kVecTolerance)
             return look;
+    rounds->emplace_back(own, addLook());
+    return rounds->back().second;
+}
+
+// A hole that was made wider has a sill of several faces, and masonry that fills it goes on in the face of its wall.
+int Painter::findPlane(const Face& face, const Trf& trf) {
+    const XYZ inSolid = face.getLoop(0)->getUses()[0].start();
+    const XYZ point = trf.mapPoint(inSolid), normal = trf.mapVector(face.getNormal(inSolid));
+    const PlaneSeen plane{normal, face.getRenderStyleId(), m_shape.fill.patternId, m_shape.fill.color, 0};
+    const double distance = vecDot(normal, point);
+    for (auto known = m_planes.lower_bound({m_surface, distance - kVecTolerance});
+         known != m_planes.end() && known->first <= std::pair(m_surface, distance + kVecTolerance); ++known)
+        if (known->second.looksLike(plane))
+            return known->second.look;
+    const int look = addLook();
+    m_planes.emplace(std::pair(m_surface, distance), plane)->second.look = look;
+    return look;
+}
+
+int Painter::addLook() {
     const int look = int(m_looks.size());
     m_looks.try_emplace({nullptr, ElementId(look), false}, look);
-    rounds->emplace_back(own, look);
     return look;
 }
 
@@ -568,8 +594,12 @@ UV Painter::getAcross(const Element& wall) const {
 void Painter::joinCuts() {
     std::vector<AreaOnPaper> cuts;
     std::vector<size_t> indices;
+    std::vector<int> counts(m_looks.size());
+    for (const int look : m_looksOfCuts)
+        if (look >= 0)
+            ++counts[look];
     for (size_t i = 0; i < m_looksOfCuts.size(); ++i)
-        if (m_looksOfCuts[i] >= 0) {
+        if (m_looksOfCuts[i] >= 0 && counts[m_looksOfCuts[i]] > 1) {
             const ElementId owner = m_shapes[i].elementId;
             cuts.push_back({&m_shapes[i].outlines, m_looksOfCuts[i], owner.getInt(),
                             getAcross(*m_view.getDocument()->getElement(owner))});

@@ -2,10 +2,11 @@
 #pragma once
 
 #include "Ostrel/Kvo.h"
-#include "Ostrel/XYZ.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/ViewPicture.h"
 
+#include <map>
 #include <tuple>
 #include <utility>
 
@@ -44,6 +45,16 @@ private:
         bool isHidden = false, isAnnotation = false, isFillHidden = false;
         ElementId categoryId;
     };
+    struct PlaneSeen {
+        XYZ normal;
+        ElementId materialId, patternId;
+        unsigned color;
+        int look;
+        bool looksLike(const PlaneSeen& other) const {
+            return vecAlmostEqual(normal, other.normal) && materialId == other.materialId &&
+                   patternId == other.patternId && color == other.color;
+        }
+    };
     enum class Layer { Model, Details, Annotations };
 
     const Pens& findPens(ElementId styleId);
@@ -63,6 +74,8 @@ private:
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
     int findRound(const Face& face, std::vector<std::pair<const Cylinder*, int>>* rounds);  // -1 for others
+    int findPlane(const Face& face, const Trf& trf);
+    int addLook();
     void end();
     void divideWhatPiercesHosts();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
@@ -89,6 +102,9 @@ private:
     // Cuts through walls of one type, or of one pattern, look the same, and so do their layers. So does what is round
     // about one axis.
     kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
+    std::multimap<std::pair<int, double>, PlaneSeen> m_planes;  // by their surface and their distance from the origin
+    int m_surface = 0;  // faces that lie in one plane are seen as one where this is the same
+    int m_lastSolid = 0;
 
     std::vector<Shape> m_shapes;  // of the model
     std::vector<PaintedShape> m_places;
