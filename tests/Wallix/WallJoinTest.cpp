@@ -11,6 +11,7 @@
 #include "Wallix/WallCurveDriver.h"
 #include "Wallix/WallNeighbors.h"
 #include "tests/Kernova/World.h"
+#include "tests/support/Phases.h"
 
 #include <algorithm>
 #include <cmath>
@@ -168,6 +169,26 @@ TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     EXPECT_NEAR(box.getMax().x, 10.75, 1e-9);
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
     EXPECT_NEAR(volumeOf(across), 120, 1e-9);
+}
+
+// The eastern wall is to go when the house grows. Until then it keeps its corner, whoever is named.
+TEST_F(WallJoinTest, WallsOfALaterPhaseLeaveTheCornersOfTodayAsTheyAre) {
+    VWall *north = nullptr, *east = nullptr, *wing = nullptr;
+    change([&] {
+        addPhase(&doc, "Today");
+        north = addWall({0, 9, 0}, {9, 9, 0});
+        east = addWall({9, 9, 0}, {9, 0, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] {
+        east->setPhaseDemolished_(addPhase(&doc, "Later"));
+        wing = addWall({9, 9, 0}, {15, 9, 0});
+        autoJoin(&doc, false, {wing->getId()});
+    });
+    EXPECT_EQ(membersAt(east, 0).size(), 3);
+    EXPECT_EQ(membersAt(wing, 0), membersAt(north, 1));
+    change([&] { move(north, {0, 1, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(east->getCurve()->getEnd(0), {9, 10, 0}));
 }
 
 TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {

@@ -145,7 +145,9 @@ private:
                 (!through || isPreferred(member, other, *through)))
                 through = &other;
         }
-        std::sort(meeting.begin(), meeting.end());
+        addJoinedAtOtherTimes(member, &meeting);
+        std::sort(meeting.begin(), meeting.end(),
+                  [](const EndInfo& a, const EndInfo& b) { return a.isSide() != b.isSide() ? a.isSide() : a < b; });
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
@@ -161,6 +163,19 @@ private:
             return Err_Success;
         noteNewPairs(join);
         return setJoin(m_doc, join);
+    }
+
+    // Those that meet the member stay joined to walls that are there in other phases or options than it.
+    void addJoinedAtOtherTimes(const Member& member, Arr<EndInfo>* meeting) const {
+        for (int i = 0, count = meeting->size(); i < count; ++i) {
+            const EndInfo met = (*meeting)[i];
+            Arr<EndInfo> joined;
+            m_doc->getElement(met.getElementId())->getCurveDriver()->getElemsAtControlJoin(met.getEnd(), &joined);
+            for (const EndInfo& info : joined)
+                if (const Element* element = m_doc->getElement(info.getElementId());
+                    element && !elemsCoexist(member.element, element) && meeting->find(info) < 0)
+                    meeting->push_back(info);
+        }
     }
 
     // A wall that was made too low is kept until there is another one.
