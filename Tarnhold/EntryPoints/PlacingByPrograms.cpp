@@ -20,7 +20,6 @@
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
-#include "Placement/InsertFit.h"
 #include "Placement/StoreyAtFace.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -435,6 +434,5 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         standOnLevel(instance, *level, point.z);
     turnToSide(instance, point);
     instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
-    placeAnInstanceUtils::warnOfOverlapAfterwards(instance);
     return instance;
 }

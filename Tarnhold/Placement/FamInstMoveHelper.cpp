@@ -27,7 +27,6 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
-#include "Placement/InsertFit.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -556,7 +555,6 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
         *changed = true;
         return Err_Success;
     }
-    placeAnInstanceUtils::warnOfOverlapAfterwards(m_instance);
     joinColumnsAndWallsLater(m_instance);
     if (!m_instance->hasLeaders())
         return Err_Success;

@@ -16,7 +16,6 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Project/RefIterTest.h"
-#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -133,18 +132,12 @@ Owner<FailureMessage> makeOverlapWarning(ElementId instanceId) {
     return warning;
 }
 
-void warnOfOverlap(FamilyInstance* instance) {
+}  // namespace
+
+void placeAnInstanceUtils::warnOfOverlap(FamilyInstance* instance) {
     const auto* host = asKindOf<const HostObj>(instance->getHostElem());
     if (host && host->elementOverlapsInserts(instance->getId()))
         instance->getDocument()->postFailure(makeOverlapWarning(instance->getId()));
-}
-
-}  // namespace
-
-void placeAnInstanceUtils::warnOfOverlapAfterwards(FamilyInstance* instance) {
-    const FamilySymbol* type = instance->getComputedSymbol();
-    if (type && !type->isStandAlone() && asKindOf<const HostObj>(instance->getHostElem()))
-        callLater<warnOfOverlap>(*instance);
 }
 
 Err placeAnInstanceUtils::testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host,

@@ -23,8 +23,8 @@ Err testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, cons
                          Arr<ElementId>* extraHosts, const kvo::Closure1<const VWall&, bool>& acceptsInserts,
                          Owner<FailureMessage>* failure = nullptr);
 
-// The same warning, when all has come to rest, for an insert that a program or the user has just put somewhere.
-void warnOfOverlapAfterwards(FamilyInstance* instance);
+// The same warning, when all has come to rest.
+void warnOfOverlap(FamilyInstance* instance);
 
 // Directions on the face or plane that the instance stands on: the horizontal one, up, and its own. False when there is
 // no such face.

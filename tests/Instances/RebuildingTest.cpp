@@ -1,5 +1,6 @@
 // An old house is rebuilt: some of it goes, new parts take its place, and each plan shows what stood in its phase.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -138,6 +139,11 @@ TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
         EXPECT_EQ(demolish(doc.getElement(former->getId()), now), Err_Success);
         added->setPhaseCreated_(now);
         shift(-0.2);
+    });
+    expectWarning("a copy of its group", true, [&] {
+        const ElementGroup* copy =
+            ElementGroup::create(&doc, {added->getId()}, "Bay")->place(Trf::translation({0.5, 0, 0}));
+        added = doc.getElement(copy->getMembers().begin()->second);
     });
 }
 

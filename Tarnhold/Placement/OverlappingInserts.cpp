@@ -1,0 +1,96 @@
+// A window may come to stand in the next one of its wall: placed, moved, pasted or repeated, by itself or with its
+// group. Or it gets wider or higher, by another type, by a value of its type or one of its own, or with a new version
+// of its family. All of these are seen in what was there before.
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "Placement/InsertFit.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+// Along the wall or upwards. Its depth follows that of the wall.
+bool isLarger(const FamilySymbol& type, const FamilySymbol& former) {
+    XYZ low, high, formerLow, formerHigh;
+    if (&type == &former || !type.isActive() || !former.isActive() || !type.getBBox(&low, &high) ||
+        !former.getBBox(&formerLow, &formerHigh))
+        return false;
+    const XYZ size = high - low, formerSize = formerHigh - formerLow;
+    return size.x > formerSize.x + kVecTolerance || size.z > formerSize.z + kVecTolerance;
+}
+
+bool isInsertType(const Element* element) {
+    const auto* type = asKindOf<FamilySymbol>(element);
+    return type && !type->isStandAlone();
+}
+
+// Along the curve of its wall, and above it. Other hosts have no such measure.
+XYZ getPlaceInHost(const FamilyInstance& instance, const Element* host) {
+    const XYZ origin = instance.getTrf().getOrigin();
+    const auto* wall = asKindOf<VWall>(host);
+    XYZ onCurve;
+    double along = 0.0;
+    if (!wall || !wall->getCurve() || wall->getCurve()->closestPoint(origin, &onCurve, &along))
+        return origin;
+    return {along, 0.0, origin.z - onCurve.z};
+}
+
+class ChangedInserts {
+public:
+    explicit ChangedInserts(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
+
+    void warnOfOverlaps() const {
+        for (const ElementId id : findAll()) {
+            auto* instance = m_doc->getElementAs<FamilyInstance>(id);
+            if (instance && isInsertType(instance->getComputedSymbol()) && takesOtherRoom(*instance))
+                placeAnInstanceUtils::warnOfOverlap(instance);
+        }
+    }
+
+private:
+    kvo::Set<ElementId> findAll() const {
+        kvo::Set<ElementId> changed;
+        for (const auto& [id, former] : m_former) {
+            changed.insert(id);
+            const auto *type = m_doc->getElementAs<FamilySymbol>(id), *formerType = asKindOf<FamilySymbol>(former);
+            if (type && formerType && isInsertType(type) && isLarger(*type, *formerType))
+                changed.merge(ElemDepFunctions::getUsers(m_doc, id));
+        }
+        return changed;
+    }
+    const Element* findFormer(ElementId id) const {
+        const Element* const* former = kvo::find(m_former, id);
+        return former ? *former : m_doc->getElement(id);
+    }
+    bool takesOtherRoom(const FamilyInstance& instance) const {
+        const auto* former = asKindOf<FamilyInstance>(findFormer(instance.getId()));
+        if (!former || former->getHostId2Cut() != instance.getHostId2Cut())
+            return true;
+        const auto* formerType = asKindOf<FamilySymbol>(findFormer(former->getComputedSymbolId()));
+        if (formerType && isLarger(*instance.getComputedSymbol(), *formerType))
+            return true;
+        const ElementId hostId = instance.getHostId2Cut();
+        const Element *host = m_doc->getElement(hostId), *formerHost = findFormer(hostId);
+        const bool goesWithHost = host != formerHost && !asKindOf<VWall>(host);
+        return former != &instance && !goesWithHost &&
+               vecDist(getPlaceInHost(*former, formerHost), getPlaceInHost(instance, host)) > kVecTolerance;
+    }
+
+    ADocument* m_doc;
+    const FormerElements m_former;
+};
+
+void tellWhichOverlap(ADocument* doc) {
+    if (!doc->getOwnerFamilyBase())
+        ChangedInserts(doc).warnOfOverlaps();
+}
+const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
