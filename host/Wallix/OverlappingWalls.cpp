@@ -1,7 +1,10 @@
 // Where two walls stand in each other, quantities count both. Who draws or moves one is told.
 #define A_SOURCE "Wallix\\OverlappingWalls"
+#include "Formex/CurveTools.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/OverlapWarning.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -47,6 +50,30 @@ double getOverlapInHeight(const VWall& a, const VWall& b) {
 // A wall that a grid divides has no thickness of its own.
 double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
 
+// Whether the wall goes on behind the other one, seen from where their lines cross.
+bool goesOnBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
+    const GCurve& curve = *wall.getCurve();
+    double own = 0.0, theirs = 0.0;
+    curve.projectPoint(crossing, nullptr, &own);
+    other.getCurve()->projectPoint(crossing, nullptr, &theirs);
+    XYZ direction, across;
+    curve.evaluate(own, false, nullptr, &direction);
+    other.getCurve()->evaluate(theirs, false, nullptr, &across);
+    if (vecUnit(&direction) || vecUnit(&across))
+        return false;
+    const double sine = std::fabs(vecCross(direction, across).z), cosine = std::fabs(vecDot(direction, across));
+    const double reach = 0.5 * (getDepth(other) + getDepth(wall) * cosine) / sine + kNear;
+    return vecDist2d(crossing, curve.getEnd(0)) > reach && vecDist2d(crossing, curve.getEnd(1)) > reach;
+}
+
+// Corners, and walls that end at others, are joined or will be.
+bool cross(const VWall& a, const VWall& b) {
+    Arr<XYZ> crossings;
+    intersectCurves(*a.getCurve(), *copyCurveAtHeightOf(a, b), true, nullptr, nullptr, &crossings);
+    return std::ranges::any_of(
+        crossings, [&](const XYZ& crossing) { return goesOnBehind(a, b, crossing) && goesOnBehind(b, a, crossing); });
+}
+
 class WallsOverlapWarning : public OverlapWarning<WallsOverlapWarning, VWall> {
     A_CLASS(WallsOverlapWarning)
 public:
@@ -57,9 +84,10 @@ public:
     // What was drawn in place has a wall of its own that stands for the real one.
     static bool overlap(const VWall& a, const VWall& b) {
         if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() ||
-            b.isHostPanel_() || !elemsCoexist(&a, &b) || !areParallel(*a.getCurve(), *b.getCurve()) ||
-            getOverlapInHeight(a, b) <= kNear)
+            b.isHostPanel_() || !elemsCoexist(&a, &b) || getOverlapInHeight(a, b) <= kNear)
             return false;
+        if (!areParallel(*a.getCurve(), *b.getCurve()))
+            return cross(a, b);
         const Overlap found = measure(*a.getCurve(), *b.getCurve());
         return found.along > kNear && 0.5 * (getDepth(a) + getDepth(b)) - found.aside > kNear;
     }

@@ -46,8 +46,10 @@ TEST_F(OverlappingWallsTest, AreToldOfWhenOneIsDrawn) {
                  {GLine({5, 0.3, 0}, {9, 0.3, 0}).copy(), false, true},
                  {GLine({5, 0.5, 0}, {9, 0.5, 0}).copy(), false, false},  // face to face
                  {GLine({27, 0, 0}, {20, 0, 0}).copy(), false, false},    // goes on
-                 {GLine({7, -5, 0}, {7, 5, 0}).copy(), false, false},     // crosses
-                 {GLine({0, 0, 10}, {20, 0, 10}).copy(), true, false},    // above
+                 {GLine({7, -5, 0}, {7, 5, 0}).copy(), false, true},      // crosses
+                 {GLine({3, -4, 0}, {9, 0.4, 0}).copy(), false, false},   // ends there
+                 {GLine({20.1, -5, 0}, {20.1, 5, 0}).copy(), false, false},
+                 {GLine({0, 0, 10}, {20, 0, 10}).copy(), true, false},  // above
                  {makeArc(50.2, 1.4, 3).copy(), false, true},
                  {makeArc(50, 1.5, 6.2).copy(), false, false}};
     for (const auto& [curve, isOnUpper, isTold] : cases) {
