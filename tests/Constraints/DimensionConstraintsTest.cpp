@@ -96,6 +96,16 @@ TEST_F(DimensionConstraintsTest, SlantedLinesThatNobodyDimensionedAreMeasured) {
     EXPECT_FALSE(claimReport("Cannot evaluate gref"));
 }
 
+TEST_F(DimensionConstraintsTest, AParameterThatIsGoneLabelsNothing) {
+    const ElementId height = addLength("H", 1);
+    change([&] { doc.deleteElementAndChildren(height); });
+    change([&] {
+        LinearConstraint* dimension = addHeight();
+        EXPECT_NE(dimension->setSegParamId(evaluator, 0, height), Err_Success);
+        EXPECT_FALSE(dimension->isSegLabeled(evaluator, 0));
+    });
+}
+
 TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) {
     const ElementId height = addLength("H", 1), other = addLength("O", 1);
     ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);

@@ -199,7 +199,7 @@ void Dimension::setSegsEqual(bool equal) {
 }
 
 Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
-    if (!isSegIndex(seg))
+    if (!isSegIndex(seg) || (param.getInt() >= 0 && !getParamDef(getDocument(), param)))
         return Err_InvalidInput;
     if (m_segs[seg].m_paramId == param)
         return Err_Success;
