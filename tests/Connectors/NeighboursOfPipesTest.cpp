@@ -202,6 +202,19 @@ TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
     EXPECT_NEAR(p->getLength(), 14, 1e-6);
 }
 
+TEST_F(ElbowInARun, FollowsWhoHasMovedBeforeThePipeBetweenThemIsDeleted) {
+    FamilyInstance* boiler =
+        place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
+              {0, 0, 0});
+    join(p->getEndConnector(0), getConnector(boiler, 0));
+    change([&] {
+        move(boiler, {0, 3, 0});
+        doc.deleteElementAndChildren(p->getId());
+    });
+    EXPECT_POINT(getPlace(elbow), {10, 3, 0});
+    EXPECT_POINT(q->getEnd(0), {10, 4, 0});
+}
+
 // The second sink reaches the main pipe first. The first one has a valve in its branch.
 TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
     const FamilySymbol* tees = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,

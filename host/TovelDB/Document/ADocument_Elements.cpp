@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -208,7 +209,10 @@ static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
-    return areAnyPartsAlone(this, ids) ? Err_Forbidden : ElementDeletion(this).exec(ids);
+    if (areAnyPartsAlone(this, ids))
+        return Err_Forbidden;
+    EarlierCalls::letPass(this, ids);
+    return ElementDeletion(this).exec(ids);
 }
 
 Err ADocument::deleteElementsAndChildren(const kvo::Set<ElementId>& ids) {

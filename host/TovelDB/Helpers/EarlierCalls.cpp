@@ -113,7 +113,6 @@ public:
                std::any_of(carried.begin(), carried.end(), [this](const Element* each) { return isPulled(*each); });
     }
 
-private:
     // Whether a connector of the element or of its parts waits for another, or is waited for.
     bool isPulled(const Element& element) const {
         if (m_isTogether && !m_moved.ids.count(element.getId()))
@@ -134,6 +133,7 @@ private:
         return false;
     }
 
+private:
     ADocument* m_doc;
     const MovedSince& m_moved;
     const bool m_isTogether;
@@ -176,6 +176,16 @@ void EarlierCalls::letStand(ADocument* doc, const kvo::Set<ElementId>& ids) {
         settle(doc);
     else
         letFollow(doc, ids);
+}
+
+void EarlierCalls::letPass(ADocument* doc, const Arr<ElementId>& ids) {
+    const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
+    if (!moved)
+        return;
+    const Waiting waiting(doc, *moved, nullptr);
+    if (std::ranges::any_of(
+            ids, [&](ElementId id) { return doc->getElement(id) && waiting.isPulled(*doc->getElement(id)); }))
+        settle(doc);
 }
 
 void EarlierCalls::letArrive(ADocument* doc, ElementId carrier) {

@@ -18,6 +18,8 @@ namespace EarlierCalls {
 void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that copies the elements: components that have just been drawn find out where they are.
 void letStand(ADocument* doc, const kvo::Set<ElementId>& ids);
+// Before a call that deletes the elements: what they connect follows through them a last time.
+void letPass(ADocument* doc, const Arr<ElementId>& ids);
 // Before a call that puts something on the element.
 void letArrive(ADocument* doc, ElementId carrier);
 
