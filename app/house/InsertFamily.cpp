@@ -21,7 +21,7 @@
 namespace {
 constexpr double kMillimetre = 1 / 304.8;
 constexpr double kFrameDepth = 150 * kMillimetre, kLeafDepth = 40 * kMillimetre;
-constexpr double kKnobInset = 120 * kMillimetre, kKnobHeight = 1000 * kMillimetre;
+constexpr double kKnobInset = 70 * kMillimetre, kKnobHeight = 1000 * kMillimetre;
 // Plans show the open door.
 FamElemVisibility getAllButPlans() {
     FamElemVisibility visibility(true);
@@ -126,7 +126,8 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 }
 
 void InsertFamily::addKnob(const ElementType* type) {
-    const XYZ at(m_edges[1]->getOrigin().x - kKnobInset, 0, kKnobHeight);  // of the current type
+    const double leaf = m_edges[1]->getOrigin().x - m_frameWidth;  // of the current type
+    const XYZ at(leaf - kKnobInset, 0, kKnobHeight);
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     if (knob)
         knob->setVisibility(getAllButPlans());
