@@ -159,6 +159,18 @@ TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
 }
 
 // In its place, beside it, or in the next bay. So do those that it gets later.
+// The middle one ended at a post below the girder.
+TEST_F(JoistsTest, AJoistEndsAtItsGirderWhenItsPostHasGone) {
+    FamilyInstance* post = nullptr;
+    const FamilySymbol* type = ColumnFamily{.width = 0.8}.load(&project);
+    change([&] { post = ColumnFamily::place(&building, type, {5, 0, 0}, building.addLevel(0), level); });
+    change([&] { autoJoin(&project, true, {}); });
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.67 8.00:2.75 ");
+    edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { shift(post->getId(), {1.5, 0, 0}); });
+    ASSERT_TRUE(project.getTransactions().undo());
+    edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { project.deleteElementAndChildren(post->getId()); });
+}
+
 TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {

@@ -1,0 +1,37 @@
+// A beam or a joist whose post is deleted or put elsewhere stays where it is, when it can't follow. It then ends at
+// what else is there, such as the girder on that post.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+#include <algorithm>
+
+namespace {
+
+// Who takes an end off a post that has not changed wants it to be free.
+bool hasLostCarrier(const FamilyInstance& member, const FamilyInstance& before, int end, const FormerElements& former) {
+    const FamInstCurveDriver &driver = *member.getFamInstCurveDriver(), &driverBefore = *before.getFamInstCurveDriver();
+    return !driver.hasCarrier(end) && !driver.isJoinedAtControl(end) &&
+           std::ranges::any_of(FamInstCurveDriver::getCarrierSlots(end), [&](int slot) {
+               return driverBefore.getStructRef(slot).isValid() && former.count(driverBefore.getStructRef(slot));
+           });
+}
+
+void joinThoseThatLostCarriers(ADocument* doc) {
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    Arr<ElementId> left;
+    for (const auto& [id, element] : former) {
+        const auto *before = asKindOf<FamilyInstance>(element), *member = doc->getElementAs<FamilyInstance>(id);
+        if (before && member && before->getFamInstCurveDriver() && member->getFamInstCurveDriver() &&
+            (hasLostCarrier(*member, *before, 0, former) || hasLostCarrier(*member, *before, 1, former)))
+            left.push_back(id);
+    }
+    if (!left.empty())
+        autoJoinLater(doc, left);
+}
+const RegisterSettledCheck kJoin(joinThoseThatLostCarriers, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
