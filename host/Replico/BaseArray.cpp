@@ -229,7 +229,8 @@ static bool isJoined(const Element* element) {
 // A new copy meets what the first member met: a partition its outer wall, a beam its girder. What the copy before it
 // holds meets the new one then, as the first met the second.
 static void joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
-    if (std::any_of(first.begin(), first.end(), [doc](ElementId id) { return isJoined(doc->getElement(id)); }))
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, {first.begin(), first.end()});
+    if (std::any_of(all.begin(), all.end(), [doc](ElementId id) { return isJoined(doc->getElement(id)); }))
         autoJoinLater(doc, copy);  // posts know where they stand once they have been regenerated
 }
 

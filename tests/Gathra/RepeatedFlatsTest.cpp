@@ -18,6 +18,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -240,6 +241,29 @@ TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
     expectGaps({3, 3, 2, 3});
     must([&] { doc.deleteElementAndChildren(first); });
     expectGaps({2, 2, 2, 2});
+}
+
+// A partition for each shower, alone or in a group with what else belongs to it.
+TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
+    for (const bool isGrouped : {false, true}) {
+        VWall *wall = drawWall({0, 0, 0}, {0, 40, 0}), *partition = drawWall({0, 5, 0}, {4, 5, 0});
+        must([&] { autoJoin(&doc, true, {}); });
+        BaseArray* row = nullptr;
+        must([&] {
+            const ElementId repeated =
+                isGrouped ? ElementGroup::create(&doc, {partition->getId()}, "Cubicle")->getId() : partition->getId();
+            row = BaseArray::create(&doc, {repeated}, Trf::translation({0, 5, 0}), 2);
+        });
+        must([&] { EXPECT_EQ(row->setCount(4), Err_Success); });
+        must([&] { move(wall, {-2, 0, 0}); });
+        const kvo::Set<ElementId> all = withMembersOfGroups(&doc, {row->getMember(3).begin(), row->getMember(3).end()});
+        const double lengthOfFirst = widthOf(partition);
+        for (const ElementId id : all)
+            if (const auto* last = doc.getElementAs<VWall>(id))
+                EXPECT_NEAR(widthOf(last), lengthOfFirst, 1e-9) << isGrouped;
+        EXPECT_NEAR(lengthOfFirst, 6, 1e-9);
+        must([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{wall->getId(), row->getId()}); });
+    }
 }
 
 // Rows that older releases saved have holes in their first wall alone, and keep them there.

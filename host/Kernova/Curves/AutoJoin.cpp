@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 
@@ -257,7 +258,7 @@ public:
     explicit JoinNewMembers(const Arr<ElementId>& ids) : m_ids(ids) {}
     Err operator()(ADocument* doc) const override {
         Arr<ElementId> left;
-        for (const ElementId id : m_ids)
+        for (const ElementId id : withMembersOfGroups(doc, {m_ids.begin(), m_ids.end()}))
             if (doc->getElement(id))
                 left.push_back(id);
         return left.empty() ? Err_Success : DocumentJoinHandler::get(doc)->forceAutojoin(&left);
@@ -292,8 +293,10 @@ void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
-    if (!all)
-        return joinNowOrWhenMade(doc, ids);
+    if (!all) {
+        const kvo::Set<ElementId> asking = withMembersOfGroups(doc, {ids.begin(), ids.end()});
+        return joinNowOrWhenMade(doc, {asking.begin(), asking.end()});
+    }
     kvo::Set<ElementId> everything;
     DocumentJoinHandler::get(doc)->findAll(&everything);
     return joinNowOrWhenMade(doc, Arr<ElementId>(everything.begin(), everything.end()));

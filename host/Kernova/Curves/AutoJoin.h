@@ -8,7 +8,7 @@
 class ADocument;
 class CDAutoJoin;
 
-// Looks at the given elements, or at all, as DocumentJoinHandler::forceAutojoin does.
+// Looks at the given elements, and the members of groups, or at all, as DocumentJoinHandler::forceAutojoin does.
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 
 // The same once the regeneration has laid them. Those that are gone by then are left out.
