@@ -331,16 +331,17 @@ void FamSymFinish::takeOutline() {
                 m_args.m_origin);
 }
 
-// Types that stand alone have their origin where the family has it, others in the middle of what they fill.
+// Types that stand alone have their origin where the family has it, others in the middle of what they fill. What lies
+// along a line is drawn about it.
 void FamSymFinish::findOrigin() {
     constexpr int workPlaneBasedOnesAreCentred = 2520;
     XYZ& origin = m_type.m_origin;
     if (m_args.m_bender) {
         origin = m_bentOrigin;
     } else {
-        const bool isCentred =
-            !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
-            (m_family.isWorkPlaneBased() && m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
+        const bool isCentred = !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
+                               (m_family.isWorkPlaneBased() && !m_family.isCurveBased() &&
+                                m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
         const Outline& box = m_type.m_outline;
         origin = XYZ();
         if (isCentred)

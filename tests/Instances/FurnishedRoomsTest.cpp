@@ -26,6 +26,34 @@ namespace {
 
 using FurnishedRoomsTest = FurnishedProject;
 
+// Such as the bar in a room for dancing.
+TEST_F(FurnishedRoomsTest, WhatLiesAlongALineStaysClearOfItsWall) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.2), 3); });
+    for (const bool isForFaces : {false, true}) {
+        const FamilySymbol* bars =
+            addFamily(isForFaces ? "Bar for faces" : "Bar", OST_GenericModel, [&](Family* family) {
+                family->setCurveBased(true);
+                family->setWorkPlaneBased(isForFaces);
+                addBlock({0, 0, 0.3}, {1, 0.1, 0.4});
+            });
+        Instance* bar = nullptr;
+        change([&] { bar = placeAlong(bars, {2, -0.1, 1}, {5, -0.1, 1}, wall); });
+        const auto expectAt = [&](double front, double height) {
+            Outline box;
+            ASSERT_TRUE(bar && bar->getBBox(&box));
+            EXPECT_NEAR(box.getMax().y, front, 1e-9) << isForFaces;
+            EXPECT_NEAR(box.getMin().z, height, 1e-9) << isForFaces;
+        };
+        expectAt(-0.4, 1);
+        change([&] { move(bar, {0, 0, 0.2}); });
+        expectAt(-0.4, 1.2);
+        change([&] { move(wall, {0, 1, 0}); });
+        expectAt(0.6, 1.2);
+        change([&] { move(wall, {0, -1, 0}); });
+    }
+}
+
 TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
     const RoomElem* rooms[2];
     VWall* wall = nullptr;
