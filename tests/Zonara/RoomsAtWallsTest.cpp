@@ -241,6 +241,19 @@ TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
     expectArea(0);
 }
 
+TEST_F(RoomsAtWallsTest, WhoDrawsARoomIntoAnotherOneIsTold) {
+    const auto expectTold = [&](double from, double to, bool isTold) {
+        doc.getFailures()->clearShown();
+        change([&] { drawRoom(from, to); });
+        EXPECT_EQ(doc.getFailures()->getShown().size(), isTold ? 1u : 0u) << from;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    };
+    expectTold(11.75, 15, false);
+    expectTold(11, 15, true);
+    expectTold(6, 11, false);  // it stands within
+    expectTold(5.25, 11.75, true);
+}
+
 TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
     kvo::Set<ElementId> all{between->getId(), left->getId(), right->getId()};
     for (const VWall* wall : walls)

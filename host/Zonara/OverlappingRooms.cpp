@@ -1,0 +1,62 @@
+// Where one room reaches into another, the areas of both count what they share. Who draws or moves one is told.
+#define A_SOURCE "Zonara\\OverlappingRooms"
+#include "Formex/CurveLoop.h"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Zonara/RoomElem.h"
+#include "Zonara/RoomIndex.h"
+#include "Zonara/RoomsWithin.h"
+
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr FailureDefinitionId kOverlap{"5D0B7E36-98C1-4A52-B6F7-2E41C8D3A90F"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kOverlap, FailureSeverity::Warning, {"String_Zonara_RoomsOverlap", 60617}, A_SOURCE, __LINE__);
+
+Owner<Geometry> raise(const RoomElem& room) {
+    Owner<Geometry> prism(new Geometry);
+    OwnerArr<CurveLoop> loops;
+    loops.append(room.getOutline().copy());
+    return extrudeLoops(prism.get(), loops, {0.0, 0.0, 1.0}, 0.0, 1.0) ? nullptr : std::move(prism);
+}
+
+double getSharedArea(const RoomElem& a, const RoomElem& b) {
+    const Owner<Geometry> shared = raise(a);
+    Owner<Geometry> other = raise(b);
+    return !shared || !other ||
+                   booleanSolidsAbsorbSecondOperand(shared.get(), std::move(other), BooleanOperation::Intersection)
+               ? 0.0
+               : shared->computeVolume();
+}
+
+// One that stands within the other has its own area, and one of a later phase takes the place of former ones.
+bool overlap(const RoomElem& a, const RoomElem& b) {
+    constexpr double kLeast = 1.0;  // walls that are a little askew, or drawn by their faces and by their middles
+    return &a != &b && std::abs(a.getBase() - b.getBase()) < kVecTolerance &&
+           a.getCreatedPhaseId() == b.getCreatedPhaseId() && elemsCoexist(&a, &b) && !standsWithin(a, b) &&
+           !standsWithin(b, a) && getSharedArea(a, b) > kLeast;
+}
+
+void tellWhichOverlap(ADocument* doc) {
+    kvo::Set<std::pair<ElementId, ElementId>> told;
+    for (const auto& [id, element] : CommitRounds::getFormerElements(*doc)) {
+        const auto *room = doc->getElementAs<RoomElem>(id), *before = asKindOf<RoomElem>(element);
+        if (!room || (before && room->hasOutlineOf(*before)) || !(room->getOutlineArea() > 0.0))
+            continue;
+        for (const RoomElem* other : findRoomsNear(doc, room->getFloorBox()))
+            if (told.emplace(std::minmax(id, other->getId())).second && overlap(*room, *other))
+                doc->postFailure(Owner<FailureMessage>(new FailureMessage(kOverlap, {id, other->getId()})));
+    }
+}
+const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+
+}  // namespace
