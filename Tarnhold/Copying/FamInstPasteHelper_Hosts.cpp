@@ -584,7 +584,11 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
 void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) {
     const ElementId dummyId = m_instance->getHostId();
     const ElementId sourceHostId = args->getSameDocOriginalParentId(dummyId, !instanceNeedsTwoWayRef(doc, m_instance));
-    const XYZ origin = m_instance->getComputedInstOrigin();
+    XYZ origin = m_instance->getComputedInstOrigin();
+    const auto* slab = doc->getElementAs<SketchedHost>(dummyId);
+    const Level* level = m_instance->getAssocLevel();
+    if (slab && !slab->getSketch() && level)  // of another document: it has no body that takes the insert up
+        origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
     m_instance->clearPosRelToGrid(true, nullptr);
     XYZ direction;
     const bool hasDirection = getDirectionIntoShapedWall(*m_instance, &direction);

@@ -129,6 +129,17 @@ void addLevels(Element* element, IdSet* levels) {
     }
 }
 
+// What hangs on a ceiling or a wall lies on no level, and still belongs to a storey.
+std::optional<double> findLowestStorey(const ADocument* doc, const Arr<const Element*>& elements) {
+    std::optional<double> lowest;
+    for (const Element* element : elements) {
+        const auto* instance = asKindOf<const FamilyInstance>(element);
+        if (const auto* level = instance ? doc->getElementAs<Level>(instance->getScheduleOnlyLevelId()) : nullptr)
+            lowest = lowest ? std::min(*lowest, level->getElevation()) : level->getElevation();
+    }
+    return lowest;
+}
+
 std::optional<double> findLowestHorizontalPlane(const ADocument* doc, const Arr<const Element*>& elements) {
     const XYZ up(0, 0, 1);
     std::optional<double> lowest;
@@ -204,6 +215,8 @@ double computeSourceElevation(ADocument* doc, const ElementCutting& cutting, con
     for (const LevelCutLevelInfo& level : levels)
         if (ids.count(level.m_levelId))
             return level.m_elevation;
+    if (const std::optional<double> storey = findLowestStorey(doc, elements))
+        return *storey;
     if (const std::optional<double> plane = findLowestHorizontalPlane(doc, elements))
         return *plane;
     return levels.empty() ? 0.0 : levels.begin()->m_elevation;

@@ -143,6 +143,8 @@ Err SketchedHost::setHeightAboveLevel(double height) {
 
 Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
+    if (!sketch && isPlaceholder())  // of one in another document
+        return atoms ? Err_Success : setHeightAboveLevel(m_heightAboveLevel + vector[2]);
     const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
     if (up.z <= kVecTolerance)
         return Err_Failure;

@@ -65,6 +65,54 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheFootOfItsColumn) {
     expectRaised(600);  // columns stay between their levels
 }
 
+// Each by itself, so that nothing tells its storey but the component: on, in and below what is there.
+TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
+    const struct {
+        const char* name;
+        Template kind;
+        const Element* host;
+        XYZ point;
+    } rows[] = {{"Lamp", Template::Face, ceiling, at(4000, 4000, 2500)},
+                {"Spot", Template::Ceiling, ceiling, at(4000, 4000, 2500)},
+                {"Drain", Template::Floor, floor, at(4000, 4000)},
+                {"Sign", Template::Face, wall, at(4000, 400, 1500)}};
+    KindProject other;
+    for (KindProject* house : {static_cast<KindProject*>(this), &other})
+        change(house->doc, [&] {
+            const auto outline = [&] {
+                return house->d.addSketch(
+                    house->d.addSketchPlane(house->upper),
+                    {at(1000, 1000, 3000), at(11000, 1000, 3000), at(11000, 9000, 3000), at(1000, 9000, 3000)});
+            };
+            Floor::create(&house->doc, house->layers, outline());
+            Ceiling::create(&house->doc, house->layers, outline())->setHeightAboveLevel(2500 * kMm);
+            makeNewWall(WallClass::Basic, &house->doc, GLine(at(1000, 500, 3000), at(11000, 500, 3000)), house->layers,
+                        house->upper->getId(), 3000 * kMm);
+        });
+    for (const auto& [name, kind, host, point] : rows) {
+        loadKind(OST_GenericModel, kind, name);
+        const Instance* placed = placeOn(host, name, point);
+        for (KindProject* target : {static_cast<KindProject*>(this), &other}) {
+            Arr<ElementId> pasted;
+            change(target->doc, [&] {
+                PasteOptions options;
+                options.levelId = target->upper->getId();
+                EXPECT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
+                EXPECT_EQ(pasteFromClipboard(&target->doc, nullptr, options, &pasted), Err_Success);
+            });
+            EXPECT_EQ(told(), "") << name;
+            int numFound = 0;
+            for (const ElementId id : pasted)
+                if (const auto* copy = target->doc.getElementAs<Instance>(id)) {
+                    EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), boxOf(placed)) << name;
+                    ++numFound;
+                }
+            EXPECT_EQ(numFound, 1) << name;
+            clearClipboards();
+        }
+    }
+}
+
 TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");

@@ -20,8 +20,7 @@ Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     // none.
     const Sketch* sketch = getSketch();
     if (getElement()->isPlaceholder() && (!sketch || sketch->getUserId() != getElement()->getId()))
-        return sketch && trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms)
-                                             : Err_Success;
+        return trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms) : Err_Success;
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
 }
 
