@@ -40,6 +40,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
+#include "Wallix/CopiedWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/HostPanelInfo.h"
@@ -266,6 +267,7 @@ bool VWall::makeOtherLikeMe(HostObj* other) const {
 Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     if (!atoms) {
         joinColumnsAndWallsLater(this);
+        joinWhenOffOriginal(*this);
         return getCurveDriverForWrite()->transformCurve(this, Trf::translation(vector));
     }
     atoms->push_back(Atom(AtomType::Curve, getId()));
@@ -368,6 +370,7 @@ Err VWall::transformWall(const Trf& trf) {
     if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
         return Err_InvalidInput;
     joinColumnsAndWallsLater(this);
+    joinWhenOffOriginal(*this);
     const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
     if (err || trf.det() > 0.0)
         return err;

@@ -1,12 +1,18 @@
 // Walls that were copied look as what they name there wants it, and leave other walls alone.
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Kernova/World.h"
+
+#include <functional>
 
 namespace {
 
@@ -65,4 +71,81 @@ TEST_F(CopiedWalls, KeepTheirOpeningsWhenACopiedOneIsAddedToThem) {
     change([&] { copyElementsInPlace(&doc, nullptr, {openings[0]->getId()}, &map, {}, nullptr, {}, &otherWall); });
     change([&] { addDetermStepsToRegen(walls[1], &doc, nullptr); });
     EXPECT_NEAR(79, volumeOf(walls[1]), 1e-9);
+}
+
+// A partition between two outer walls. The copy follows them, however it has come there.
+TEST_F(CopiedWalls, JoinWhatTheyMeetAsTheirOriginalsDo) {
+    const auto add = [&](const XYZ& from, const XYZ& to) {
+        return makeNewWall(WallClass::Basic, &doc, GLine(from, to), walls[0]->getTypeId(), floor->getId(), 10);
+    };
+    const Trf way = Trf::translation({10, 0, 0});
+    IdMap map;
+    VWall* partition = nullptr;
+    const auto copy = [&] {
+        map.clear();
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {partition->getId()}, &map), Err_Success);
+    };
+    const auto shift = [&] { transformElements(&doc, {map.begin()->second}, way); };
+    const std::pair<const char*, std::function<void()>> kinds[] = {
+        {"moved at once", [&] { change([&] { copy(), shift(); }); }},
+        {"moved later", [&] { change(copy), change(shift); }},
+        {"pasted",
+         [&] {
+             PasteOptions options;
+             options.trf = way;
+             change([&] {
+                 copyToClipboard(&doc, nullptr, {partition->getId()});
+                 EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success);
+             });
+         }},
+        {"in a group", [&] { change([&] { ElementGroup::create(&doc, {partition->getId()}, "Group")->place(way); }); }},
+    };
+    for (const auto& [name, bring] : kinds) {
+        VWall* outer = nullptr;
+        change([&] {
+            add({0, 60, 0}, {40, 60, 0});
+            outer = add({0, 72, 0}, {40, 72, 0}), partition = add({10, 60, 0}, {10, 72, 0});
+            autoJoin(&doc, true, {});
+        });
+        bring();
+        change([&] { move(outer, {0, 3, 0}); });
+        EXPECT_TRUE(vecAlmostEqual(partition->getCurve()->getEnd(1), {10, 75, 0})) << name;
+        kvo::Set<ElementId> drawn;
+        for (const ElementId id : doc.getAllElementIds())
+            if (const auto* wall = doc.getElementAs<VWall>(id); wall && wall != walls[0] && wall != walls[1]) {
+                drawn.insert(id);
+                if (wall->getCurve()->getEnd(0).x > 0)
+                    EXPECT_NEAR(volumeOf(wall), 0.5 * 14.5 * 10, 1e-9) << name;
+            }
+        EXPECT_EQ(drawn.size(), 4) << name;
+        change([&] { doc.deleteElementsAndChildren(drawn); });
+    }
+}
+
+// The front stands 4 higher than the wall beside it, and reaches into the next storey.
+TEST_F(CopiedWalls, MakeCornersWithThoseThatReachIntoTheirStorey) {
+    Arr<ElementId> both;
+    Level* upper = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        for (const XYZ& end : {XYZ(40, 60, 0), XYZ(60, 75, 0)})
+            both.push_back(
+                makeNewWall(WallClass::Basic, &doc, GLine({60, 60, 0}, end), walls[0]->getTypeId(), floor->getId(), 10)
+                    ->getId());
+        doc.getElementAs<VWall>(both[0])->setHeightAboveLevel(4);
+        autoJoin(&doc, true, {});
+    });
+    PasteOptions options;
+    options.trf = Trf::translation({0, 0, 10});
+    options.levelId = upper->getId();
+    Arr<ElementId> pasted;
+    change([&] {
+        copyToClipboard(&doc, nullptr, both);
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+    });
+    double volume = 0;
+    both.append(pasted);
+    for (const ElementId id : both)
+        volume += volumeOf(doc.getElement(id));
+    EXPECT_NEAR(volume, 351, 1e-9);
 }

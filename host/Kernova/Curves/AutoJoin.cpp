@@ -146,7 +146,7 @@ private:
                 (!through || isPreferred(member, other, *through)))
                 through = &other;
         }
-        addJoinedAtOtherTimes(member, &meeting);
+        addThoseJoinedOtherwise(member, &meeting);
         std::sort(meeting.begin(), meeting.end(),
                   [](const EndInfo& a, const EndInfo& b) { return a.isSide() != b.isSide() ? a.isSide() : a < b; });
         for (const EndInfo& info : meeting)
@@ -166,17 +166,25 @@ private:
         return setJoin(m_doc, join);
     }
 
-    // Those that meet the member stay joined to walls that are there in other phases or options than it.
-    void addJoinedAtOtherTimes(const Member& member, Arr<EndInfo>* meeting) const {
+    // Those that meet the member stay joined to walls that are there in other phases or options than it, or that stand
+    // above or below it.
+    void addThoseJoinedOtherwise(const Member& member, Arr<EndInfo>* meeting) const {
         for (int i = 0, count = meeting->size(); i < count; ++i) {
             const EndInfo met = (*meeting)[i];
             Arr<EndInfo> joined;
             m_doc->getElement(met.getElementId())->getCurveDriver()->getElemsAtControlJoin(met.getEnd(), &joined);
             for (const EndInfo& info : joined)
                 if (const Element* element = m_doc->getElement(info.getElementId());
-                    element && !elemsCoexist(member.element, element) && meeting->find(info) < 0)
+                    element && meeting->find(info) < 0 &&
+                    (!elemsCoexist(member.element, element) || areAboveEachOther(*member.element, *element)))
                     meeting->push_back(info);
         }
+    }
+    static bool areAboveEachOther(const Element& a, const Element& b) {
+        double span[2], other[2];
+        return a.getCurveDriver()->getJoinHeights(&a, nullptr, span) && b.getCurveDriver() &&
+               b.getCurveDriver()->getJoinHeights(&b, nullptr, other) &&
+               std::min(span[1], other[1]) <= std::max(span[0], other[0]) + kVecTolerance;
     }
 
     // A wall that was made too low is kept until there is another one.
