@@ -267,6 +267,13 @@ static double getRise(const Element& dummy, const Element* original) {
                : 0.0;
 }
 
+// As it was copied, also when its document has gone on.
+static const Element* findCutOriginal(const FindNewHostArgs& args, ElementId pasted) {
+    const ElementCutting* cutting = args.getCutting();
+    const ElementId* id = cutting ? kvo::find(cutting->getPastedToOriginalMap(), pasted) : nullptr;
+    return id ? cutting->getCopy(*id) : nullptr;
+}
+
 void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* args) {
     Outline box;
     if (!m_instance->getGRep() || !m_instance->getBBox(&box)) {
@@ -327,6 +334,10 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     }
     if (nearest.isValid())
         take(nearest);
+    // Without its original it has not gone up with the placeholder. If a floor is there, it is found later.
+    if (!source && !args->getPasteAlignedToLevelId().isValid())
+        m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() +
+                                        getRise(*dummy, findCutOriginal(*args, old)));
 }
 
 // ---- What stands on planes and faces --------------------------------------------------------------------------------
@@ -383,8 +394,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
 // Its original stands in another document, or is gone: only the clipboard knows what it stood on.
 void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args) {
     const ElementCutting* cutting = args.getCutting();
-    const ElementId* id = cutting ? kvo::find(cutting->getPastedToOriginalMap(), m_instance->getId()) : nullptr;
-    const auto* source = id ? asKindOf<FamilyInstance>(cutting->getCopy(*id)) : nullptr;
+    const auto* source = asKindOf<FamilyInstance>(findCutOriginal(args, m_instance->getId()));
     const bool isAlongLine = liesAlongLine(*m_instance);
     if (!source || !(isAlongLine || m_instance->isWorkPlaneBasedInst()))
         return;

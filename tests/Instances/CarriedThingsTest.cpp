@@ -75,6 +75,7 @@ TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
     } rows[] = {{"Lamp", Template::Face, ceiling, at(4000, 4000, 2500)},
                 {"Spot", Template::Ceiling, ceiling, at(4000, 4000, 2500)},
                 {"Drain", Template::Floor, floor, at(4000, 4000)},
+                {"Desk", Template::Plain, floor, at(4000, 4000)},
                 {"Sign", Template::Face, wall, at(4000, 400, 1500)}};
     KindProject other;
     for (KindProject* house : {static_cast<KindProject*>(this), &other})
@@ -92,22 +93,27 @@ TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
     for (const auto& [name, kind, host, point] : rows) {
         loadKind(OST_GenericModel, kind, name);
         const Instance* placed = placeOn(host, name, point);
-        for (KindProject* target : {static_cast<KindProject*>(this), &other}) {
+        for (const auto& [target, isByLevel] :
+             {std::pair<KindProject*, bool>(this, true), {this, false}, {&other, true}, {&other, false}}) {
             Arr<ElementId> pasted;
-            change(target->doc, [&] {
+            change(target->doc, [&, to = target, byLevel = isByLevel] {
                 PasteOptions options;
-                options.levelId = target->upper->getId();
+                if (byLevel)
+                    options.levelId = to->upper->getId();
+                else
+                    options.trf = Trf::translation(at(0, 0, 3000));
                 EXPECT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
-                EXPECT_EQ(pasteFromClipboard(&target->doc, nullptr, options, &pasted), Err_Success);
+                EXPECT_EQ(pasteFromClipboard(&to->doc, nullptr, options, &pasted), Err_Success);
             });
-            EXPECT_EQ(told(), "") << name;
+            EXPECT_EQ(told(), "") << name << isByLevel;
             int numFound = 0;
             for (const ElementId id : pasted)
                 if (const auto* copy = target->doc.getElementAs<Instance>(id)) {
-                    EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), boxOf(placed)) << name;
+                    EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), boxOf(placed)) << name << isByLevel;
                     ++numFound;
                 }
-            EXPECT_EQ(numFound, 1) << name;
+            EXPECT_EQ(numFound, 1) << name << isByLevel;
+            ASSERT_TRUE(target->doc.getTransactions().undo());
             clearClipboards();
         }
     }
