@@ -7,6 +7,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/VWall.h"
 
@@ -31,12 +32,17 @@ Err joinWhatItMeets(const VWall* wall) {
     return standsInAnother(*wall) ? Err_Success : autoJoin(wall->getDocument(), false, {wall->getId()});
 }
 
-// Those that were copied with it are joined already. Others may stand there, or reach there from another storey.
-void joinLikeOriginal(const Element*, const Element& original, Element* copy) {
-    const auto *wall = asKindOf<VWall>(&original), *other = asKindOf<VWall>(copy);
-    if (wall && other && !other->isHostPanel_() &&
-        (wall->getCurveDriver()->isJoinedAtEnd(0) || wall->getCurveDriver()->isJoinedAtEnd(1)))
-        callLater<joinWhatItMeets>(*other);
+bool isJoined(const VWall& wall, int end) { return wall.getCurveDriver()->isJoinedAtEnd(end); }
+
+// New copies are joined already to those that were copied with them. Others may stand there, or reach there from
+// another storey. A copy that is made anew only follows its original to new neighbours.
+void joinLikeOriginal(const Element* before, const Element& original, Element* copy) {
+    const auto *former = asKindOf<VWall>(before), *wall = asKindOf<VWall>(&original), *other = asKindOf<VWall>(copy);
+    if (!wall || !other || other->isHostPanel_())
+        return;
+    for (const int end : {0, 1})
+        if (isJoined(*wall, end) && (!former || !(isJoined(*former, end) || isJoined(*other, end))))
+            return callLater<joinWhatItMeets>(*other);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                            joinLikeOriginal);
@@ -44,7 +50,7 @@ const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCo
 }  // namespace
 
 void joinWhenOffOriginal(const VWall& wall) {
-    const CurveDriver& driver = *wall.getCurveDriver();
-    if (wall.getDocument() && !(driver.isJoinedAtEnd(0) && driver.isJoinedAtEnd(1)) && standsInAnother(wall))
+    const bool isPlaced = FreePlacementScope::isOpen();  // where a row or a group has it
+    if (!isPlaced && wall.getDocument() && !(isJoined(wall, 0) && isJoined(wall, 1)) && standsInAnother(wall))
         callLater<joinWhatItMeets>(wall);
 }
