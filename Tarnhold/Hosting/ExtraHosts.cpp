@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/HostInfill.h"
+#include "Wallix/InsertCutters.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
@@ -86,8 +87,17 @@ public:
 
 private:
     bool isInReach(const Element& host) const {
+        return elemsCoexist(&m_instance, &host) && getBoxOf(host).intersects(m_box);
+    }
+    // Of the masonry that fills a hole others may have left nothing, which were there at another time.
+    static Outline getBoxOf(const Element& host) {
         Outline box;
-        return elemsCoexist(&m_instance, &host) && host.getBBox(&box) && box.intersects(m_box);
+        if (!asKindOf<const HostInfill>(&host))
+            host.getBBox(&box);
+        else
+            for (const Geometry* solid : findUncutSolids(host))
+                solid->addToBBox(&box);
+        return box;
     }
     bool isEliminatedInfill(const Element* host) const {
         const auto* infill = asKindOf<const HostInfill>(host);

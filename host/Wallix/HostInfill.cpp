@@ -11,6 +11,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -211,6 +212,20 @@ Owner<ParameterValue> HostInfill::getParameterValueImpl(ElementId paramId) const
 
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
+// Inserts that went before this one, whose holes were filled before: there the insert has stood in their masonry, which
+// is filled on its own.
+static Arr<const WallCutoutGStepBase*> findCutsFilledBefore(const HostObj& host, ElementId insertId) {
+    const ADocument* doc = host.getDocument();
+    const Element* insert = doc->getElement(insertId);
+    Arr<const WallCutoutGStepBase*> cuts;
+    for (const ElementId id : insert ? host.findInserts() : Arr<ElementId>())
+        if (const Element* other = doc->getElement(id);
+            other && needsInfill(host, *other) &&
+            !AllProjectPhases::isOrderCorrect(doc, insert->getDemolishedPhaseId(), other->getDemolishedPhaseId()))
+            cuts.push_back(findCut(&host, id));
+    return cuts;
+}
+
 void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     const HostObj* host = getHost();
     if (!host)
@@ -220,6 +235,10 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     host->addBodyParents(parents);
     parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
     if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
+        cut->getParents(parents);
+    for (const ElementId id : host->findInserts())
+        parents->push_back(Atom(AtomType::Param, id, PHASE_DEMOLISHED));
+    for (const WallCutoutGStepBase* cut : findCutsFilledBefore(*host, m_insertId))
         cut->getParents(parents);
 }
 
@@ -240,6 +259,14 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
             hole.reset(new Geometry(*cutter));
         else if (const Err err = booleanSolidsCopySecondOperand(hole.get(), *cutter, BooleanOperation::Union))
             return err;
+    for (const WallCutoutGStepBase* filled : findCutsFilledBefore(*host, m_insertId)) {
+        cutters.clear();
+        filled->makeCutters(&cutters);
+        for (const Geometry* cutter : cutters)
+            if (hole->hasFaces())
+                if (const Err err = booleanSolidsCopySecondOperand(hole.get(), *cutter, BooleanOperation::Difference))
+                    return err;
+    }
     if (!hole->hasFaces()) {
         solid->reset(new Geometry);
         return Err_Success;

@@ -98,6 +98,25 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
     }
 }
 
+// A door, then a window, then a door again or masonry: what closes the first hole is open where the next one stands.
+TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
+    ElementId later;
+    change([&] { later = addPhase(&doc, "Later"); });
+    FamilyInstance *first = placeOld(door), *second = placeIn(window, {5.2, 0, 0}, wall);
+    change([&] {
+        EXPECT_EQ(demolish(first, now), Err_Success);
+        second->setPhaseCreated_(now);
+    });
+    change([&] { EXPECT_EQ(demolish(second, later), Err_Success); });
+    for (const bool hasThird : {false, true}) {
+        if (hasThird)
+            placeIn(door, {5, 0, 0}, wall);
+        EXPECT_NEAR(cutIn(old), (10 - 0.8) * 0.3, 1e-6) << "there is a third: " << hasThird;
+        EXPECT_NEAR(cutIn(now), (10 - 1.0) * 0.3, 1e-6) << "there is a third: " << hasThird;
+        EXPECT_NEAR(cutIn(later), (10 - (hasThird ? 0.8 : 0)) * 0.3, 1e-6);
+    }
+}
+
 // The wall that it has left is as whole as ever.
 TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
     const ElementId windowId = placeOld(window)->getId();
