@@ -259,6 +259,8 @@ TEST_F(RebuildingTest, WhatWentWithItsWallComesBackWithIt) {
     });
     change([&] { EXPECT_EQ(demolish(wall, now), Err_Success); });
     EXPECT_EQ(goesAlong->getDemolishedPhaseId(), now);
+    change([&] { EXPECT_EQ(demolish(goesAlong, ElementId()), Err_Success); });
+    EXPECT_EQ(goesAlong->getDemolishedPhaseId(), now) << "taken back without its wall, it would stand in the air";
     const Owner<ADocument> opened = reopen();
     for (ADocument* in : {&doc, opened.get()}) {
         World::changeIn(in, [&] { EXPECT_EQ(demolish(in->getElement(wall->getId()), ElementId()), Err_Success); });

@@ -21,6 +21,7 @@
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -130,6 +131,9 @@ void Element::setPhaseDemolished_(ElementId phaseId) {
         return;
     setStoredId(&Element::m_demolishedPhaseId, phaseId);
     markAtomTouched(AtomType::Param, PHASE_DEMOLISHED);
+    // A window that is taken back stays away for as long as its wall is gone.
+    if (m_document && !m_document->getRegenStepRepository()->isRegenerating())
+        markAtomTouched(AtomType::HostPhases);
 }
 
 void Element::setAssemblyInstanceId(ElementId assemblyId) { setStoredId(&Element::m_assemblyId, assemblyId); }
