@@ -66,14 +66,15 @@ XYZ getLeft(const GLine& line) { return vecCross({0.0, 0.0, 1.0}, line.getDirect
 // To the left of the line.
 double getDistance(const GLine& line, const XYZ& point) { return vecDot(point - line.getOrigin(), getLeft(line)); }
 
-// How much of its edge a room ends at a wall with this line and width.
-double getLengthAlong(const GLine& edge, const GLine& wall, double width) {
+// How much of its edge a room ends at a wall with this line and width. At its ends the wall may reach further than
+// that.
+double getLengthAlong(const GLine& edge, const GLine& wall, double width, double reach) {
     const double distance = getDistance(wall, edge.getEnd(0));
     if (std::abs(distance) > width / 2 + kNear || std::abs(getDistance(wall, edge.getEnd(1)) - distance) > kNear)
         return 0.0;
     const auto getParam = [&](const XYZ& point) { return vecDot(point - wall.getEnd(0), wall.getDirection()); };
     const auto [start, end] = std::minmax({getParam(edge.getEnd(0)), getParam(edge.getEnd(1))});
-    return std::max(std::min(end, wall.approxLength()) - std::max(start, 0.0), 0.0);
+    return std::max(std::min(end, wall.approxLength() + reach) - std::max(start, -reach), 0.0);
 }
 // All, or nothing.
 double getLengthAlong(const GArc& edge, const GArc& wall, double width) {
@@ -87,10 +88,10 @@ double getLengthAlong(const GArc& edge, const GArc& wall, double width) {
                ? edge.approxLength()
                : 0.0;
 }
-double getLengthAlong(const GCurve& edge, const GCurve& wall, double width) {
+double getLengthAlong(const GCurve& edge, const GCurve& wall, double width, double reach = 0.0) {
     const auto *line = asKindOf<GLine>(&edge), *wallLine = asKindOf<GLine>(&wall);
     const auto *arc = asKindOf<GArc>(&edge), *wallArc = asKindOf<GArc>(&wall);
-    return line && wallLine ? getLengthAlong(*line, *wallLine, width)
+    return line && wallLine ? getLengthAlong(*line, *wallLine, width, reach)
            : arc && wallArc ? getLengthAlong(*arc, *wallArc, width)
                             : 0.0;
 }
@@ -511,10 +512,11 @@ Owner<CurveLoop> makeOutline(const CurveLoop& outline, const OwnerArr<GCurve>& m
 }
 
 // Where the walls take an edge, without ends. Null when it stays.
-Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room, const std::vector<const MovedWall*>& walls) {
+Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room, const std::vector<const MovedWall*>& walls,
+                        double reach = 0.0) {
     std::vector<std::pair<Owner<GCurve>, double>> ways;
     for (const MovedWall* wall : walls) {
-        const double length = getLengthAlong(edge, *wall->from, wall->width);
+        const double length = getLengthAlong(edge, *wall->from, wall->width, reach);
         Owner<GCurve> way = length > 0.0 ? wall->takeAlong(edge, room) : Owner<GCurve>();
         if (!way || areOneCurve(edge, *way))
             continue;
@@ -526,6 +528,27 @@ Owner<GCurve> takeAlong(const GCurve& edge, const RoomElem& room, const std::vec
             return std::move(same->first);
     }
     return nullptr;
+}
+
+// At an outer corner a wall reaches as far beyond its line as the other one is thick there. A short edge may lie beside
+// nothing else.
+Owner<GCurve> takeAlongOrAtCorner(const GCurve& edge, const RoomElem& room,
+                                  const std::vector<const MovedWall*>& walls) {
+    constexpr double kThickest = 5.0;
+    if (Owner<GCurve> way = takeAlong(edge, room, walls))
+        return way;
+    if (!takeAlong(edge, room, walls, kThickest / 2))
+        return nullptr;
+    kvo::Set<const VWall*> moved;
+    double thickest = 0.0;
+    for (const MovedWall* wall : walls) {
+        moved.insert(wall->now);
+        thickest = std::max(thickest, wall->width);
+    }
+    const Walls others = findWalls(room, moved);
+    for (const StandingWall& wall : others)
+        thickest = std::max(thickest, wall.width);
+    return isEnough(getLengthAlong(edge, others), edge) ? nullptr : takeAlong(edge, room, walls, thickest / 2);
 }
 
 // False when it can't, when a part of a wall has stayed, or when the room would reach beyond another wall or take in
@@ -567,9 +590,9 @@ bool follow(RoomElem* room, const std::vector<const MovedWall*>& walls) {
     OwnerArr<GCurve> moved;
     bool isAnyMoved = false, staysBehind = false;
     for (const GCurve* edge : room->getOutline()) {
-        moved.append(takeAlong(*edge, *room, own));
+        moved.append(takeAlongOrAtCorner(*edge, *room, own));
         isAnyMoved |= moved.back() != nullptr;
-        staysBehind |= bool(takeAlong(*edge, *room, others));
+        staysBehind |= bool(takeAlongOrAtCorner(*edge, *room, others));
     }
     if (isAnyMoved && !takeEdgesAlong(moved, walls, room))
         staysBehind = true;

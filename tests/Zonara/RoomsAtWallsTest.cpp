@@ -183,6 +183,24 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThic
     EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{left->getId()});
 }
 
+// The solid of the thick wall begins half a foot before its line, where another one meets it.
+TEST_F(RoomsAtWallsTest, AShortEdgeAtAnOuterCornerFollowsItsWall) {
+    VWall* side = nullptr;
+    change([&] {
+        const ElementId thick = addLayers(1);
+        side = addWall({8, 6, 0}, {8, 9, 0}, thick);
+        addWall({8, 6, 0}, {12, 6, 0}, thick);
+        addWall({5, 6.55, 0}, {8, 6.55, 0}, between->getTypeId());
+        autoJoin(&doc, true, {});
+    });
+    change([&] {
+        right->setOutline(makePolygon(
+            {{5.25, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 5.5, 0}, {7.5, 5.5, 0}, {7.5, 6.3, 0}, {5.25, 6.3, 0}}));
+    });
+    change([&] { transformElements(&doc, {side->getId()}, Trf::translation({-1, 0, 0})); });
+    EXPECT_NEAR(areaOf(right), 6.5 * 5.25 + 1.25 * 0.8, 1e-6);
+}
+
 TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
     kvo::Set<ElementId> parts;
     doc.getFailures()->clearShown();
