@@ -71,6 +71,10 @@ bool standsByItself(const Element& element) {
             hasHost(element));
 }
 
+bool endsRun(const Element& element) {
+    return standsByItself(element) || isOneOf(element.getCategoryId(), {OST_DuctTerminal, OST_Sprinklers});
+}
+
 static ElementId getOutermostGroupId(const Element& element) {
     ElementId id;
     for (const Element* inner = &element; inner && inner->getGroupId().isValid();

@@ -48,6 +48,8 @@ private:
 
 // On a floor, or in a wall or a ceiling. Fittings, and what sits in a run, go along with it.
 bool standsByItself(const Element& element);
+// What stands by itself, and outlets: they go along with their run, but who moves one does not mean the others.
+bool endsRun(const Element& element);
 // Pinned, or a member of a group to which the other one does not belong.
 bool isHeldAgainst(const Element& element, const Element& other);
 

@@ -53,8 +53,9 @@ const Connector* getJoined(const Connector* connector) {
 bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
 
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
-// becomes longer instead, as a riser does.
+// becomes longer instead, as a riser does. Outlets only take each other for others.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
+    const bool isOutlet = endsRun(puller) && !standsByItself(puller);
     if (standsByItself(first))
         return true;
     kvo::Set<ElementId> known{first.getId(), puller.getId()};
@@ -67,7 +68,7 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) 
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next) || isHeldAgainst(*next, first))
+                if (standsByItself(*next) || (isOutlet && endsRun(*next)) || isHeldAgainst(*next, first))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
@@ -502,9 +503,9 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
     const bool sparesAll =
-        puller && (isJoining || standsByItself(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
+        puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;
-    if (puller && next && (sparesAll || isHeldAgainst(*next->ownerPtr(), *this))) {
+    if (puller && (sparesAll || (next && isHeldAgainst(*next->ownerPtr(), *this)))) {
         const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
         for (const XYZ& part : {up, ahead, follow - up - ahead}) {
             XYZ direction = part;

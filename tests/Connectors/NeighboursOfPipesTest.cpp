@@ -316,6 +316,37 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
+// A duct, with or without a fan, and on its side two branches down to outlets or to appliances.
+TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
+    constexpr auto kAir = ConnectorDomainType::Hvac;
+    const FamilySymbol* fans = addFitting("Fan", OST_MechanicalEquipment, kAir, {{{0, 0, 0}, {-1, 0, 0}}});
+    for (const auto& [name, category, hasFan] : {std::tuple("Outlet", OST_DuctTerminal, true),
+                                                 {"Outlet without a fan", OST_DuctTerminal, false},
+                                                 {"Humidifier", OST_MechanicalEquipment, true}}) {
+        SCOPED_TRACE(name);
+        const FamilySymbol* type = addFitting(name, category, kAir, {{{0, 0, 0}, {0, 0, 1}}});
+        FamilyInstance* const pieces[] = {place(type, {10, 0, 8}), place(type, {20, 0, 8}), place(fans, {30, 0, 11})};
+        MEPCurve* duct = addCurve(kAir, {30, 0, 11}, {0, 0, 11});
+        if (hasFan)
+            join(duct->getEndConnector(0), getConnector(pieces[2], 0));
+        for (const int i : {0, 1}) {
+            const XYZ low = getPlace(pieces[i]);
+            MEPCurve* branch = addCurve(kAir, {low.x, 0, 11}, low);
+            change([&] { branch->getEndConnector(0)->addRef(duct->getFreeSeat()); });
+            join(branch->getEndConnector(1), getConnector(pieces[i], 0));
+        }
+        for (const FamilyInstance* moved : pieces) {
+            if (moved == pieces[2] && category == OST_DuctTerminal)
+                continue;  // outlets go along with their duct
+            const XYZ way(0, -1, 0), before[] = {getPlace(pieces[0]), getPlace(pieces[1]), getPlace(pieces[2])};
+            change([&] { transformElements(&doc, {moved->getId()}, Trf::translation(way)); });
+            for (const int i : {0, 1, 2})
+                EXPECT_POINT(getPlace(pieces[i]), (before[i] + (moved == pieces[i] ? way : XYZ())));
+            undo();
+        }
+    }
+}
+
 // The pipe lies askew then, and so does the branch on it.
 TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
     const auto add = [&](const char* name, ElementId category, const XYZ& outlet, const XYZ& facing) {
