@@ -123,7 +123,7 @@ public:
         if (!field || std::ranges::find(m_asked, field) != m_asked.end())
             return false;  // a damaged file may let formulas name each other
         if (!field->getExpression_())
-            return field->getParameterId().isValid() && read(field->getParameterId(), value);
+            return field->getParameterId().isValid() && read(*field, value);
         m_asked.push_back(field);
         const Err err = field->getExpression_()->evaluate(*this, value);
         m_asked.pop_back();
@@ -133,7 +133,8 @@ public:
 private:
     // What an element has not, its type may have. Each family has parameters of its own for the same thing: then their
     // name counts.
-    bool read(ElementId paramId, ParamStorage* value) const {
+    bool read(const ScheduleField& field, ParamStorage* value) const {
+        const ElementId paramId = field.getParameterId();
         if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
             return true;
         if (tellsSize(paramId) && readAsShown(paramId, value))
@@ -142,9 +143,11 @@ private:
         for (const Element* source : sources)
             if (source && readFrom(*source, paramId, value))
                 return true;
-        for (const Element* source : sources)
-            if (const ElementId namesake = source ? findNamesake(*source, paramId) : ElementId(); namesake.isValid())
-                return readFrom(*source, namesake, value);
+        for (const AString& name : {field.getName(m_element.getDocument()), field.getFirstName()})
+            for (const Element* source : sources)
+                if (const ElementId namesake = source ? findNamesake(*source, paramId, name) : ElementId();
+                    namesake.isValid())
+                    return readFrom(*source, namesake, value);
         return false;
     }
     // Without the holes of what is not there in the schedule's phase and options.
@@ -178,21 +181,16 @@ private:
         *value = found->asStorage();
         return true;
     }
-    static ElementId findNamesake(const Element& source, ElementId paramId) {
+    static ElementId findNamesake(const Element& source, ElementId paramId, const AString& name) {
         const ParamDef* wanted = getParamDef(source.getDocument(), paramId);
         Arr<ElementId> ids;
         if (!wanted || source.listParams(&ids) != Err_Success)
             return ElementId();
         for (const ElementId id : ids)
             if (const ParamDef* other = getParamDef(source.getDocument(), id);
-                other && id != paramId && isOfSameKind(*other, *wanted) && other->getName() == wanted->getName())
+                other && id != paramId && isOfSameKind(*other, *wanted) && other->getName() == name)
                 return id;
         return ElementId();
-    }
-    static bool isOfSameKind(const ParamDef& one, const ParamDef& other) {
-        const auto *number = asKindOf<const ParamDefValue>(&one), *otherNumber = asKindOf<const ParamDefValue>(&other);
-        return number && otherNumber ? number->getUnitType() == otherNumber->getUnitType()
-                                     : one.getRuntimeClass() == other.getRuntimeClass();
     }
 
     const DBViewSchedule& m_schedule;
@@ -499,7 +497,7 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
                 return true;
         return false;
     };
-    if (m_schema.updateForDeletion(isDeleted) || (followsRooms(m_schema) && isRoomGone())) {
+    if (m_schema.updateForDeletion(doc, isDeleted) || (followsRooms(m_schema) && isRoomGone())) {
         m_isFilled = false;
         markAtomTouched(kRowsAtom);
     }

@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -19,10 +20,17 @@ void takeHeadings(ScheduleSchema& schema, Arr<AString>& headings, const ClassUpg
 }  // namespace
 
 A_CLASS_DEF(ScheduleField, AObject, A_CREATE)
-A_FIELDS(ScheduleField, 1, A_F(m_id), A_F(m_heading), A_F(m_paramId), A_F(m_formula), A_F(m_formulaDef))
+A_FIELDS(ScheduleField, 1, A_F(m_id), A_F(m_heading), A_F(m_paramId), A_F(m_formula), A_F(m_formulaDef),
+         A_F(m_firstName))
 A_CLASS_DEF(ScheduleSchema, AObject, A_CREATE)
 A_FIELDS(ScheduleSchema, 2, A_F(m_title), A_RETIRED(OldScheduleSchema, m_headings, takeHeadings), A_F(m_titleBlockId),
          A_F(m_categoryId), A_F(m_noteFamilyId), A_F(m_fields), A_F(m_nextFieldId))
+
+bool isOfSameKind(const ParamDef& one, const ParamDef& other) {
+    const auto *number = asKindOf<const ParamDefValue>(&one), *otherNumber = asKindOf<const ParamDefValue>(&other);
+    return number && otherNumber ? number->getUnitType() == otherNumber->getUnitType()
+                                 : one.getRuntimeClass() == other.getRuntimeClass();
+}
 
 // ---- Columns --------------------------------------------------------------------------------------------------------
 
@@ -67,17 +75,31 @@ void ScheduleSchema::addField(const ADocument* doc, ElementId paramId, const ASt
     ScheduleField& field = append(heading, paramId);
     if (heading.isEmpty())
         field.setColumnHeading(field.getName(doc));
+    field.m_firstName = field.getName(doc);
+}
+
+ElementId ScheduleSchema::findParam(const ADocument* doc, const kvo::Closure1<const ParamElem&, bool>& isMeant) const {
+    ElementId ofOthers;
+    for (ElemIter it(*doc, ParamElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto& param = *static_cast<const ParamElem*>(it.getElement());
+        if (!param.getParamDef() || !isMeant(param))
+            continue;
+        const auto* family = doc->getElementAs<FamilyBase>(param.getFamilyId());
+        if (family && (m_noteFamilyId.isValid() ? family->getId() == m_noteFamilyId
+                                                : family->getFamilyCategoryId() == m_categoryId))
+            return param.getId();
+        if (!ofOthers.isValid())
+            ofOthers = param.getId();
+    }
+    return ofOthers;
 }
 
 bool ScheduleSchema::addField(const ADocument* doc, const char* name) {
-    for (ElemIter it(*doc, ParamElem::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const ParamDef* definition = static_cast<const ParamElem*>(it.getElement())->getParamDef();
-        if (!definition || !(definition->getName() == AString(name)))
-            continue;
-        addField(doc, it.elementId());
-        return true;
-    }
-    return false;
+    const ElementId id =
+        findParam(doc, [&](const ParamElem& param) { return param.getParamDef()->getName() == AString(name); });
+    if (id.isValid())
+        addField(doc, id);
+    return id.isValid();
 }
 
 bool ScheduleSchema::addFormula(const ADocument* doc, const AString& heading, const AString& text,
@@ -103,12 +125,24 @@ void ScheduleSchema::addDeletionParents(kvo::Set<ElementId>* parents, kvo::Set<E
             referenced->insert(field.getParameterId());
 }
 
-bool ScheduleSchema::updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
-    const int count = m_fields.size();
-    for (int i = count - 1; i >= 0; --i)
-        if (const ElementId id = m_fields[i].getParameterId(); id.getInt() >= 0 && isDeleted(id))
+bool ScheduleSchema::updateForDeletion(const ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted) {
+    bool hasChanged = false;
+    for (int i = m_fields.size() - 1; i >= 0; --i) {
+        const ElementId id = m_fields[i].getParameterId();
+        if (id.getInt() < 0 || !isDeleted(id))
+            continue;
+        const ParamDef* gone = getParamDef(doc, id);
+        const ElementId namesake = findParam(doc, [&](const ParamElem& param) {
+            return gone && !isDeleted(param.getId()) && param.getParamDef()->getName() == gone->getName() &&
+                   isOfSameKind(*param.getParamDef(), *gone);
+        });
+        if (namesake.isValid())
+            m_fields[i].setParameterId_(namesake);
+        else
             removeField(i);
-    return m_fields.size() != count;
+        hasChanged = true;
+    }
+    return hasChanged;
 }
 
 // ---- Formulas ------------------------------------------------------------------------------------------------------

@@ -16,7 +16,11 @@
 #include "TovelDB/Parameters/ParamDef.h"
 
 class ADocument;
+class ParamElem;
 class StdMessage;
+
+// Whether a column can show values of both.
+bool isOfSameKind(const ParamDef& one, const ParamDef& other);
 
 // A column. Formulas name others by their ids, which stay.
 class ScheduleField : public AObject {
@@ -31,6 +35,8 @@ public:
     void setColumnHeading(const AString& heading) { m_heading = heading; }
     ElementId getParameterId() const { return m_paramId; }  // -1 for a formula, and for texts that were given
     void setParameterId_(ElementId id) { m_paramId = id; }
+    // Of the parameter when the column was added. Its family may call it otherwise now, and others still so.
+    const AString& getFirstName() const { return m_firstName; }
     const Expression* getExpression_() const { return m_formula.get(); }
     void setExpression(Owner<Expression> formula) { m_formula.reset(formula.release()); }
     // By which formulas name the column: that of its parameter, or else its heading.
@@ -43,6 +49,7 @@ private:
     int m_id = -1;
     AString m_heading;
     ElementId m_paramId;
+    AString m_firstName;
     SharedConst<Expression> m_formula;
     SharedConst<ParamDef> m_formulaDef;  // what the formula results in
 };
@@ -73,16 +80,19 @@ public:
     void addTexts(const AString& heading) { append(heading); }  // that are given with the rows
     // The heading is the parameter's name unless another one is given.
     void addField(const ADocument* doc, ElementId paramId, const AString& heading = AString());
-    // What the families in the document call so. False when none has such a parameter.
+    // What the families in the document call so, those of the category before others. False when none has such a
+    // parameter.
     bool addField(const ADocument* doc, const char* name);
     // Of the columns before it. False, with the reason, when it can't be read or results in something else.
     bool addFormula(const ADocument* doc, const AString& heading, const AString& formula, UnitType::Enum unitType,
                     StdMessage* message = nullptr);
 
     void addDeletionParents(kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const;
-    bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);  // whether columns have gone
+    // Whether columns have gone, or show what other families call so.
+    bool updateForDeletion(const ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted);
 
 private:
+    ElementId findParam(const ADocument* doc, const kvo::Closure1<const ParamElem&, bool>& isMeant) const;
     ScheduleField& append(const AString& heading, ElementId paramId = ElementId());
 
     AString m_title;

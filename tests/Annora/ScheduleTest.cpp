@@ -343,6 +343,41 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
               (Rows{Arr<AString>{length(2), length(2), "3"}, Arr<AString>{length(3), length(3), "4"}}));
 }
 
+// Whichever family came first, and whatever becomes of it.
+TEST_F(ScheduleTest, AColumnStaysWhenOneOfTheFamiliesThatHaveItGoesOrCallsItOtherwise) {
+    const char* const names[] = {"Bench", "Counter", "High counter"};
+    Family* families[3] = {};
+    for (const int i : {0, 1, 2}) {
+        const FamilySymbol* type = addFamily(names[i], i ? OST_Casework : OST_Furniture, [&](Family* family) {
+            Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length));
+            definition->setName_("Reach");
+            family->createParam(std::move(definition), 2.0 + i);
+            addBlock({0, 0, 0}, {1, 1, 1});
+        });
+        families[i] = doc.getElementAs<Family>(type->getSymbolFamily()->getId());
+        place(type, {5, 5, 0});
+    }
+    ScheduleSchema list("Counters");
+    list.setCategoryId(OST_Casework);
+    EXPECT_TRUE(list.addField(&doc, "Reach"));
+    const DBViewSchedule* counters = schedule(list);
+    const auto length = [&](double value) { return Arr<AString>{doc.getAUnits_()->format(UnitType::Length, value)}; };
+    const auto rename = [&](Family* family) {
+        change([&] {
+            EXPECT_EQ(family->renameParam(family->getDefaultParams()->lookup_(&doc, "Reach"), "Length"), Err_Success);
+        });
+    };
+    rename(families[0]);
+    EXPECT_EQ(rowsOf(doc, counters), (Rows{length(3), length(4)})) << "a bench";
+    rename(families[1]);
+    EXPECT_EQ(rowsOf(doc, counters), (Rows{length(3), length(4)})) << "the first counter";
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { doc.deleteElementAndChildren(families[0]->getId()); });
+    EXPECT_EQ(rowsOf(doc, counters), (Rows{length(3), length(4)})) << "without the bench";
+    change([&] { doc.deleteElementAndChildren(families[1]->getId()); });
+    EXPECT_EQ(rowsOf(doc, counters), (Rows{length(4)})) << "without the first counter";
+}
+
 // A mirrored one shows a hidden type. Each family has a width of its own.
 TEST_F(DrawingOffice, AScheduleFollowsTheTypeOfAMirroredShelf) {
     FamilySymbol* shelves[2] = {};
