@@ -24,7 +24,7 @@
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -348,8 +348,8 @@ DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
 Err Drawing::move(Element* element, const XYZ& way) {
     if (!element || !DoubleValidation::isPoint_(way))
         return Err_InvalidInput;
-    if (isRefusedAsPart(*element))
-        return Err_NotApplicable;
+    if (const Err err = refuseToMoveAlone(*element))
+        return err;
     const kvo::Set<ElementId> moved{element->getId()};
     const Trf shift = Trf::translation(way);
     const EarlierCalls::Move call(element->getDocument(), moved, shift);

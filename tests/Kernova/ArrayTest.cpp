@@ -142,7 +142,7 @@ TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
         array = BaseArray::create(&doc, {post->getId()}, Trf::translation({5, 0, 0}), 2);
     });
     Element* copy = doc.getElement(array->getMember(1)[0]);
-    change([&] { move(copy, {0, 2, 0}); });
+    change([&] { copy->move(XYZ(0, 2, 0).data(), nullptr); });
     change([&] { ASSERT_TRUE(ElementGroup::create(&doc, {post->getId()}, "Posts")); });
     change([&] { markAllAtomsTouched(&doc); });
     Outline box;

@@ -105,9 +105,12 @@ const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDe
     kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
 
 // A copy that leaves its place in an array would jump back with the next change of the first member.
-bool isKeptByArray(const Element& element, const kvo::Set<ElementId>& moved) {
+Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) {
     const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
-    return array.isValid() && !moved.count(array);
+    if (!array.isValid() || moved.count(array))
+        return Err_Success;
+    element.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {element.getId()})));
+    return Err_Forbidden;
 }
 
 // A part goes where its whole is moved, or where what carries that takes it.
@@ -176,10 +179,8 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
             leaveOut(id);
             continue;
         }
-        if (!atoms && isKeptByArray(*element, ids)) {
-            doc->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {id})));
-            return Err_Forbidden;
-        }
+        if (const Err refused = atoms ? Err_Success : refuseCopyOfArray(*element, ids))
+            return refused;
         if (!atoms)
             helper->preMoveUpdate(doc, picks, &ids, whole);
         const Err result = transform(*element, own);
@@ -298,6 +299,11 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Pl
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     };
     return mirrorAll(doc, ids, args, mirrored, atoms, mirror, [&](ElementId id) { all.append(id); });
+}
+
+Err refuseToMoveAlone(const Element& element) {
+    return isHeldInPlace(element) || isRefusedAsPart(element) ? Err_NotApplicable
+                                                              : refuseCopyOfArray(element, {element.getId()});
 }
 
 // ---- What moves in one command -----------------------------------------------------------------------------------

@@ -155,3 +155,6 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle,
                    Arr<Atom>* atoms = nullptr);
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms = nullptr);
+// For who moves one element by itself, past its helper: 0 when nothing holds it, such as a pin, a group, a row or the
+// component that it is a part of. Else the user is told where that is not plain to see.
+Err refuseToMoveAlone(const Element& element);
