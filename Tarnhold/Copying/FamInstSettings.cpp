@@ -1,6 +1,7 @@
 // What is set on single components.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
@@ -8,6 +9,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Types/FamilySymbol.h"
 
 namespace {
 
@@ -82,7 +84,8 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
 
 bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                   FamilyInstance* target) {
-    if (own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
+    if (isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // it stands on whatever is there
+        own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
         return false;
     if (target && target->getDocument()->getElement(own.getRawHostId())) {
         target->changeHost(own.getRawHostId(), own.getHostParam());

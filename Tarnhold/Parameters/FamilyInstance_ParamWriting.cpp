@@ -27,6 +27,7 @@
 #include "Parameters/FramingParams.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
+#include "Placement/GroundBelow.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -128,7 +129,9 @@ public:
         if (const EndParam param = getEndParam(m_id))
             return writeEnd(param);
         if (m_id == FAMILY_LEVEL_PARAM) {
-            m_instance.setAssocLevelId(m_value.asElementId());
+            if (m_instance.isWorkPlaneBasedInst())
+                return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
+            bringToLevel(&m_instance, m_value.asElementId());
             m_instance.markAtomTouched(AtomType::AssocLevel);  // it goes there at once
             return Err_Success;
         }

@@ -2,11 +2,13 @@
 
 #include "Hosting/HostRay.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/RefIterTest.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -47,6 +49,40 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     return nearest;
 }
 
+// ---- Another level -------------------------------------------------------------------------------------------------
+
+static void changeStorey(FamilyInstance* instance, ElementId levelId) {
+    const ElementId former = instance->getAssocLevelId();
+    instance->setAssocLevelId(levelId);
+    for (Element* carried : findWhatStandsOn(instance->getDocument(), {instance->getId()}, MembersOfGroups::GoAlong))
+        if (auto* guest = asKindOf<FamilyInstance>(carried); guest && guest->getScheduleOnlyLevelId() == former)
+            guest->setScheduleOnlyLevelId(levelId, true);
+}
+
+void bringToLevel(FamilyInstance* instance, ElementId levelId) {
+    const ADocument* doc = instance->getDocument();
+    const ElementId former = instance->isWorkPlaneBasedInst() ? ElementId() : instance->getFreeFamilyHostId();
+    const Element* ground = doc->getElement(former);
+    const auto* level = doc->getElementAs<Level>(levelId);
+    const auto* below = ground ? doc->getElementAs<Level>(ground->getAssocLevelId()) : nullptr;
+    if (!below)
+        below = instance->getAssocLevel();
+    changeStorey(instance, levelId);
+    if (!ground || !level || !below)
+        return;
+    XYZ place;
+    instance->getInstanceOrigin(&place);
+    const double height = instance->getHeightAboveLevel(), rise = level->getElevation() - below->getElevation();
+    const ElementId found =
+        findGroundAt(*instance, place + XYZ(0, 0, rise - height), former, OneWayRefIterTest(instance));
+    if (found == former)
+        return;
+    instance->setFreeFamilyHostId(found);
+    if (!found.isValid())
+        instance->setHeightAboveLevel(place.z - below->getElevation());
+    instance->markAtomTouched(AtomType::InstanceTransform);
+}
+
 // ---- Another floor below its feet ----------------------------------------------------------------------------------
 
 namespace {
@@ -72,7 +108,7 @@ void findOtherFloors(ADocument* doc) {
             continue;
         instance->setFreeFamilyHostId(ground);
         instance->setHeightAboveLevel(0.0);
-        instance->setAssocLevelId(doc->getElement(ground)->getAssocLevelId());
+        changeStorey(instance, doc->getElement(ground)->getAssocLevelId());
         instance->markAtomTouched(AtomType::InstanceTransform);
     }
 }

@@ -2,15 +2,19 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
+#include "Gathra/ElementGroup.h"
 #include "Hosting/HostQueries.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
+#include "Ostrel/ReportSinks.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -583,6 +587,68 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
                       EXPECT_EQ(found->getComputedSymbolId(), hiddenType);
                       EXPECT_EQ(found->getFreeFamilyHostId(), slabs[1]->getId());
                   });
+}
+
+TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
+    const FamilySymbol* shelves = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
+    Element* held[] = {place(shelves, {0, 0, 0}), place(shelves, {0, 5, 0}), place(shelves, {0, 10, 0})};
+    ElementId copyId;
+    change([&] {
+        copyId = BaseArray::create(&doc, {held[0]->getId()}, Trf::translation({3, 0, 0}), 2)->getMember(1)[0];
+        ElementGroup::create(&doc, {held[1]->getId()}, "Group");
+        lockElement(&doc, held[2]->getId(), true);
+    });
+    held[0] = doc.getElement(copyId);
+    for (Element* each : held)
+        change([&] { EXPECT_NE(Drawing::move(each, {0, 1, 0}), Err_Success) << each->getId().getInt(); });
+}
+
+// Moved up, or by its level. A row goes along, and what stands on the desk belongs to its storey.
+TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
+    const Level* levels[3];
+    const Floor* slabs[2];
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        for (const int i : {0, 1, 2}) {
+            levels[i] = addLevel(4 + 4 * i);
+            if (i < 2)
+                slabs[i] = addSlab({0, 0, 4.0 + 4 * i}, {9, 9, 4.0 + 4 * i}, layers, levels[i]);
+        }
+    });
+    const FamilySymbol* desks = loadDrawnFamily(&doc, "Desk", OST_Furniture, [](ADocument* family) {
+        Drawing drawing(family);
+        const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        ExtrusionElem::create(family, drawing.addSketch(plane, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    const FamilySymbol* lamps = addSocketFamily();
+    FamilyInstance *desk = nullptr, *lamp = nullptr, *other = nullptr;
+    change([&] { desk = asKindOf<FamilyInstance>(Drawing::place(desks, {1, 1, 4}, slabs[0])); });
+    change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {2, 1.5, 5}, desk)); });
+    change([&] {
+        const BaseArray* row = BaseArray::create(&doc, {desk->getId()}, Trf::translation({0, 2, 0}), 2);
+        other = doc.getElementAs<FamilyInstance>(row->getMember(1)[0]);
+    });
+    const auto expectStorey = [&](int storey) {
+        return [=, this](const ADocument& document, bool isMoved) {
+            const int now = isMoved ? storey : 0;
+            const double z = 4 + 4 * now;
+            EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
+            expectAt(in(document, desk), {1, 1, z});
+            expectAt(in(document, other), {1, 3, z});
+            expectAt(in(document, lamp), {2, 1.5, z + 1});
+            for (const FamilyInstance* piece : {desk, other, lamp})
+                EXPECT_EQ(in(document, piece)->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(),
+                          levels[now]->getId());
+        };
+    };
+    changeAndBack([&] { transformElements(&doc, {desk->getId()}, Trf::translation({0, 0, 4})); }, expectStorey(1));
+    ASSERT_TRUE(doc.getTransactions().undo());
+    for (const int storey : {1, 2}) {  // there is no floor on the last one
+        const ElementIdParameterValue level(levels[storey]->getId());
+        changeAndBack([&] { EXPECT_EQ(desk->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); },
+                      expectStorey(storey));
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 TEST_F(FurnishedRoomsTest, WhatGoesOverToOtherLevelsStandsAsHighAsBefore) {
