@@ -49,6 +49,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/SketchedHost.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
 #include <cmath>
@@ -131,6 +132,9 @@ public:
         if (m_id == FAMILY_LEVEL_PARAM) {
             if (m_instance.isWorkPlaneBasedInst())
                 return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
+            if (asKindOf<const SketchedHost>(m_instance.getHostElem()) &&
+                m_value.asElementId() != m_instance.getAssocLevelId())
+                return Err_NotApplicable;  // it would stay in its ceiling
             bringToLevel(&m_instance, m_value.asElementId());
             m_instance.markAtomTouched(AtomType::AssocLevel);  // it goes there at once
             return Err_Success;

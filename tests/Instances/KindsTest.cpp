@@ -178,6 +178,28 @@ TEST_F(KindsTest, ALampHangsAtItsCeilingHoweverHighTheSampleWas) {
     }
 }
 
+TEST_F(KindsTest, WhatHangsOnSomethingHasTheLevelOfThat) {
+    for (const auto kind : {Template::Ceiling, Template::Face}) {
+        KindFamily lamp;
+        ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
+        KindProject project;
+        ASSERT_EQ(project.load(lamp.doc), "");
+        Instance* placed = nullptr;
+        const Level* upper = nullptr;
+        ASSERT_EQ(change(project.doc,
+                         [&] {
+                             upper = project.d.addLevel(20);
+                             placed = project.d.place(project.type("Small"), at(4000, 4000, 2500), project.ceiling);
+                         }),
+                  0);
+        const ElementIdParameterValue level(upper->getId());
+        const auto before = placed->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId();
+        change(project.doc, [&] { EXPECT_NE(placed->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
+        EXPECT_EQ(placed->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), before);
+        ReportSinks::clear();
+    }
+}
+
 TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
     for (const auto& [kind, up] : {std::pair(Template::Ceiling, -1), std::pair(Template::Floor, 1)}) {
         KindProject room;
