@@ -599,8 +599,10 @@ TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
         lockElement(&doc, held[2]->getId(), true);
     });
     held[0] = doc.getElement(copyId);
-    for (Element* each : held)
+    for (Element* each : held) {
         change([&] { EXPECT_NE(Drawing::move(each, {0, 1, 0}), Err_Success) << each->getId().getInt(); });
+        change([&] { EXPECT_NE(dragPick(&doc, each->getWholeElementPick(), {0, 1, 0}), Err_Success); });
+    }
 }
 
 // Moved up, or by its level. A row goes along, and what stands on the desk belongs to its storey.

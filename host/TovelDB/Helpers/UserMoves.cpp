@@ -45,6 +45,8 @@ Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* ato
     const MoveHelper& helper = *element->getMoveHelper();
     if (isHeldInPlace(*element) || !helper.canMovePickImpl(pick) || helper.isPickFixed(pick))
         return Err_NotApplicable;
+    if (const Err refused = atoms || !pick.isElement() ? Err_Success : refuseToMoveAlone(*element))
+        return refused;
     XYZ way = vector;
     if (const Err err = keepToWhatIsFree(helper, pick, &way))
         return err;
