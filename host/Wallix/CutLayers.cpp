@@ -10,6 +10,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 
@@ -333,7 +334,10 @@ private:
 
 }  // namespace
 
-OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut) {
+OwnerArr<Face> divideIntoLayers(const HostObj& element, const Face& cut) {
+    const auto* infill = asKindOf<HostInfill>(&element);  // its layers go on as in the wall around it
+    const HostObj* around = infill ? infill->getUltimostHost() : nullptr;
+    const HostObj& host = around ? *around : element;
     OwnerArr<Face> parts;
     const CompoundStructure* structure = host.getCompoundStructure_();
     XYZ point, normal;

@@ -17,6 +17,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
@@ -272,6 +273,12 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
         return Err_Success;
     }
     return booleanSolidsAbsorbSecondOperand(solid->get(), std::move(hole), BooleanOperation::Intersection);
+}
+
+// Its patterns go on in those of the host.
+Owner<FillPatternPlacerBase> HostInfill::createCutPatternPlacer_() const {
+    const HostObj* host = getHost();
+    return host ? host->createCutPatternPlacer_() : nullptr;
 }
 
 // The faces have the histories that they have in the host. Sides of walls are not kept without their holes here.

@@ -23,6 +23,7 @@ public:
                               const Arr<XYZ>* testPoints = nullptr) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
+    Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
 
     // Element
     PartitionHelper* getPartitionHelper() override;

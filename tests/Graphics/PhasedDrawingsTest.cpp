@@ -5,10 +5,15 @@
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/MaterialElem.h"
+#include "TovelDB/Views/PaintOrder.h"
+#include "Wallix/CompoundStructure.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
+
+#include <set>
 
 namespace {
 
@@ -122,6 +127,36 @@ TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
             for (const UV& point : edge)
                 EXPECT_NEAR(point.v, 0, 1e-6) << "but for its foot";
     }
+}
+
+TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleShowsTheLayersOfItsWall) {
+    change([&] {
+        CompoundStructure structure;
+        for (const double width : {120.0, 180.0}) {
+            CompoundLayer layer;
+            layer.m_width = width * kMm;
+            layer.m_materialId = draw(new MaterialElem(&doc, AString::format("%d", int(width))))->getId();
+            structure.getLayersForWrite().append(layer);
+        }
+        EXPECT_EQ(doc.getElementAs<BasicWallType>(layers)->setCompoundStructure(structure), Err_Success);
+    });
+    VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const FamilySymbol* type = loadInsert("Door", OST_Doors);
+    Instance* door = nullptr;
+    change([&] {
+        addPhase(&doc, "Now");
+        door = Drawing::place(type, at(3000, 0), wall);
+    });
+    change([&] {
+        const ElementId later = addPhase(&doc, "Later");
+        door->setPhaseDemolished_(later);
+        plans[0]->setViewPhaseId(later);
+    });
+    std::multiset<double> widths;
+    for (const ViewPicture::Shape& area : Seen(plans[0], HostInfill::find(&doc, wall->getId(), door->getId())).areas)
+        if (area.isLayer)
+            widths.insert(std::round(getArea(area.outlines) / (900 * kMm) / kMm));
+    EXPECT_EQ(widths, (std::multiset<double>{120, 180}));
 }
 
 // The house was drawn before anybody thought of phases.
