@@ -121,7 +121,7 @@ private:
     // An architectural column looks like the wall in which it stands.
     void findPartner() {
         const CleanPairGStep* step = CleanPairGStep::getCleanPairStep(m_element, ElementId());
-        if (!step)
+        if (!step || !m_view->isElementVisible(getDocument()->getElement(step->getWithId())))
             return;
         m_partner = getDocument()->getElement(step->getWithId());
         m_partnerCategory = m_partner ? m_partner->getCategoryId() : ElementId();

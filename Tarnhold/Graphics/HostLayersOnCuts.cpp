@@ -52,6 +52,9 @@ public:
           m_material(material),
           m_join(column.getDocument(), !view->getGraphicOverrides().isFillHidden(OST_Walls, GStyleType::Cut)) {
         getShellInfo(&column, &m_shells);
+        std::erase_if(m_shells, [&](const auto& shell) {
+            return !view->isElementVisible(column.getDocument()->getElement(shell.second.m_hostId));
+        });
     }
 
     Err collectLayeredSideFaces(const Face& face, std::vector<LayeredSideFace>* sides) const;

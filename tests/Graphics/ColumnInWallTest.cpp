@@ -10,12 +10,14 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 #include "tests/Graphics/FamilyProject.h"
 #include "tests/support/Phases.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -74,6 +76,29 @@ struct ColumnInWallTest : FamilyProject {
         EXPECT_EQ(getMaterial(column, {1, 0, 0}), ElementId());
     }
 };
+
+TEST_F(ColumnInWallTest, APlanShowsAColumnByItselfInThePhaseInWhichItsWallIsGone) {
+    DBViewPlan* plan = nullptr;
+    change([&] {
+        addPhase(&doc, "Before");
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        plan->setCutPlaneOffset(1);
+    });
+    const auto countWhatIsOfTheWall = [&] {
+        const ViewPicture picture(plan);
+        return std::count_if(picture.getShapes().begin(), picture.getShapes().end(), [&](const auto& shape) {
+            return shape.elementId == pilaster->getId() && (shape.isLayer || shape.isSeeThrough);
+        });
+    };
+    EXPECT_EQ(countWhatIsOfTheWall(), 4) << "its layers, and the outline of all";
+    change([&] {
+        const ElementId later = addPhase(&doc, "Later");
+        wall->setPhaseDemolished_(later);
+        plan->setViewPhaseId(later);
+    });
+    EXPECT_EQ(countWhatIsOfTheWall(), 0);
+    EXPECT_NEAR(ViewPicture(plan).getCutArea(), 1, 1e-6);
+}
 
 TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
     expectInWall(pilaster, true);

@@ -72,6 +72,13 @@ bool PatternHelper::getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other)
     return true;
 }
 
+kvo::Set<ElementId> PatternHelper::getElementsLookedLike() const {
+    kvo::Set<ElementId> ids;
+    for (const auto& [faceId, other] : m_substituteFaces)
+        ids.insert(other.id);
+    return ids;
+}
+
 ElementId PatternHelper::getSubstitutedFaceMaterial(const Face& face, int regionIndex) const {
     if (regionIndex >= 0)
         return regionIndex < face.getNumRegions() ? face.getRegion(regionIndex)->getRenderStyleId() : ElementId();

@@ -50,7 +50,7 @@ public:
     // ---- Faces that look like those of another element -------------------------------------------------------------
     virtual void setupSubstituteFaceMap() {}
     virtual bool getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other) const;
-    bool hasSubstituteFaces() const { return !m_substituteFaces.empty(); }
+    kvo::Set<ElementId> getElementsLookedLike() const;  // those others
     // The material that the face shows: that of the other element's face where it has one. From 0 on, the index tells a
     // region painted on the face.
     ElementId getSubstitutedFaceMaterial(const Face& face, int regionIndex = -2) const;

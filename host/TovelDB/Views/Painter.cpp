@@ -256,12 +256,14 @@ void Painter::fill(const Face& face, const Trf& trf) {
 }
 
 // Also the pieces that a type has for plans are hatched as their material. Where a column fills its wall flush, the
-// wall is seen in its place; one that stands out of it has its own hole there.
+// wall is seen in its place, unless the view has none; one that stands out of it has its own hole there.
 void Painter::fillComponent(const Face& face, GFilling* filling) {
     const PatternHelper* patterns = m_element->getPatternHelper();
+    const kvo::Set<ElementId> walls = patterns ? patterns->getElementsLookedLike() : kvo::Set<ElementId>();
+    const auto isSeen = [this](ElementId id) { return m_view.isElementVisible(m_view.getDocument()->getElement(id)); };
     ElementId pattern;
     int color = 0;
-    if (patterns && patterns->hasSubstituteFaces() && m_pens->categoryId != OST_Walls)
+    if (m_pens->categoryId != OST_Walls && std::any_of(walls.begin(), walls.end(), isSeen))
         m_shape.isSeeThrough = true;
     else if (patterns && getCutPatternIdAndColor(m_view.getDocument(), patterns->getSubstitutedFaceMaterial(face),
                                                  &pattern, &color))
