@@ -45,7 +45,8 @@
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_aboveLevels), A_F(m_lastMembers))
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_aboveLevels), A_F(m_emptiedLevelId),
+         A_F(m_lastMembers))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -189,6 +190,7 @@ bool ElementGroup::addMember(ElementId id) {
     const int index = type->takeNextIndex();
     m_members[index] = id;
     m_drawn.insert(index);
+    m_emptiedLevelId = ElementId();
     element->setGroupId(getId());
     return true;
 }
@@ -459,6 +461,11 @@ const Element* ElementGroup::findMemberOnLevel() const {
     return nullptr;
 }
 
+ElementId ElementGroup::getLevelId() const {
+    const Element* first = findMemberOnLevel();
+    return first ? first->getAssocLevelId() : m_emptiedLevelId;
+}
+
 PartitionHelper* ElementGroup::getPartitionHelper() {
     return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);
 }
@@ -490,8 +497,8 @@ const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyH
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());
-    if (const Element* first = findMemberOnLevel())
-        parents->insert(first->getAssocLevelId());
+    if (const ElementId levelId = getLevelId(); levelId.isValid())
+        parents->insert(levelId);
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);
@@ -501,11 +508,14 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
     const kvo::Map<int, ElementId> members = m_members;
+    const ElementId levelId = getLevelId();
     for (const auto& [index, id] : members)
         if (isDeleted(id)) {
             preTouch();
             m_members.erase(index);
             m_drawn.erase(index);
         }
+    if (m_members.size() < members.size() && !findMemberOnLevel())
+        m_emptiedLevelId = levelId;
     Element::updateForDeletion(args, isDeleted, doc);
 }

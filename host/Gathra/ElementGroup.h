@@ -118,6 +118,7 @@ private:
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
+    ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
@@ -129,6 +130,7 @@ private:
     kvo::Set<int> m_drawn;               // those that take the others along when they are moved
     Trf m_trf;
     double m_aboveLevels = 0.0;      // what levels do not account for of the way up
+    ElementId m_emptiedLevelId;      // on which members stood, when the last of those is deleted
     std::int64_t m_lastMembers = 0;  // a sum of what they were when the others followed
     mutable Owner<GroupHelper> m_oGroupHelper;
 

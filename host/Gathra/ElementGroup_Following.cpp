@@ -205,7 +205,9 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     doc->deleteElementsAndChildren(gone);
 
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
-    const LevelPartners levels = findLevelPartners(*doc, twins, former);
+    LevelPartners levels = findLevelPartners(*doc, twins, former);
+    if (const ElementId level = source.getLevelId(); levels.empty() && level.isValid() && m_emptiedLevelId.isValid())
+        levels[level] = m_emptiedLevelId;
     const Trf toHere = m_trf * source.m_trf.invert();
     kvo::Set<ElementId> before;
     getGroupHelper()->insertMemberIds(&before);
@@ -226,7 +228,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     if (const Err err = returnToFaces(source, way, ownFaces))
         return err;
-    if (twins.empty())
+    m_emptiedLevelId = ElementId();
+    if (levels.empty())
         m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
     return Err_Success;
 }

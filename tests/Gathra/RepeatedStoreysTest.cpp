@@ -297,6 +297,22 @@ TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     modify(room, wall->getId(), {1, 0, 0});
 }
 
+// Nothing else of the group stood there.
+TEST_F(RepeatedStoreysTest, WhatWasDeletedInOnePlaceComesBackOnItsStorey) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({seat}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    must([&] { upper->setElevation_(11); });
+    for (const auto& [emptied, level] : {std::pair(group, floor), {above, upper}}) {
+        must([&] { doc.deleteElementAndChildren(emptied->getMembers().begin()->second); });
+        ElementGroup* other = emptied == group ? above : group;
+        modify(other, other->getMembers().begin()->second, {1, 0, 0});
+        const ElementId back = emptied->getMembers().begin()->second;
+        EXPECT_EQ(doc.getElement(back)->getAssocLevelId(), level->getId());
+        EXPECT_NEAR(lowOf(back), level->getElevation(), 1e-6);
+    }
+}
+
 TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr;
