@@ -8,6 +8,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Instances/DecalElement.h"
@@ -125,19 +126,25 @@ void addLevels(Element* element, IdSet* levels) {
             if (const auto* driver = static_cast<const FamilyInstance*>(element)->getFamInstCurveDriver())
                 levels->insert(driver->getRefLevelId());
     } else {
-        levels->insert(element->getAssocLevelId());
+        levels->insert(getStoreyId(*element));
     }
+}
+
+std::optional<double> findLowest(const ADocument* doc, const IdSet& levels) {
+    std::optional<double> lowest;
+    for (const ElementId id : levels)
+        if (const auto* level = doc->getElementAs<Level>(id))
+            lowest = lowest ? std::min(*lowest, level->getElevation()) : level->getElevation();
+    return lowest;
 }
 
 // What hangs on a ceiling or a wall lies on no level, and still belongs to a storey.
 std::optional<double> findLowestStorey(const ADocument* doc, const Arr<const Element*>& elements) {
-    std::optional<double> lowest;
-    for (const Element* element : elements) {
-        const auto* instance = asKindOf<const FamilyInstance>(element);
-        if (const auto* level = instance ? doc->getElementAs<Level>(instance->getScheduleOnlyLevelId()) : nullptr)
-            lowest = lowest ? std::min(*lowest, level->getElevation()) : level->getElevation();
-    }
-    return lowest;
+    IdSet levels;
+    for (const Element* element : elements)
+        if (const auto* instance = asKindOf<const FamilyInstance>(element))
+            levels.insert(instance->getScheduleOnlyLevelId());
+    return findLowest(doc, levels);
 }
 
 std::optional<double> findLowestHorizontalPlane(const ADocument* doc, const Arr<const Element*>& elements) {
@@ -217,6 +224,8 @@ double computeSourceElevation(ADocument* doc, const ElementCutting& cutting, con
             return level.m_elevation;
     if (const std::optional<double> storey = findLowestStorey(doc, elements))
         return *storey;
+    if (const std::optional<double> own = findLowest(doc, ids))
+        return *own;  // what has found its level by itself, such as a truss, can be copied without it
     if (const std::optional<double> plane = findLowestHorizontalPlane(doc, elements))
         return *plane;
     return levels.empty() ? 0.0 : levels.begin()->m_elevation;

@@ -249,8 +249,10 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
 namespace {
 
 // A free end goes up and down with its level, or with the next one that it has above or below it. A brace that lies
-// level stays so.
+// level stays so. A truss places its members by itself.
 Err measureFromLevel(FamilyInstance* brace, int end, FamInstStructuralAttachment* record) {
+    if (brace->isTrussMember())
+        return record->setLevelReference(brace, end, ElementId(), true);
     const ADocument* doc = brace->getDocument();
     const auto* level = doc->getElementAs<Level>(record->getStoredLevelReference(end));
     XYZ ends[2];

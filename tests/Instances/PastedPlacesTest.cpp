@@ -249,6 +249,30 @@ TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
 
 using SignTest = PastingWorld<FurnishedProject>;
 
+// It belongs to the nearest level, from which it counts here.
+TEST_F(SignTest, APitchedRoofIsPastedToTheLevelThatWasChosen) {
+    const ProfileRoof* roof = nullptr;
+    PasteOptions options;
+    Arr<ElementId> pasted;
+    change([&] {
+        addLevel(10);
+        options.levelId = addLevel(20)->getId();
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 11}, {4, 0, 12})));
+        roof = ProfileRoof::create(&doc, addLayers(0.3), profile, 0, 4);
+    });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {roof->getId()}), Err_Success);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    for (const ElementId id : pasted)
+        if (const auto* copy = doc.getElementAs<ProfileRoof>(id)) {
+            Outline box, due;
+            ASSERT_TRUE(roof->getBBox(&due) && copy->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, due.getMin().z + 10, 1e-6);
+            return;
+        }
+    ADD_FAILURE() << "not pasted";
+}
+
 TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
     const FamilySymbol* signs = addSocketFamily();
     Trf turn;

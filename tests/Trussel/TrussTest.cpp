@@ -165,6 +165,26 @@ TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
     expectHeight(20, [&] { attic->setElevation_(21); });
 }
 
+// There is no level above that.
+TEST_F(TrussTest, ATrussIsCopiedToTheHighestLevel) {
+    build();
+    Level* attic = nullptr;
+    Arr<ElementId> pasted;
+    change([&] { attic = building.addLevel(20); });
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {truss->getId()}), Err_Success);
+    PasteOptions options;
+    options.levelId = attic->getId();
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId id : pasted)
+        if (const auto* copy = project.getElementAs<Truss>(id)) {
+            EXPECT_NEAR(copy->getCurveDriver()->getStart().z, 20, 1e-9);
+            EXPECT_EQ(describe(&project, id), describe(&project, truss->getId()));
+            return;
+        }
+    ADD_FAILURE() << "not pasted";
+}
+
 TEST_F(TrussTest, ATypeThatFailsNamesTheTrussesThatUseIt) {
     build();
     auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());
