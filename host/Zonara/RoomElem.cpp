@@ -155,6 +155,17 @@ const MoveHelper* RoomElem::getMoveHelper() const { return const_cast<RoomElem*>
 
 Err RoomElem::move(const double* vector, Arr<Atom>* atoms) { return transformRoom(Trf::translation(vector), atoms); }
 
+Err RoomElem::setHeight(double height) {
+    if (!DoubleValidation::isLength_(height) || height <= 0.0)
+        return Err_InvalidInput;
+    if (height == m_height)
+        return Err_Success;
+    preTouch();
+    m_height = height;
+    markAtomTouched(AtomType::Finish);  // others stand in it now
+    return Err_Success;
+}
+
 double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->getEnd(0).z : 0.0; }
 
 bool RoomElem::hasOutlineOf(const RoomElem& other) const {

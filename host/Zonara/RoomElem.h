@@ -26,6 +26,7 @@ public:
     const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
     void forgetWallsWhenDrawn();
     double getHeight() const { return m_height; }
+    Err setHeight(double height);  // 5, and no change, for what is none
     double getBase() const;
     double getOutlineArea() const;
     const Outline& getFloorBox() const;     // empty for a damaged room

@@ -138,6 +138,27 @@ TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
     }
 }
 
+TEST_F(FurnishedRoomsTest, ALampIsInTheRoomThatGetsHigher) {
+    const FamilySymbol* lamps = addFamily("Lamp", OST_LightingFixtures, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 0.1});
+    });
+    const FamilyInstance* lamp = place(lamps, {1, 1, 3.5});
+    RoomElem* room = nullptr;
+    change([&] {
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 4, 0}, {0, 4, 0}}), 3);
+        const StringParameterValue number("101");
+        EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &number), Err_Success);
+    });
+    changeAndBack(
+        [&] {
+            EXPECT_NE(room->setHeight(-1), Err_Success);
+            EXPECT_EQ(room->setHeight(4), Err_Success);
+        },
+        [&](const ADocument& document, bool isHigher) {
+            EXPECT_EQ(in(document, lamp)->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), isHigher ? "101" : "");
+        });
+}
+
 // Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where
 // its hinges are, its facing into which room it opens.
 TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
