@@ -266,40 +266,45 @@ TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
     }
 }
 
-// A partition with a panel before each cubicle, which reaches the next partition. These get 0.8 longer than that.
-TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsEndAtTheseWhenTheyGetLonger) {
-    for (const bool isRow : {false, true}) {
-        drawWall({0, 0, 0}, {30, 0, 0});
-        const Arr<ElementId> cubicle{drawWall({2, 0, 0}, {2, 5, 0})->getId(), drawWall({2, 5, 0}, {8, 5, 0})->getId()};
-        const Trf next = Trf::translation({6, 0, 0});
-        must([&] { autoJoin(&doc, true, {}); });
-        must([&] {
+// A partition with a panel before each cubicle, which reaches the next partition.
+TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsStayJoinedToThese) {
+    Arr<ElementId> cubicle;
+    const auto pullPartition = [&] {
+        Element* partition = doc.getElement(cubicle[0]);
+        partition->getCurveDriverForWrite()->setLineEnd(partition, 1, {2, 5.8, 0});
+    };
+    const auto movePanel = [&] { move(doc.getElement(cubicle[1]), {0, 0.3, 0}); };
+    const struct {
+        std::function<void()> work;
+        double length;  // of all walls
+    } cases[] = {{pullPartition, 30 + 3 * 5.65 + 2 * 5.7 + 5.85}, {movePanel, 30 + 5.15 + 2 * 5 + 3 * 6}};
+    for (const auto& [work, length] : cases)
+        for (const bool isRow : {false, true}) {
+            drawWall({0, 0, 0}, {30, 0, 0});
+            cubicle = {drawWall({2, 0, 0}, {2, 5, 0})->getId(), drawWall({2, 5, 0}, {8, 5, 0})->getId()};
+            const Trf next = Trf::translation({6, 0, 0});
+            must([&] { autoJoin(&doc, true, {}); });
+            must([&] {
+                if (isRow)
+                    BaseArray::create(&doc, cubicle, next, 3);
+                else
+                    (first = ElementGroup::create(&doc, cubicle, "Cubicle"))->place(next)->place(next);
+            });
             if (isRow)
-                BaseArray::create(&doc, cubicle, next, 3);
+                must(work);
             else
-                (first = ElementGroup::create(&doc, cubicle, "Cubicle"))->place(next)->place(next);
-        });
-        const auto pull = [&] {
-            doc.getElement(cubicle[0])
-                ->getCurveDriverForWrite()
-                ->setLineEnd(doc.getElement(cubicle[0]), 1, {2, 5.8, 0});
-        };
-        if (isRow)
-            must(pull);
-        else
-            modify(pull);
-        double volume = 0;
-        kvo::Set<ElementId> all;
-        for (const ElementId id : doc.getAllElementIds())
-            if (const Element* element = doc.getElement(id); !element->isInAFamily()) {
-                if (asKindOf<VWall>(element))
-                    volume += volumeOf(element), all.insert(id);
-                else if (asKindOf<ElementGroup>(element))
-                    all.insert(id);
-            }
-        EXPECT_NEAR(volume, 0.9 * (30 + 3 * 5.65 + 2 * 5.7 + 5.85), 1e-6) << isRow;
-        must([&] { doc.deleteElementsAndChildren(all); });
-    }
+                modify(work);
+            double volume = 0;
+            kvo::Set<ElementId> all;
+            for (const ElementId id : doc.getAllElementIds())
+                if (const auto* wall = doc.getElementAs<VWall>(id); wall && !wall->isInAFamily()) {
+                    volume += volumeOf(wall);
+                    all.insert({id, wall->getGroupId()});
+                }
+            EXPECT_NEAR(volume, 0.3 * 3 * length, 1e-6) << &work - &cases[0].work << isRow;
+            all.erase(ElementId());
+            must([&] { doc.deleteElementsAndChildren(all); });
+        }
 }
 
 // Rows that older releases saved have holes in their first wall alone, and keep them there.

@@ -2,6 +2,7 @@
 #include "Kernova/Curves/Joins.h"
 
 #include "Formex/TessEpsCntrl.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
@@ -13,6 +14,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
 
 #include <algorithm>
 #include <cmath>
@@ -116,7 +118,10 @@ public:
         for (CDJoinInfo& join : driver->m_sideJoins)
             rename(join);
     }
-    static void takeJoinsWithOthers(const CurveDriver& former, CurveDriver* copy, const kvo::Set<ElementId>& twins) {
+    // Returns what it can't take over, as the copy has other joins there.
+    static Arr<Arr<EndInfo>> takeJoinsWithOthers(const CurveDriver& former, CurveDriver* copy,
+                                                 const kvo::Set<ElementId>& twins) {
+        Arr<Arr<EndInfo>> left;
         const auto among = [&](const Arr<EndInfo>& members) {
             Arr<EndInfo> found;
             for (const EndInfo& member : members)
@@ -130,12 +135,17 @@ public:
             const auto now = copy->m_controlJoins.find(control);
             const Arr<EndInfo> inCopy =
                 now == copy->m_controlJoins.end() ? Arr<EndInfo>() : among(now->second.getMembers());
-            if (own.size() < join.numElemsAtJoin() && (inCopy == own || (inCopy.empty() && own.size() == 1)))
+            if (own.size() == join.numElemsAtJoin())
+                continue;
+            if (inCopy == own || (inCopy.empty() && own.size() == 1))
                 copy->m_controlJoins[control] = join;
+            else
+                left.push_back(join.getMembers());
         }
         for (const CDJoinInfo& join : former.m_sideJoins)
             if (among(join.getMembers()).size() == 1)
                 copy->m_sideJoins.push_back(join);
+        return left;
     }
     // False when it is not there any more.
     static bool forget(ADocument* doc, const List& list) {
@@ -281,10 +291,40 @@ static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& original
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
+// Ends that still name a copy which has got another corner, as its original has. They join it anew there.
+class JoinAnewCopies : public AfterExecutionCallback {
+public:
+    explicit JoinAnewCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
+    Err operator()(ADocument* doc) const override {
+        Arr<ElementId> parted;
+        for (const EndInfo& end : m_ends) {
+            const Arr<EndInfo> members = CDJoins::findList(doc, end, {end});
+            if (std::ranges::all_of(
+                    members, [&](const EndInfo& member) { return CDJoins::findList(doc, member, members) == members; }))
+                continue;
+            CDJoins::setList(doc, end, members, {});
+            parted.push_back(end.getElementId());
+        }
+        return parted.empty() ? Err_Success : autoJoin(doc, false, parted);
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    Arr<EndInfo> m_ends;
+};
+
 // A copy that is made anew like its original stays in the corners that it has with others.
 static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
-    if (former.getCurveDriver() && copy->getCurveDriver())
-        CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins);
+    if (!former.getCurveDriver() || !copy->getCurveDriver())
+        return;
+    Arr<EndInfo> others;
+    for (const Arr<EndInfo>& join :
+         CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins))
+        for (const EndInfo& member : join)
+            if (!member.isSide() && !twins.count(member.getElementId()))
+                others.push_back(member);
+    if (!others.empty())
+        former.getDocument()->postAfterExecutionCallback(new JoinAnewCopies(others), nullptr);
 }
 // Unless its original was drawn away from its own: a partition is as short in all places.
 static void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
