@@ -599,7 +599,7 @@ void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) 
     const Level* level = m_instance->getAssocLevel();
     if (slab && !slab->getSketch() && level)  // of another document: it has no body that takes the insert up
         origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
-    m_instance->clearPosRelToGrid(true, nullptr);
+    m_instance->clearPosRelToGrid(false, nullptr);  // its copy has left that cell
     XYZ direction;
     const bool hasDirection = getDirectionIntoShapedWall(*m_instance, &direction);
     const Err err =

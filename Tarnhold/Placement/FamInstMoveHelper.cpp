@@ -285,7 +285,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     const MirrorTest mirror = testMirror(ids, &trf);
     if (mirror.flips)
         m_instance->clearPosRelToGrid(false, nullptr);
-    else if (!isHostMoved)
+    else if (const Element* host = m_instance->getHostElem(); !isHostMoved || (host && host->isPlaceholder()))
         m_instance->trfPosRelToGrid(trf);
 
     XYZ origin, place;

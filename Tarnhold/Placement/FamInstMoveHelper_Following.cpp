@@ -117,7 +117,7 @@ private:
         const Element* host = m_instance.getHostElem();
         return !m_family.isStandAlone() || asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host) ||
                m_instance.isJoistSystemBeam() || m_instance.isTrussMember() ||
-               m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr);
+               (host && !host->isPlaceholder() && m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr));
     }
     static ElementId getCarrierOfPanel(const Element* element) {
         const auto* host = asKindOf<const HostObj>(element);

@@ -295,19 +295,21 @@ void Ceiling::addBodyParents(Arr<Atom>* parents) const {
         patterns->addParentAtoms(parents);
 }
 
-// Paint covers the grid of the type.
+// The grid of the type lies where the ceiling was drawn, and goes with it. Paint covers it.
 Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
     const Err err = CeilingAndFloor::createGeometry(generator, solid, hidden);
     const auto* type = asKindOf<CeilingType>(getHostObjAttr());
     if (err || !type || !type->getSurfacePattern().m_patternId.isValid())
         return err;
     const SurfacePattern& pattern = type->getSurfacePattern();
-    const XYZ direction(std::cos(pattern.m_angle), std::sin(pattern.m_angle), 0.0);
+    const Trf& way = getSketch()->getPlaceFrame();
+    const XYZ origin = way.mapPoint(pattern.m_origin),
+              direction = way.mapVector({std::cos(pattern.m_angle), std::sin(pattern.m_angle), 0.0});
     Face* face = (*solid)->getFaceWithTag(generator->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 0)));
     const PatternHelper* patterns = getPatternHelper();
     if (face && !(patterns && patterns->getFacePaintMaterial(face->getTag()).isValid()))
-        face->getFillingForWrite()->placeFaceHatching(&pattern.m_origin, &direction, 1.0, false, nullptr,
-                                                      pattern.m_patternId, 0, false);
+        face->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1.0, false, nullptr, pattern.m_patternId, 0,
+                                                      false);
     return Err_Success;
 }
 

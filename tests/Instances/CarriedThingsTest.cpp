@@ -2,6 +2,7 @@
 #include "Annora/IndependentTag.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Views/PatternElem.h"
 #include "tests/Instances/Kinds.h"
 
 namespace {
@@ -418,6 +419,55 @@ TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
         EXPECT_EQ(boxOf(things[i]), before[i]) << i;
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(boxOf(doc.getElement(pasted[i]), at(4000, 0)), before[i + 1]) << i;
+    clearClipboards();
+}
+
+// They keep their cell, and leave it when they are pasted beside it.
+TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
+    loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
+    const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
+    const Trf quarter({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, at(9000, 0));
+    const auto paste = [&](const Trf& trf) {
+        PasteOptions options;
+        options.trf = trf;
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {lamp->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, nullptr), Err_Success);
+    };
+    const std::function<void()> edits[] = {
+        [&] {
+            transformElements(&doc, {ceiling->getId(), lamp->getId()}, Trf::translation(at(300, 100)));
+        },
+        [&] { transformElements(&doc, {ceiling->getId()}, quarter); },
+        [&] {
+            mirrorElements(&doc, {ceiling->getId()}, Plane({1, 0, 0}, XYZ()));
+        },
+        [&] { paste(Trf::translation(at(1200, 0))); },
+        [&] { paste(quarter); },
+    };
+    const auto listLamps = [&] {
+        std::string all;
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            all += boxOf(doc.getElement(id)) + "\n";
+        return all;
+    };
+    std::vector<std::string> places[2];
+    for (std::vector<std::string>& found : places) {
+        for (const auto& edit : edits) {
+            EXPECT_EQ(change(doc, edit), 0);
+            EXPECT_EQ(told(), "");
+            found.push_back(listLamps());
+            undo();
+        }
+        change(doc, [&] {
+            auto* type = d.draw(new CeilingType(&doc));
+            SurfacePattern grid;
+            grid.m_patternId = d.draw(new FillPatternElement(&doc, "Grid", false, true))->getId();
+            EXPECT_EQ(type->setSurfacePattern(grid), Err_Success);
+            type->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
+            EXPECT_EQ(ceiling->changeTypeIdInternal(type->getId(), nullptr, false), Err_Success);
+        });
+    }
+    EXPECT_EQ(places[0], places[1]);
     clearClipboards();
 }
 
