@@ -76,11 +76,13 @@ public:
             const auto* cutout =
                 host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, m_instance.getId(), nullptr, true) : nullptr;
             const bool isCut = cutout && collectBeside(*host, *cutout);
-            if (id == hostId)
+            if (id == hostId) {
                 m_cutsHost = isCut;
-            // Openings run through the whole element, so a wall that was moved away would keep its hole.
-            else if (!host || (!isInReach(*host) && !isEliminatedInfill(host)))
+                m_hasCut = cutout;
+            } else if (!host || (!isInReach(*host) && !isEliminatedInfill(host))) {
+                // Openings run through the whole element, so a wall that was moved away would keep its hole.
                 m_dropped.insert(id);
+            }
         }
         decide();
     }
@@ -185,7 +187,7 @@ private:
     }
 
     // Holes that close where a wall has gone are no news, and nor is an insert where the hole of a former one was
-    // closed.
+    // closed. Copies stand in their host before they cut it.
     void decide() {
         bool wouldChange = false;
         if (m_added.empty() && !m_cutsHost)
@@ -197,7 +199,7 @@ private:
             m_doc->postFailure(std::move(message));
         } else if (const HostObj* host = m_added.empty() ? m_instance.getHost() : nullptr;
                    host && !asKindOf<const VWall>(host) && !isThinCeiling(host)) {
-            updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), !m_cutsHost);
+            updateInsertHostWarning(m_doc, host->getId(), m_instance.getId(), m_hasCut && !m_cutsHost);
         }
         if (!m_added.empty() || !m_dropped.empty() || wouldChange)
             m_doc->postAfterExecutionCallback(
@@ -208,7 +210,7 @@ private:
     FamilyInstance& m_instance;
     const Outline& m_box;
     kvo::Set<ElementId> m_known, m_added, m_dropped;
-    bool m_cutsHost = false;
+    bool m_cutsHost = false, m_hasCut = false;
 };
 
 }  // namespace

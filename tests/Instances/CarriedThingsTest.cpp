@@ -471,4 +471,36 @@ TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
     clearClipboards();
 }
 
+// A group finds its ceiling before it cuts it.
+TEST_F(CarriedThingsTest, ALampOfAGroupTakesThePlaceOfAnother) {
+    KindFamily lamp;
+    initStyleSettings(&lamp.doc, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&lamp.doc, AString(), OST_LightingFixtures));
+    change(lamp.doc, [&] {
+        const SketchPlane* plane = lamp.addSketchPlane(lamp.addPlane(2, 0));
+        const auto addOutline = [&](double x, double y) {
+            return lamp.addSketch(plane, {at(-x, -y), at(x, -y), at(x, y), at(-x, y)});
+        };
+        const ElementId type = lamp.draw(new BasicWallType(&lamp.doc, 200 * kMm, WallFunction::Interior))->getId();
+        Opening::create(&lamp.doc, Ceiling::create(&lamp.doc, type, addOutline(2000, 2000))->getId(),
+                        addOutline(300, 150));
+    });
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&lamp.doc, "Template", ElementId()));
+    ASSERT_EQ(load(lamp.doc, "Lamp"), "");
+    const Instance *old = nullptr, *kept = nullptr;
+    ElementGroup* group = nullptr;
+    change(doc, [&] {
+        old = d.place(d.findType("Lamp", "Lamp"), at(8000, 4000, 2500), ceiling);
+        kept = d.place(d.findType("Lamp", "Lamp"), at(4000, 4000, 2500), ceiling);
+        group = ElementGroup::create(&doc, {kept->getId()}, "Place");
+    });
+    const double before = Drawing::volumeOf(ceiling);
+    change(doc, [&] {
+        doc.deleteElementAndChildren(old->getId());
+        EXPECT_TRUE(group->place(Trf::translation(at(4000, 0))));
+    });
+    EXPECT_EQ(told(), "");
+    EXPECT_NEAR(Drawing::volumeOf(ceiling), before, 1e-6);
+}
+
 }  // namespace
