@@ -77,11 +77,7 @@ bool isUncopyableElementType(const Element* element) {
 }
 
 bool isTrackingPreviewElements(const ADocument* doc) {
-    if (!doc)
-        return A_WARNED(false, "bad argument");
-    const auto* tracking =
-        asKindOf<const PreviewTempElementsTracking>(AppInfo::getAppInfo(doc, AppInfoType::PreviewElements));
-    return tracking && tracking->isTracking();
+    return doc ? PreviewTempElementsTracking::isOn(*doc) : A_WARNED(false, "bad argument");
 }
 
 bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const Element* element,

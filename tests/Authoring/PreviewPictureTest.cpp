@@ -1,5 +1,7 @@
 // Choosers of types and of files show a picture of each, for which nothing must stand in the document.
 #include "Kernova/Views/PreviewPicture.h"
+
+#include "Annora/ScheduleSchema.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
@@ -92,7 +94,7 @@ TEST_F(PreviewPictureTest, AParameterIsPointedOutInThePreview) {
     });
 }
 
-// Whatever its family is for, also where the project has nothing that could carry it.
+// Whatever its family is for, also where the project has nothing that could carry it. Schedules take no notice.
 TEST(PreviewPicture, EveryKindOfTypeHasOne) {
     const std::pair<ElementId, Template> kinds[] = {
         {OST_Furniture, Template::Plain},        {OST_Doors, Template::Plain},
@@ -106,6 +108,11 @@ TEST(PreviewPicture, EveryKindOfTypeHasOne) {
         ASSERT_EQ(family.make(category, kind), "");
         KindProject project;
         ASSERT_EQ(project.load(family.doc), "");
+        change(project.doc, [&] {
+            ScheduleSchema schema("All");
+            schema.setCategoryId(category);
+            project.d.addSchedule(schema);
+        });
         const Owner<ViewPicture> picture = PreviewPicture::drawType(&project.doc, project.type("Small")->getId());
         ASSERT_TRUE(picture);
         EXPECT_GE(picture->getShapes().size(), 3u);

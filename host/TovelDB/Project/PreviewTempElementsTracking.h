@@ -9,6 +9,7 @@ class PreviewTempElementsTracking : public AppInfo {
     A_CLASS(PreviewTempElementsTracking)
 public:
     explicit PreviewTempElementsTracking(ADocument* doc) : AppInfo(doc) {}
+    static bool isOn(const ADocument& doc);
     int getInfoType() const override { return AppInfoType::PreviewElements; }
     bool isTracking() const { return m_isTracking; }
     void setTracking(bool isTracking) { m_isTracking = isTracking; }
