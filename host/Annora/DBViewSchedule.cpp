@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Project/PreviewTempElementsTracking.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -204,7 +205,7 @@ private:
 const std::vector<const ARuntimeClass*>& getListedClasses() {
     static const std::vector<const ARuntimeClass*> kClasses = [] {
         std::vector<const ARuntimeClass*> classes;
-        for (const char* name : {"Instance", "HostObj", "RoomElem", "Rebar", "MEPCurve", "Railing", "Truss"})
+        for (const char* name : {"Instance", "HostObj", "RoomElem", "Rebar", "MEPCurve", "Railing", "Truss", "DPart"})
             if (const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(name))
                 classes.push_back(found);
         return classes;
@@ -372,6 +373,8 @@ public:
             return Err_Success;
         if (parents)
             addParents(schedule->getSchema_(), parents);
+        else if (PreviewTempElementsTracking::isOn(*doc.getDocument()))
+            setStepDidNothing(true);  // what is there for a small picture goes again
         else
             update(schedule);
         return Err_Success;

@@ -1,6 +1,7 @@
 #include "Sectil/DPart.h"
 
 #include "Formex/Geometry.h"
+#include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
@@ -11,9 +12,13 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
+#include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/ViewGraphics.h"
 
 // Copies the solid from the maker, and paints what has no material of its own.
 class DPartGStep : public GeomStep {
@@ -62,6 +67,7 @@ DPart::DPart(ADocument* doc, const PartMaker& maker) : Element(doc), m_makerId(m
     if (const PartMakerMethod* method = maker.getPartMakerMethod_())
         setAssocLevelId_Internal(method->getDPartBaseLevelIdFromSourceImpl_(this));
     getGeomStepsForWrite().addGStep(new DPartGStep(this));
+    addCell(new PatternHelper(this));
 }
 
 const PartMaker* DPart::getPartMaker() const {
@@ -93,4 +99,35 @@ void DPart::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* p
                                kvo::Set<ElementId>* referenced) const {
     parents->insert(m_makerId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+// ---- For schedules and views ---------------------------------------------------------------------------------------
+
+Err DPart::listParams(Arr<ElementId>* ids) const {
+    ids->push_back(HOST_VOLUME_COMPUTED);
+    return Element::listParams(ids);
+}
+
+Owner<ParameterValue> DPart::getParameterValueImpl(ElementId paramId) const {
+    if (paramId != HOST_VOLUME_COMPUTED)
+        return Element::getParameterValueImpl(paramId);
+    return ParameterValue::create(ParamStorage(getGeometry() ? getGeometry()->computeVolume() : 0.0));
+}
+
+Err DPart::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
+    if (paramId != HOST_VOLUME_COMPUTED)
+        return Element::getParameterValueAtoms_(paramId, atoms);
+    atoms->push_back(Atom(AtomType::Finish, getId()));
+    return Err_Success;
+}
+
+// Where a view cuts it, what it is a part of is seen, with the gaps between its parts. Links are not drawn themselves.
+GRep* DPart::generateGRep(const DBView* view, bool* visible) {
+    Owner<GRep> cut = makeGraphicsCutByView(this, view, visible);
+    const PartMaker* maker = getPartMaker();
+    const Element* source = maker ? getDocument()->getElement(maker->findSourceOfPart(getId())) : nullptr;
+    if (!cut || !source || asKindOf<TvlLinkInstance>(source))
+        return cut.release();
+    *visible = false;
+    return nullptr;
 }

@@ -15,10 +15,17 @@ public:
     const DPartData* getData() const;  // null when its maker makes it no more
 
     // Element
+    GRep* generateGRep(const DBView* view, bool* visible) override;
+    Err listParams(Arr<ElementId>* ids) const override;
+    bool supportAssocLevelId() const override { return true; }
     PartitionHelper* getPartitionHelper() override;
     const PartitionHelper* getPartitionHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
+
+protected:
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
+    Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
 
 private:
     DPart() = default;

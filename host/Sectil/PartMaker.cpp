@@ -10,6 +10,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -17,6 +18,8 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
+#include "Wallix/HostDivision.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 
@@ -115,7 +118,7 @@ void PartMaker::updateParts() {
     callLater<&PartMaker::addMissingParts>(*this);
 }
 
-// They are built and demolished with what they are parts of, and belong to its option.
+// They are built and demolished with what they are parts of, and belong to its option and its level.
 void PartMaker::addMissingParts() {
     for (DPartData* data : m_parts) {
         if (data->m_partId.isValid() || data->m_isLeftOut)
@@ -130,6 +133,8 @@ void PartMaker::addMissingParts() {
         if (part && source) {
             takePhasesOf(part, *source);
             part->setDesignOptionId(source->getDesignOptionId());
+            if (!part->getAssocLevelId().isValid())
+                part->setAssocLevelId_Internal(source->getAssocLevelId());
         }
     }
 }
@@ -194,6 +199,20 @@ void PartMaker::divideLikeOriginal(const Element* before, const Element& origina
 }
 static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                                     PartMaker::divideLikeOriginal);
+
+// ---- In views ----------------------------------------------------------------------------------------------------
+
+static void leaveGaps(const HostObj& host, Geometry* cut) {
+    const ADocument* doc = host.getDocument();
+    for (const ElementId id : doc->getElementTable().getIds(PartMaker::s_GetARunTimeClass())) {
+        const auto* maker = doc->getElementAs<PartMaker>(id);
+        const auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethod_());
+        if (method && maker->getSourceElementIds_().count(HostOrLinkElementId(host.getId())) &&
+            !maker->getPartIds().empty())
+            method->leaveGaps(host.getId(), cut);
+    }
+}
+static const HostDivision kDivision(leaveGaps);
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 

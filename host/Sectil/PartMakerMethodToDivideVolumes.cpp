@@ -10,6 +10,7 @@
 #include "Sectil/PartMaker.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
 #include <algorithm>
@@ -59,12 +60,22 @@ kvo::Set<HostOrLinkElementId> PartMakerMethodToDivideVolumes::getSourceElementId
 }
 
 void PartMakerMethodToDivideVolumes::getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const {
-    for (const HostOrLinkElementId& source : static_cast<const PartMaker*>(getElement_())->getSourceElementIds_())
+    for (const HostOrLinkElementId& source : static_cast<const PartMaker*>(getElement_())->getSourceElementIds_()) {
         parents->push_back(Atom(AtomType::Finish, source.hostId()));
+        const Element* element = getOtherElement_(source.hostId());
+        if (const PatternHelper* patterns = element ? element->getPatternHelper() : nullptr)
+            patterns->addParentAtoms(parents);
+    }
     for (const ElementId id : m_dividerIds)
         parents->push_back(Atom(AtomType::DatumPlane, id));
     for (const ElementId id : m_profileInstances)
         parents->push_back(Atom(AtomType::Finish, id));
+}
+
+// Parts look like what they are parts of, whose faces have other ids.
+static void keepMaterials(const PatternHelper& patterns, const Geometry& source, Geometry* copy) {
+    for (int i = 0; i < copy->getNumFaces(); ++i)
+        copy->getFace(i)->setRenderStyleId(patterns.getSubstitutedFaceMaterial(*source.getFace(i)));
 }
 
 // Without a generator, the solid is only looked at.
@@ -79,6 +90,8 @@ Owner<Geometry> PartMakerMethodToDivideVolumes::makeSolidOfSource(const HostOrLi
     Owner<Geometry> all(new Geometry);
     for (int i = 0; i < solids.size(); ++i) {
         Owner<Geometry> copy = solids[i]->copy(generator ? GeomCopyData(generator, i) : GeomCopyData());
+        if (const PatternHelper* patterns = generator ? element->getPatternHelper() : nullptr)
+            keepMaterials(*patterns, *solids[i], copy.get());
         if (copy->hasFaces() && !copy->isGeometryOpen() && copy->transform(trfs[i]) == Err_Success)
             all->acquireGeometry(std::move(copy));
     }
@@ -146,6 +159,19 @@ void PartMakerMethodToDivideVolumes::divide(std::vector<Owner<Geometry>>* bodies
     int index = 0;
     for (const VolumeCut& cut : findCuts(*bodies->front()))
         cut.divide([this](double thickness) { return findProfile(thickness); }, m_gap, index++, bodies);
+}
+
+void PartMakerMethodToDivideVolumes::leaveGaps(ElementId sourceId, Geometry* cut) const {
+    if (m_gap <= 0.0 && !m_profileTypeId.isValid())
+        return;
+    std::vector<Owner<Geometry>> bodies;
+    bodies.push_back(cut->copy());
+    int index = 0;
+    for (const VolumeCut& division : findCuts(*makeSolidOfSource(HostOrLinkElementId(sourceId), nullptr)))
+        division.divide([this](double thickness) { return findProfile(thickness); }, m_gap, index++, &bodies);
+    cut->removeAll();
+    for (Owner<Geometry>& body : bodies)
+        cut->acquireGeometry(std::move(body));
 }
 
 // ---- Cell ---------------------------------------------------------------------------------------------------------

@@ -22,6 +22,9 @@ public:
     const kvo::Set<ElementId>& getProfileInsts() const { return m_profileInstances; }
     kvo::Set<ElementId>& getProfileInstsFW();
 
+    // Out of what a view has left of the source where it cuts it.
+    void leaveGaps(ElementId sourceId, Geometry* cut) const;
+
     // PartMakerMethod
     AllowedSources::Enum getAllowedSources_() const override { return AllowedSources::Any; }
     bool canHandleMultipleSourceElements_() const override { return true; }

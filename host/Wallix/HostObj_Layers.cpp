@@ -15,6 +15,7 @@
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/CutLayers.h"
 #include "Wallix/GeomJoinData.h"
+#include "Wallix/HostDivision.h"
 #include "Wallix/HostInView.h"
 #include "Wallix/PairBaseGStep.h"
 #include "Wallix/VWall.h"
@@ -70,8 +71,11 @@ static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
 GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
     const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
     Owner<GRep> cut = makeGraphicsCutByView(inView ? inView.get() : this, view, visible);
-    if (cut)
+    if (cut) {
+        if (Geometry* solid = cut->getGeometry())
+            HostDivision::apply(*this, solid);
         hatchCuts(*this, *view, cut.get());
+    }
     if (cut || !inView || !*visible)
         return cut.release();
     return static_cast<GRep*>(inView->getGRep()->deepCopy().release());  // the view cuts nothing

@@ -1,4 +1,5 @@
 // Two parts of a wall fit into each other as the profile between them is drawn.
+#include "Annora/DBViewSchedule.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Pictal/GArc.h"
@@ -11,6 +12,8 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/Phases.h"
@@ -68,6 +71,39 @@ TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
     change([&] { method->setProfileTypeId(ElementId()); });
     expectParts(14.7, 14.7);
     EXPECT_TRUE(method->getProfileInsts().empty());
+}
+
+// From side to side in plans, up and down in sections. Schedules list its parts.
+TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
+    DBViewPlan* plan = nullptr;
+    DBViewSection* section = nullptr;
+    DBViewSchedule* schedule = nullptr;
+    change([&] {
+        method->setGap(0.5);
+        plan = draw(new DBViewPlan(&doc, ElementId(), wall->getBaseLevelId()));
+        section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
+        const XYZ origin, right(1, 0, 0), up(0, 0, 1);
+        section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        ScheduleSchema schema("Parts");
+        schema.setCategoryId(OST_Parts);
+        schema.addField(&doc, HOST_VOLUME_COMPUTED);
+        schema.addField(&doc, SCHEDULE_LEVEL_PARAM);
+        schedule = addSchedule(schema);
+        doc.getElementAs<Level>(wall->getBaseLevelId())->setDatumName("Ground");
+    });
+    change([&] { plan->setCutPlaneOffset(1); });
+    EXPECT_NEAR(ViewPicture(plan).getCutArea(), 9.5, 1e-6);
+    EXPECT_NEAR(ViewPicture(section).getCutArea(), 28.5, 1e-6);
+    const Arr<ScheduleData::Row> rows = schedule->getScheduleData().getRows();
+    ASSERT_EQ(rows.size(), 2);
+    EXPECT_EQ(rows[0], rows[1]);
+    for (const AString& text : rows[0])
+        EXPECT_FALSE(text.isEmpty());
+    change([&] { method->setGap(0); });
+    EXPECT_NE(schedule->getScheduleData().getRow(0), rows[0]);
+    EXPECT_NEAR(ViewPicture(plan).getCutArea(), 10, 1e-6);
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    EXPECT_TRUE(schedule->getScheduleData().getRows().empty());
 }
 
 // It is divided while somebody works on an option, to which it does not belong.
