@@ -4,6 +4,7 @@
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PaintOrder.h"
@@ -13,6 +14,7 @@
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
 
+#include <numbers>
 #include <set>
 
 namespace {
@@ -104,28 +106,36 @@ TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
 
 // A door was walled up: in front of the house nothing is left of it, and in the plan the wall is whole.
 TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
-    VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
-    const DBView* front = nullptr;
-    Instance* door = nullptr;
-    change([&] {
-        addPhase(&doc, "Now");
-        door = Drawing::place(type, at(3000, 0), wall);
-    });
-    change([&] {
-        const ElementId later = addPhase(&doc, "Later");
-        door->setPhaseDemolished_(later);
-        DBViewSection* view = addSection(at(0, -5000), {1, 0, 0}, DBViewSection::SectionOrElevation::Elevation);
-        view->setViewPhaseId(later);
-        front = view;
-    });
-    const HostInfill* masonry = HostInfill::find(&doc, wall->getId(), door->getId());
-    ASSERT_TRUE(masonry);
-    for (const ViewPicture::Shape& area : Seen(front, masonry).areas) {
-        EXPECT_FALSE(area.isOutlined);
-        for (const std::vector<UV>& edge : area.edges)
-            for (const UV& point : edge)
-                EXPECT_NEAR(point.v, 0, 1e-6) << "but for its foot";
+    for (const bool isRound : {false, true}) {
+        SCOPED_TRACE(isRound ? "round" : "straight");
+        VWall* wall = isRound ? nullptr : addWall(at(0, 0), at(6000, 0));
+        const DBView* front = nullptr;
+        Instance* door = nullptr;
+        change([&] {
+            addPhase(&doc, "Now");
+            if (isRound)
+                wall = makeNewWall(WallClass::Basic, &doc,
+                                   GArc(at(3000, 9000), {1, 0, 0}, {0, 1, 0}, 3000 * kMm, 0, std::numbers::pi), layers,
+                                   levels[0]->getId(), 3000 * kMm);
+            door = Drawing::place(type, at(3000, isRound ? 12000 : 0), wall);
+        });
+        change([&] {
+            const ElementId later = addPhase(&doc, "Later");
+            door->setPhaseDemolished_(later);
+            DBViewSection* view =
+                addSection(at(0, isRound ? 5000 : -5000), {1, 0, 0}, DBViewSection::SectionOrElevation::Elevation);
+            view->setViewPhaseId(later);
+            front = view;
+        });
+        const HostInfill* masonry = HostInfill::find(&doc, wall->getId(), door->getId());
+        ASSERT_TRUE(masonry);
+        for (const ViewPicture::Shape& area : Seen(front, masonry).areas) {
+            EXPECT_FALSE(area.isOutlined);
+            for (const std::vector<UV>& edge : area.edges)
+                for (const UV& point : edge)
+                    EXPECT_NEAR(point.v, 0, 1e-6) << "but for its foot";
+        }
     }
 }
 

@@ -132,7 +132,6 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 // ---- Solids, curves and texts --------------------------------------------------------------------------------------
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
-    std::vector<std::pair<const Cylinder*, int>> rounds;
     if (m_isComponent)
         m_surface = --m_lastSolid;  // its parts have edges of their own
     for (int i = 0; i < solid.getNumFaces(); ++i) {
@@ -149,7 +148,7 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
         fill(*face, trf);
         m_look = m_shape.kind == ViewPicture::Kind::Cut    ? findLook(*face)
                  : face->isPlanar() && face->getNumLoops() ? findPlane(*face, trf)
-                                                           : findRound(*face, &rounds);
+                                                           : findRound(*face);
         if (isCut && face->getNumRegions())
             paintLayers(*face, trf);
         end();
@@ -436,16 +435,17 @@ int Painter::findLook(const Face& cut) {
 }
 
 // A circle is drawn as two arcs. No edge is seen where the faces above them meet.
-int Painter::findRound(const Face& face, std::vector<std::pair<const Cylinder*, int>>* rounds) {
+int Painter::findRound(const Face& face) {
     const auto* own = asKindOf<Cylinder>(face.getSurface());
     if (!own)
         return -1;
-    for (const auto& [other, look] : *rounds)
+    std::vector<std::pair<const Cylinder*, int>>& rounds = m_rounds[m_surface];
+    for (const auto& [other, look] : rounds)
         if (almostEqual(own->getRadius(), other->getRadius()) && vecsAreParallel(own->getAxis(), other->getAxis()) &&
             vecLength(vecCross(own->getCenter() - other->getCenter(), own->getAxis())) < kVecTolerance)
             return look;
-    rounds->emplace_back(own, addLook());
-    return rounds->back().second;
+    rounds.emplace_back(own, addLook());
+    return rounds.back().second;
 }
 
 // A hole that was made wider has a sill of several faces, and masonry that fills it goes on in the face of its wall.

@@ -73,7 +73,7 @@ private:
     void fillComponent(const Face& face, GFilling* filling);
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
-    int findRound(const Face& face, std::vector<std::pair<const Cylinder*, int>>* rounds);  // -1 for others
+    int findRound(const Face& face);  // -1 for others
     int findPlane(const Face& face, const Trf& trf);
     int addLook();
     void end();
@@ -103,6 +103,7 @@ private:
     // about one axis.
     kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
     std::multimap<std::pair<int, double>, PlaneSeen> m_planes;  // by their surface and their distance from the origin
+    std::map<int, std::vector<std::pair<const Cylinder*, int>>> m_rounds;  // by their surface
     int m_surface = 0;  // faces that lie in one plane are seen as one where this is the same
     int m_lastSolid = 0;
 
