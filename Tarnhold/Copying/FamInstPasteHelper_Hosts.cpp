@@ -517,8 +517,14 @@ void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstan
         return;
     m_instance->setFreeFamilyHostId(ground);
     const auto* level = doc->getElementAs<Level>(m_instance->getAssocLevelId());
+    const double height = m_instance->getHeightAboveLevel();
     if (!ground.isValid() && level)
         m_instance->setHeightAboveLevel(due.z - level->getElevation());
+    else if (XYZ top = due; std::fabs(height - source.getHeightAboveLevel()) > kVecTolerance &&
+                            !getHostElevationAtPoint(m_instance, ground, false, &top, nullptr))
+        m_instance->setHeightAboveLevel(height + foot.z - top.z);  // it was lifted above its former ground
+    if (const auto* floor = doc->getElementAs<Floor>(ground); floor && floor->getAssocLevelId().isValid())
+        changeStorey(m_instance, source.getAssocLevelId(), floor->getAssocLevelId());
     m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 

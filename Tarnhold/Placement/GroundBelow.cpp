@@ -51,8 +51,7 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
 
 // ---- Another level -------------------------------------------------------------------------------------------------
 
-static void changeStorey(FamilyInstance* instance, ElementId levelId) {
-    const ElementId former = instance->getAssocLevelId();
+void changeStorey(FamilyInstance* instance, ElementId former, ElementId levelId) {
     instance->setAssocLevelId(levelId);
     for (Element* carried : findWhatStandsOn(instance->getDocument(), {instance->getId()}, MembersOfGroups::GoAlong))
         if (auto* guest = asKindOf<FamilyInstance>(carried); guest && guest->getScheduleOnlyLevelId() == former)
@@ -67,7 +66,7 @@ void bringToLevel(FamilyInstance* instance, ElementId levelId) {
     const auto* below = ground ? doc->getElementAs<Level>(ground->getAssocLevelId()) : nullptr;
     if (!below)
         below = instance->getAssocLevel();
-    changeStorey(instance, levelId);
+    changeStorey(instance, instance->getAssocLevelId(), levelId);
     if (!ground || !level || !below)
         return;
     XYZ place;
@@ -108,7 +107,7 @@ void findOtherFloors(ADocument* doc) {
             continue;
         instance->setFreeFamilyHostId(ground);
         instance->setHeightAboveLevel(0.0);
-        changeStorey(instance, doc->getElement(ground)->getAssocLevelId());
+        changeStorey(instance, instance->getAssocLevelId(), doc->getElement(ground)->getAssocLevelId());
         instance->markAtomTouched(AtomType::InstanceTransform);
     }
 }

@@ -629,7 +629,7 @@ TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
 // Moved up, or by its level. A row goes along, and what stands on the desk belongs to its storey.
 TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
     const Level* levels[3];
-    const Floor* slabs[2];
+    Floor* slabs[2];
     change([&] {
         const ElementId layers = addLayers(0.2);
         for (const int i : {0, 1, 2}) {
@@ -670,6 +670,20 @@ TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
         const ElementIdParameterValue level(levels[storey]->getId());
         changeAndBack([&] { EXPECT_EQ(desk->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); },
                       expectStorey(storey));
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    // In a group, onto a floor that lies higher than its level.
+    ElementGroup* group = nullptr;
+    change([&] {
+        doc.deleteElementAndChildren(other->getId());
+        slabs[1]->setHeightAboveLevel(0.5);
+    });
+    change([&] { group = ElementGroup::create(&doc, {desk->getId(), lamp->getId()}, "Place"); });
+    for (const double rise : {4.0, 4.5}) {
+        change([&] { transformElements(&doc, {group->getId()}, Trf::translation({0, 0, rise})); });
+        expectAt(in(doc, desk), {1, 1, 8.5});
+        for (const FamilyInstance* piece : {desk, lamp})
+            EXPECT_EQ(in(doc, piece)->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), levels[1]->getId());
         ASSERT_TRUE(doc.getTransactions().undo());
     }
 }
