@@ -3,6 +3,7 @@
 #include "Formex/Geometry.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
 #include "Sectil/DPartData.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "Wallix/HostObj.h"
 
 // Copies the solid from the maker, and paints what has no material of its own.
 class DPartGStep : public GeomStep {
@@ -79,14 +81,19 @@ const DPartData* DPart::getData() const {
     return maker ? maker->findDataOfPart(getId()) : nullptr;
 }
 
+const Element* DPart::getSource() const {
+    const PartMaker* maker = getPartMaker();
+    return maker ? getDocument()->getElement(maker->findSourceOfPart(getId())) : nullptr;
+}
+
 namespace {
 
 class PartPartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
     ElementId getOwnerForOption() const override {
-        const PartMaker* maker = static_cast<const DPart*>(getElement())->getPartMaker();
-        return maker ? maker->findSourceOfPart(getElement()->getId()) : ElementId();
+        const Element* source = static_cast<const DPart*>(getElement())->getSource();
+        return source ? source->getId() : ElementId();
     }
 };
 
@@ -98,24 +105,35 @@ const PartitionHelper* DPart::getPartitionHelper() const { return const_cast<DPa
 void DPart::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                kvo::Set<ElementId>* referenced) const {
     parents->insert(m_makerId);
+    if (const Element* source = referenced ? getSource() : nullptr)
+        referenced->insert(source->getId());  // schedules name its type
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 // ---- For schedules and views ---------------------------------------------------------------------------------------
 
 Err DPart::listParams(Arr<ElementId>* ids) const {
-    ids->push_back(HOST_VOLUME_COMPUTED);
+    for (const ElementId id : {HOST_VOLUME_COMPUTED, HOST_AREA_COMPUTED, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM})
+        ids->push_back(id);
     return Element::listParams(ids);
 }
 
+// Its area is that in the middle of the layers, as of the whole wall or floor. It has no type but that of the source.
 Owner<ParameterValue> DPart::getParameterValueImpl(ElementId paramId) const {
-    if (paramId != HOST_VOLUME_COMPUTED)
-        return Element::getParameterValueImpl(paramId);
-    return ParameterValue::create(ParamStorage(getGeometry() ? getGeometry()->computeVolume() : 0.0));
+    const auto* host = asKindOf<HostObj>(getSource());
+    const double volume = getGeometry() ? getGeometry()->computeVolume() : 0.0;
+    if (paramId == HOST_VOLUME_COMPUTED)
+        return ParameterValue::create(ParamStorage(volume));
+    if (paramId == HOST_AREA_COMPUTED && host && host->getThickness() > 0.0)
+        return ParameterValue::create(ParamStorage(volume / host->getThickness()));
+    const Element* type = getSource() ? getDocument()->getElement(getSource()->getTypeId()) : nullptr;
+    if (paramId == SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM && type)
+        return type->getParameterValue(paramId);
+    return Element::getParameterValueImpl(paramId);
 }
 
 Err DPart::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
-    if (paramId != HOST_VOLUME_COMPUTED)
+    if (!isOneOf(paramId, {HOST_VOLUME_COMPUTED, HOST_AREA_COMPUTED, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM}))
         return Element::getParameterValueAtoms_(paramId, atoms);
     atoms->push_back(Atom(AtomType::Finish, getId()));
     return Err_Success;
@@ -124,9 +142,7 @@ Err DPart::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
 // Where a view cuts it, what it is a part of is seen, with the gaps between its parts. Links are not drawn themselves.
 GRep* DPart::generateGRep(const DBView* view, bool* visible) {
     Owner<GRep> cut = makeGraphicsCutByView(this, view, visible);
-    const PartMaker* maker = getPartMaker();
-    const Element* source = maker ? getDocument()->getElement(maker->findSourceOfPart(getId())) : nullptr;
-    if (!cut || !source || asKindOf<TvlLinkInstance>(source))
+    if (!cut || !getSource() || asKindOf<TvlLinkInstance>(getSource()))
         return cut.release();
     *visible = false;
     return nullptr;

@@ -13,6 +13,7 @@ public:
     DPart(ADocument* doc, const PartMaker& maker);
     const PartMaker* getPartMaker() const;
     const DPartData* getData() const;  // null when its maker makes it no more
+    const Element* getSource() const;  // the first, when it is made of several; a link for what stands in that
 
     // Element
     GRep* generateGRep(const DBView* view, bool* visible) override;

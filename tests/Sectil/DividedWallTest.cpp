@@ -86,12 +86,16 @@ TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
         section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
         ScheduleSchema schema("Parts");
         schema.setCategoryId(OST_Parts);
-        schema.addField(&doc, HOST_VOLUME_COMPUTED);
-        schema.addField(&doc, SCHEDULE_LEVEL_PARAM);
+        for (const ElementId id : {HOST_VOLUME_COMPUTED, HOST_AREA_COMPUTED, SCHEDULE_LEVEL_PARAM})
+            schema.addField(&doc, id);
+        schema.addField(&doc, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM);
         schedule = addSchedule(schema);
         doc.getElementAs<Level>(wall->getBaseLevelId())->setDatumName("Ground");
     });
-    change([&] { plan->setCutPlaneOffset(1); });
+    change([&] {
+        plan->setCutPlaneOffset(1);
+        doc.getElementAs<HostObjAttr>(wall->getTypeId())->setName("Concrete");
+    });
     EXPECT_NEAR(ViewPicture(plan).getCutArea(), 9.5, 1e-6);
     EXPECT_NEAR(ViewPicture(section).getCutArea(), 28.5, 1e-6);
     const Arr<ScheduleData::Row> rows = schedule->getScheduleData().getRows();
