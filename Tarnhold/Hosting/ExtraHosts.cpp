@@ -75,7 +75,7 @@ public:
             const Element* host = m_doc->getElement(id);
             const auto* cutout =
                 host ? WallCutoutGStepBase::findWallCutoutGStepBase(host, m_instance.getId(), nullptr, true) : nullptr;
-            const bool isCut = cutout && collectBeside(*host, *cutout);
+            const bool isCut = cutout && !isGlassFront(*host) && collectBeside(*host, *cutout);
             if (id == hostId) {
                 m_cutsHost = isCut;
                 m_hasCut = cutout;
@@ -89,7 +89,12 @@ public:
 
 private:
     bool isInReach(const Element& host) const {
-        return elemsCoexist(&m_instance, &host) && getBoxOf(host).intersects(m_box);
+        return !isGlassFront(host) && elemsCoexist(&m_instance, &host) && getBoxOf(host).intersects(m_box);
+    }
+    // It consists of panels, and nothing can be cut out of it.
+    static bool isGlassFront(const Element& host) {
+        const auto* wall = asKindOf<const VWall>(&host);
+        return wall && wall->hasCurtainWallType_();
     }
     // Of the masonry that fills a hole others may have left nothing, which were there at another time.
     static Outline getBoxOf(const Element& host) {

@@ -512,4 +512,25 @@ TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
     changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });
 }
 
+// They touch where the wall ends, and nothing can be cut out of the front.
+TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
+    const FamilySymbol* door = loadDoor(&doc);
+    ASSERT_TRUE(door);
+    FamilyInstance* placed = nullptr;
+    VWall* brick = nullptr;
+    change([&] {
+        const auto* layers = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
+        brick = makeNewWall(WallClass::Basic, &doc, GLine({10, 5, 0}, {0, 5, 0}), layers->getId(), floor->getId(), 9);
+        autoJoin(&doc, true, {});
+    });
+    change([&] { placed = asKindOf<FamilyInstance>(Drawing::place(door, {5, 5, 0}, brick)); });
+    ASSERT_TRUE(placed);
+    Outline box;
+    placed->getBBox(&box);
+    change([&] { transformElements(&doc, {placed->getId()}, Trf::translation({10 - box.getMax().x, 0, 0})); });
+    change([&] { brick->setHeight(10); });
+    EXPECT_TRUE(placed->getExtraHostIds().empty());
+    EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
+}
+
 }  // namespace
