@@ -1,4 +1,5 @@
 #include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "World.h"
 
 #include <cmath>
@@ -143,6 +145,31 @@ TEST_F(World, SketchMovesAsAWholeWhenOneLineIsDragged) {
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(0)->getCurve()->getEnd(1), {4, 0, 0}));
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(2)->getCurve()->getEnd(0), {4, 2, 0}));
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(3)->getCurve()->getEnd(0), {0, 2, 0}));
+}
+
+TEST_F(World, ASketchKeepsTogetherWhenACornerIsCutOff) {
+    for (const bool isStepped : {false, true}) {
+        SCOPED_TRACE(isStepped);
+        ExtrusionElem* board = nullptr;
+        change([&] {
+            board = ExtrusionElem::create(
+                &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {10, 0, 0}, {10, 8, 0}, {0, 8, 0}}), 0, 1);
+        });
+        const double left = isStepped ? 72 : 76;
+        change([&] {
+            Sketch* outline = board->getSketch();
+            CurveElem *front = outline->getCurveElem(0), *right = outline->getCurveElem(1);
+            front->getCurveDriverForWrite()->setLineEnd(front, 1, {6, 0, 0});
+            right->getCurveDriverForWrite()->setLineEnd(right, 0, {10, 2, 0});
+            const XYZ inner = isStepped ? XYZ(6, 2, 0) : XYZ(8, 1, 0);
+            outline->addCurve(Owner<GCurve>(new GLine({6, 0, 0}, inner)));
+            outline->addCurve(Owner<GCurve>(new GLine(inner, {10, 2, 0})));
+        });
+        EXPECT_NEAR(volumeOf(board), left, 1e-9);
+        change([&] { move(board->getSketch()->getCurveElem(2), {0, 1, 0}); });
+        EXPECT_NEAR(volumeOf(board), left + 10, 1e-9);
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    }
 }
 
 TEST_F(World, OpenSketchLeavesTheLastGoodForm) {

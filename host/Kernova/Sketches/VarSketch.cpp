@@ -83,12 +83,25 @@ void VarSketch::updateJoints() {
     preTouch();
     for (auto at = m_joints.begin(); at != m_joints.end();)
         at = present.count(at->first) ? std::next(at) : m_joints.erase(at);
+    // Ends that were taken apart to draw new curves between them, such as those at a corner that is cut off, are no
+    // joint any more.
+    kvo::Map<int, XYZ> places;  // where new curves meet a joint
+    const auto getJointAt = [&](const End& met) {
+        const int joint = m_joints.find(met.key)->second;
+        if (vecDist(places.emplace(joint, met.point).first->second, met.point) < kJoinDistance)
+            return joint;
+        for (const End& other : known)
+            if (int& own = m_joints.find(other.key)->second;
+                own == joint && vecDist(other.point, met.point) < kJoinDistance)
+                own = m_numJoints;
+        places.emplace(m_numJoints, met.point);
+        return m_numJoints++;
+    };
     for (const End& end : fresh) {
         const auto met = std::find_if(known.begin(), known.end(), [&](const End& other) {
             return vecDist(other.point, end.point) < kJoinDistance;
         });
-        const int joint = met == known.end() ? m_numJoints++ : m_joints.find(met->key)->second;
-        m_joints.emplace(end.key, joint);
+        m_joints.emplace(end.key, met == known.end() ? m_numJoints++ : getJointAt(*met));
         known.push_back(end);
     }
 }
