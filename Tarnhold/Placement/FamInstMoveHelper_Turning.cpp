@@ -449,6 +449,8 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
             mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
         return genericTrfImpl(mirrored, PickIsMemberOfElementIdSet(ids), atoms);
     }
+    if (isMullion(m_instance) && ids.contains(m_instance->getHostId()))
+        return Err_Success;  // its grid turns it over
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isInHost = !type || !type->isStandAlone();
     if (atoms) {

@@ -201,4 +201,32 @@ TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
     EXPECT_NEAR(getBox(0, post, 4).getMin().x, before.getMin().x - 0.5, 1e-6);
 }
 
+// One that lies before the glass stays before it.
+TEST_F(MullionTest, TheyAreMirroredWithTheFront) {
+    const FamilySymbol* rail = CurtainFamilies::loadMullion(&doc, "Rail", {-0.1, 0.1}, 0.3, true);
+    change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_MULLION_LINE, rail->getId()), Err_Success); });
+    const auto getMiddle = [&] {
+        Outline box;
+        getMember(front, GridPlace::OnUpright, {GridLineTag::FirstDrawn, GridLineTag::Bottom})->getBBox(&box);
+        return 0.5 * (box.getMin() + box.getMax());
+    };
+    const XYZ before = getMiddle();
+    EXPECT_GT(std::fabs(before.y - 5), 0.1);
+    for (const XYZ& normal : {XYZ(1, 0, 0), XYZ(0, 1, 0), XYZ(0.6, 0.8, 0)}) {
+        const Plane plane(normal, {3, 4, 0});
+        Trf mirrored;
+        mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+        for (const bool withTrf : {false, true}) {
+            SCOPED_TRACE(testing::Message() << normal.x << (withTrf ? " by a Trf" : ""));
+            change([&] {
+                EXPECT_EQ(withTrf ? transformElements(&doc, {front->getId()}, mirrored)
+                                  : mirrorElements(&doc, {front->getId()}, plane),
+                          Err_Success);
+            });
+            EXPECT_TRUE(vecAlmostEqual(getMiddle(), mirrored.mapPoint(before), 1e-9));
+            EXPECT_TRUE(doc.getTransactions().undo());
+        }
+    }
+}
+
 }  // namespace
