@@ -31,6 +31,7 @@
 #include <map>
 #include <numeric>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -375,14 +376,18 @@ std::optional<MovedWall> findMotion(const GCurve* from, double width, bool wasGl
 class Exchange {
 public:
     explicit Exchange(std::list<MovedWall>* walls) : m_walls(*walls) {
+        std::multimap<double, const MovedWall*> arrived;
         for (const MovedWall& wall : m_walls)
-            m_arrived.emplace(wall.to->getPoint(0.5).x, &wall);
+            arrived.emplace(measure(*wall.to), &wall);
+        for (const MovedWall& wall : m_walls)
+            if (const MovedWall* successor = findSuccessor(wall, arrived))
+                m_successors.emplace(&wall, successor);
     }
 
     void settle() {
         std::vector<std::pair<MovedWall*, const MovedWall*>> exchanged;
         for (MovedWall& wall : m_walls)
-            if (const MovedWall* successor = findSuccessor(wall); successor && isAmongExchanged(wall, successor))
+            if (const MovedWall* successor = getSuccessor(wall); successor && isAmongExchanged(wall, successor))
                 exchanged.emplace_back(&wall, successor);
         std::vector<MovedWall> settled;
         for (const auto& [wall, successor] : exchanged)
@@ -402,22 +407,32 @@ private:
                ((isNear(a.getEnd(0), b.getEnd(0)) && isNear(a.getEnd(1), b.getEnd(1))) ||
                 (isNear(a.getEnd(0), b.getEnd(1)) && isNear(a.getEnd(1), b.getEnd(0))));
     }
-    const MovedWall* findSuccessor(const MovedWall& wall) const {
-        const double place = wall.from->getPoint(0.5).x;
-        for (auto it = m_arrived.lower_bound(place - kNear); it != m_arrived.end() && it->first <= place + kNear; ++it)
+    // The middle along a direction in which walls of a regular building hardly ever lie beside each other.
+    static double measure(const GCurve& wall) {
+        const XYZ middle = wall.getPoint(0.5);
+        return middle.x + 0.618034 * middle.y;
+    }
+    static const MovedWall* findSuccessor(const MovedWall& wall,
+                                          const std::multimap<double, const MovedWall*>& arrived) {
+        const double place = measure(*wall.from), reach = 2 * kNear;
+        for (auto it = arrived.lower_bound(place - reach); it != arrived.end() && it->first <= place + reach; ++it)
             if (it->second != &wall && it->second->now->getBaseLevelId() == wall.now->getBaseLevelId() &&
                 coincide(*it->second->to, *wall.from))
                 return it->second;
         return nullptr;
     }
+    const MovedWall* getSuccessor(const MovedWall& wall) const {
+        const auto found = m_successors.find(&wall);
+        return found == m_successors.end() ? nullptr : found->second;
+    }
     bool isAmongExchanged(const MovedWall& wall, const MovedWall* successor) const {
         for (size_t i = 0; successor && successor != &wall && i < m_walls.size(); ++i)
-            successor = findSuccessor(*successor);
+            successor = getSuccessor(*successor);
         return successor == &wall;
     }
 
     std::list<MovedWall>& m_walls;
-    std::multimap<double, const MovedWall*> m_arrived;  // by the place of their middle
+    std::unordered_map<const MovedWall*, const MovedWall*> m_successors;  // who stands where each one was
 };
 
 std::list<MovedWall> findMovedWalls(const ADocument& doc, const FormerElements& former) {
