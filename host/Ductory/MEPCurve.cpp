@@ -378,9 +378,22 @@ XYZ MEPCurve::getDirection() const {
 }
 
 void MEPCurve::setEnds(XYZ start, XYZ end) {
-    EarlierCalls::letFollow(getDocument(), {getId()});
-    if (start == m_ends[0] && end == m_ends[1])
+    const kvo::Set<ElementId> ids{getId()};
+    const XYZ way = start - m_ends[0];
+    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // a move like any other
+        const Trf shift = Trf::translation(way);
+        const EarlierCalls::Move call(getDocument(), ids, shift);
+        takeEnds(start, end);
         return;
+    }
+    EarlierCalls::letFollow(getDocument(), ids);
+    if (takeEnds(start, end))
+        EarlierCalls::noteMoved(getDocument(), ids);
+}
+
+bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
+    if (start == m_ends[0] && end == m_ends[1])
+        return false;
     preTouch();
     for (const int each : {0, 1})
         if (!m_lastMeeting[each])
@@ -388,7 +401,7 @@ void MEPCurve::setEnds(XYZ start, XYZ end) {
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
-    EarlierCalls::noteMoved(getDocument(), {getId()});
+    return true;
 }
 
 XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {

@@ -88,6 +88,7 @@ protected:
     MEPCurve() = default;
 
 private:
+    bool takeEnds(const XYZ& start, const XYZ& end);
     void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;
     bool isHeldAt(int end) const;
