@@ -6,6 +6,7 @@
 #include "Ostrel/Owner.h"
 
 class DivisionProfileRequest {
+    A_RECORD(DivisionProfileRequest)
 public:
     DivisionProfileRequest() = default;
     explicit DivisionProfileRequest(double width) : m_width(width) {}

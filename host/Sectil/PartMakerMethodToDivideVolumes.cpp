@@ -17,8 +17,10 @@
 #include <cmath>
 
 A_CLASS_DEF(PartMakerMethodToDivideVolumes, PartMakerMethod, A_CREATE)
+A_RECORD_DEF(DivisionProfileRequest)
+A_FIELDS(DivisionProfileRequest, 0, A_F(m_width), A_F(m_left), A_F(m_right))
 A_FIELDS(PartMakerMethodToDivideVolumes, 1, A_F(m_dividerIds), A_F(m_gap), A_F(m_profileTypeId),
-         A_F(m_profileInstances), A_OBSOLETE("m_gapWidths"))
+         A_F(m_profileInstances), A_F(m_profiles), A_OBSOLETE("m_gapWidths"))
 
 void PartMakerMethodToDivideVolumes::touchParts() {
     if (const Element* maker = getElement_())

@@ -51,5 +51,5 @@ private:
     double m_gap = 0.0;
     ElementId m_profileTypeId;
     kvo::Set<ElementId> m_profileInstances;
-    Arr<DivisionProfileRequest> m_profiles;  // not stored: for each thickness
+    Arr<DivisionProfileRequest> m_profiles;  // for each thickness
 };

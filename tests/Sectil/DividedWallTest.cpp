@@ -106,6 +106,14 @@ TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
     change([&] { method->setGap(0); });
     EXPECT_NE(schedule->getScheduleData().getRow(0), rows[0]);
     EXPECT_NEAR(ViewPicture(plan).getCutArea(), 10, 1e-6);
+    const FamilySymbol* joint =
+        addProfile("Joint", {{{-0.1, -0.5, 0}, {-0.1, 0.5, 0}}, {{0.1, -0.5, 0}, {0.2, 0, 0}, {0.1, 0.5, 0}}});
+    change([&] { method->setProfileTypeId(joint->getId()); });
+    EXPECT_NEAR(ViewPicture(plan).getCutArea(), 9.75, 1e-6);
+    change([&] { method->setProfileTypeId(ElementId()); });
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_NEAR(ViewPicture(plan).getCutArea(), 9.75, 1e-6) << "the joint is known without a regeneration";
+
     change([&] { doc.deleteElementAndChildren(wall->getId()); });
     EXPECT_TRUE(schedule->getScheduleData().getRows().empty());
 }
