@@ -21,15 +21,8 @@ Err HylConnectorCheckPhaseDemolishedStep::executeOrGetParents(const ControlledDo
     ConnectorManager* connectors = findConnectors(doc, getElementId());
     if (!connectors)
         return Err_Success;
-    const bool isGone = doc->getElement(getElementId())->getDemolishedPhaseId().isValid();
-    for (Connector* connector : connectors->getConnectors(ConnectorType::MaskPhysical)) {
-        const Arr<ConnectorId> refs = connector->getAllRefs();
-        for (const ConnectorId& ref : refs)
-            if (const Element* other = doc->getElement(ref.m_elementId);
-                other && (ref.m_type & ConnectorType::MaskPhysical) &&
-                other->getDemolishedPhaseId().isValid() != isGone)
-                connector->removeRef(ref);
-    }
+    for (const ElementId id : connectors->getConnectedObjects(ConnectorType::MaskPhysical))
+        doc->markAtomTouched(Atom(AtomType::ConnectorReferences, id));
     return Err_Success;
 }
 

@@ -4,7 +4,8 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-// What is demolished is cut off from what stays.
+// What is demolished stays connected, as it is there until then, but feeds and takes no more. What it is connected to
+// hears of it.
 class HylConnectorCheckPhaseDemolishedStep : public RegenStep {
 public:
     explicit HylConnectorCheckPhaseDemolishedStep(ElementId owner) : RegenStep(AtomType::ConnectorSet, owner) {}

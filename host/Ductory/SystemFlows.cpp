@@ -10,6 +10,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/Presence.h"
 
 #include <algorithm>
 #include <cmath>
@@ -109,10 +110,16 @@ bool isMember(const Connector* connector, const HylSystem& system) {
                                [&](const ConnectorId& ref) { return ref.m_elementId == system.getId(); });
 }
 
-// ---- Alternatives -------------------------------------------------------------------------------------------------
+// ---- Alternatives and phases --------------------------------------------------------------------------------------
+
+// What is there together. Without a phase it is what stands when all phases are done; else what stood in that one.
+struct Scene {
+    ElementId optionId, phaseId;
+    bool operator==(const Scene&) const = default;
+};
 
 // Whether the element is there when a design option is chosen. Of the other sets the primary ones are.
-bool isThere(const Element& element, ElementId chosenId) {
+bool isInOption(const Element& element, ElementId chosenId) {
     const ADocument* doc = element.getDocument();
     const auto* option = doc->getElementAs<DesignOption>(element.getDesignOptionId());
     const auto* chosen = doc->getElementAs<DesignOption>(chosenId);
@@ -121,14 +128,30 @@ bool isThere(const Element& element, ElementId chosenId) {
     return option->isPrimary() && !(chosen && chosen->getSetId() == option->getSetId());
 }
 
+// A source that is demolished feeds what goes with it.
+bool standsIn(const Element& element, const Element& source, ElementId phaseId) {
+    if (!phaseId.isValid())
+        return element.getDemolishedPhaseId().isValid() == source.getDemolishedPhaseId().isValid();
+    return element.getCreatedPhaseId() == phaseId || getPresence(element, phaseId) == Presence::There;
+}
+
+bool isThere(const Element& element, const Element& source, const Scene& scene) {
+    return isInOption(element, scene.optionId) && standsIn(element, source, scene.phaseId);
+}
+
+// Where something is there that is left out of other scenes.
+Scene getSceneOf(const Element& element) {
+    const bool isGone = element.getDemolishedPhaseId().isValid();
+    return {element.getDesignOptionId(), isGone ? element.getCreatedPhaseId() : ElementId()};
+}
+
 // ---- The walk ----------------------------------------------------------------------------------------------------
 
 class FlowWalk {
 public:
-    FlowWalk(const HylSystem& system, ElementId option)
-        : m_system(system), m_doc(*system.getDocument()), m_option(option) {
-        Element* source = m_doc.getElement(system.getSourceId());
-        const ConnectorManager* connectors = source ? source->getConnectorManager() : nullptr;
+    FlowWalk(const HylSystem& system, const Element& source, const Scene& scene)
+        : m_system(system), m_source(source), m_doc(*system.getDocument()), m_scene(scene) {
+        const ConnectorManager* connectors = source.getConnectorManager();
         Piece first;
         for (int i = 0; connectors && i < connectors->numConnectors(); ++i)
             if (Connector* connector = connectors->getAt(i); isMember(connector, system))
@@ -165,7 +188,7 @@ public:
     double getFlow() const { return m_total; }
     double getFixtureUnits() const { return hasSource() ? std::abs(m_pieces[0].load.units) : 0.0; }
     // Of what is connected and was not there.
-    const std::vector<ElementId>& getOtherOptions() const { return m_otherOptions; }
+    const std::vector<Scene>& getOtherScenes() const { return m_otherScenes; }
 
 private:
     // Connectors of one element between which everything can flow. The first piece is the source.
@@ -224,8 +247,8 @@ private:
             Connector* entry = manager ? manager->getConnectorFromConnectorId(way.to) : nullptr;
             if (!entry)
                 continue;
-            if (!isThere(*element, m_option)) {
-                m_otherOptions.push_back(element->getDesignOptionId());
+            if (!isThere(*element, m_source, m_scene)) {
+                m_otherScenes.push_back(getSceneOf(*element));
                 continue;
             }
             Piece piece;
@@ -300,9 +323,10 @@ private:
     }
 
     const HylSystem& m_system;
+    const Element& m_source;
     const ADocument& m_doc;
-    const ElementId m_option;
-    std::vector<ElementId> m_otherOptions;
+    const Scene m_scene;
+    std::vector<Scene> m_otherScenes;
     bool m_isAway = true;  // what flows leaves the source
     bool m_hasRing = false;
     double m_total = 0.0;
@@ -345,27 +369,27 @@ void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
 }
 const RegisterCopyRepair kNewCopies(forgetFlowsOfOriginals, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
-// The system tells what flows while the primary options are chosen. What belongs to another one tells what flows there
-// with that.
-SystemFlows walkInAllOptions(const HylSystem& system) {
+// The system tells what flows while the primary options are chosen, when all phases are done. What belongs to another
+// option tells what flows there with that, and what is demolished what flows until then.
+SystemFlows walkInAllScenes(const HylSystem& system) {
     SystemFlows flows;
     const Element* source = system.getDocument()->getElement(system.getSourceId());
     if (!source)
         return flows;
-    std::vector<ElementId> options{source->getDesignOptionId()};
-    for (size_t i = 0; i < options.size(); ++i) {
-        if (!isThere(*source, options[i]))
+    std::vector<Scene> scenes{{source->getDesignOptionId(), ElementId()}};
+    for (size_t i = 0; i < scenes.size(); ++i) {
+        if (!isThere(*source, *source, scenes[i]))
             continue;
-        const FlowWalk walk(system, options[i]);
+        const FlowWalk walk(system, *source, scenes[i]);
         if (i == 0) {
             flows.hasSource = walk.hasSource();
             flows.flow = walk.getFlow();
             flows.fixtureUnits = walk.getFixtureUnits();
         }
         walk.store(&flows);
-        for (const ElementId other : walk.getOtherOptions())
-            if (std::ranges::find(options, other) == options.end())
-                options.push_back(other);
+        for (const Scene& other : walk.getOtherScenes())
+            if (std::ranges::find(scenes, other) == scenes.end())
+                scenes.push_back(other);
     }
     return flows;
 }
@@ -373,7 +397,7 @@ SystemFlows walkInAllOptions(const HylSystem& system) {
 }  // namespace
 
 SystemFlows updateSystemFlows(const HylSystem& system, const Arr<ElementId>& formerElements) {
-    const SystemFlows flows = walkInAllOptions(system);
+    const SystemFlows flows = walkInAllScenes(system);
     for (const ElementId id : formerElements)
         if (Element* element = system.getDocument()->getElement(id);
             element && !std::ranges::binary_search(flows.elements, id))

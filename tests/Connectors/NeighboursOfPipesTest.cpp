@@ -125,23 +125,24 @@ struct ElbowInARun : PipedProject {
     }
 };
 
-TEST_F(ElbowInARun, WhatIsDemolishedLetsGo) {
-    ElementId phases[2];
+TEST_F(ElbowInARun, IsConnectedUntilSomethingIsBuiltInItsPlace) {
+    ElementId today, later;
     change([&] {
-        for (ElementId& phase : phases)
-            phase = addPhase(&doc);
+        today = addPhase(&doc);
+        later = addPhase(&doc);
         for (Element* built : std::initializer_list<Element*>{elbow, p, q})
-            built->setPhaseCreated_(phases[0]);
+            built->setPhaseCreated_(today);
     });
-    const ElementIdParameterValue gone(phases[1]);
-    const auto isJoined = [&](const MEPCurve* pipe, int end, int at) {
-        return areJoined(pipe->getEndConnector(end), getConnector(elbow, at));
-    };
-    change([&] { EXPECT_EQ(p->setParameterValue(PHASE_DEMOLISHED, &gone), Err_Success); });
-    EXPECT_TRUE(!isJoined(p, 1, 0) && isJoined(q, 0, 1));
-    undo();
+    const ElementIdParameterValue gone(later);
     change([&] { EXPECT_EQ(elbow->setParameterValue(PHASE_DEMOLISHED, &gone), Err_Success); });
-    EXPECT_FALSE(isJoined(p, 1, 0) || isJoined(q, 0, 1));
+    EXPECT_TRUE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
+    moveBy(elbow, {1, 0, 0});
+    EXPECT_POINT(p->getEnd(1), {10, 0, 0});
+    FamilyInstance* next = place(addElbow("Wide elbow", 2), {12, 0, 0});
+    change([&] { next->setPhaseCreated_(later); });
+    join(p->getEndConnector(1), getConnector(next, 0));
+    EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
+    EXPECT_TRUE(areJoined(q->getEndConnector(0), getConnector(elbow, 1)));
 }
 
 // Nobody has selected the boiler.

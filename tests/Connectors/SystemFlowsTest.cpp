@@ -6,6 +6,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -129,6 +130,35 @@ TEST_F(SystemFlowsTest, AlternativesDoNotAddUp) {
     expectFlows(4.5, 4, 0.5, "with the second option");
     change([&] { doc.deleteElementAndChildren(options[1]->getId()); });
     expectFlows(3.5, 3, 0.5, "with the only option");
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
+}
+
+// The system tells what flows when all phases are done.
+TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenBack) {
+    ElementId phases[2];
+    change([&] {
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
+        for (const ElementId id : system->getElementIds())
+            doc.getElement(id)->setPhaseCreated_(phases[0]);
+    });
+    const auto demolish = [&](std::initializer_list<Element*> elements, ElementId phase) {
+        change([&] {
+            for (Element* each : elements)
+                each->setPhaseDemolished_(phase);
+        });
+    };
+    FamilyInstance* outlet = getOutlet(right);
+    demolish({outlet}, phases[1]);
+    expectFlows(0.5, 0, 0.5, "without an outlet");
+    EXPECT_DOUBLE_EQ(getFlow(getConnector(outlet, 0)), 2);
+    demolish({outlet}, ElementId());
+    expectFlows(2.5, 2, 0.5, "taken back");
+    demolish({outlet, right}, phases[1]);
+    EXPECT_DOUBLE_EQ(getFlow(system), 0.5);
+    EXPECT_DOUBLE_EQ(getFlow(right), 2) << "as long as it is there";
+    demolish({outlet, right}, ElementId());
+    expectFlows(2.5, 2, 0.5, "both taken back");
     EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
 }
 

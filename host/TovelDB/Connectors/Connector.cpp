@@ -7,6 +7,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/Presence.h"
 
 #include <algorithm>
 
@@ -121,6 +122,16 @@ void Connector::forgetRef(const ConnectorId& other) {
         modifier->onReferenceRemoved_(other.m_elementId);
 }
 
+// It takes the place of what was demolished before it is built.
+void Connector::makeRoomFor(const Element& joining) {
+    const Arr<ConnectorId> refs = m_refs;
+    for (const ConnectorId& ref : refs)
+        if (const Element* former = getDocument()->getElement(ref.m_elementId);
+            former && (ref.m_type & ConnectorType::MaskPhysical) &&
+            getPresence(*former, joining.getCreatedPhaseId()) == Presence::Demolished)
+            removeRef(ref);
+}
+
 Err Connector::addRef(Connector* other) {
     if (!other || !m_owner || !other->m_owner || other->m_owner == m_owner)
         return Err_InvalidInput;
@@ -138,6 +149,10 @@ Err Connector::addRef(Connector* other) {
     const ConnectorId id = other->connectorId();
     if (std::any_of(m_refs.begin(), m_refs.end(), [&](const ConnectorId& ref) { return ref.names(id); }))
         return Err_AlreadyPresent;
+    if (!((m_type | other->m_type) & ConnectorType::Logical)) {
+        makeRoomFor(*other->m_owner);
+        other->makeRoomFor(*m_owner);
+    }
     nameRef(id);
     other->nameRef(connectorId());
     if ((m_type | other->m_type) & ConnectorType::Logical)

@@ -71,6 +71,7 @@ protected:
 private:
     friend class ConnectorManager;
     void nameRef(const ConnectorId& other);
+    void makeRoomFor(const Element& joining);
     Connector* findOther(const ConnectorId& ref) const;  // null when it has gone
     Connector* findSeatFor(const Connector& joining);
 
