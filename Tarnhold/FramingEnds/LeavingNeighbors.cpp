@@ -313,14 +313,27 @@ private:
 
 }  // namespace
 
+// Copies in a row are joined like the first of them, and what stands upright only when somebody asks for it.
+static bool mayJoinByItself(const FamilyInstance& member) {
+    const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
+    const auto isFree = [&](int end) {
+        const auto isCarrier = [&](int slot) { return driver.getStructRef(slot).isValid(); };
+        return !driver.isJoinedAtEnd(end) && !std::ranges::any_of(FamInstCurveDriver::getCarrierSlots(end), isCarrier);
+    };
+    XYZ ends[2];
+    return (isFree(0) || isFree(1)) && !driver.getEnds(&ends[0], &ends[1]) &&
+           vecDist2d(ends[0], ends[1]) > kJoinReach &&
+           !DLLAccess_Replico::getInstance().getArrayOfCopy(&member).isValid();
+}
+
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
     if (!member->getFamInstCurveDriver() || member->isTrussMember())
         return false;
     MovedMember own(member, trf, moved);
     if (const Arr<ElementId> others = own.letGoOfOthers(); !others.empty())
         autoJoinLater(member->getDocument(), others);
-    if (!own.leaveWhatStays())
-        return false;
-    autoJoinLater(member->getDocument(), {member->getId()});
-    return true;
+    const bool hasLeft = own.leaveWhatStays();
+    if (hasLeft || mayJoinByItself(*member))
+        autoJoinLater(member->getDocument(), {member->getId()});
+    return hasLeft;
 }

@@ -82,6 +82,14 @@ struct MovedFramingTest : FramedHall {
     }
 };
 
+TEST_F(MovedFramingTest, ABeamJoinsThePostsToWhichItComesBack) {
+    const FamilyInstance* beam = drawGate();
+    EXPECT_EQ(attemptMove(beam, {0, 5, 0}), Err_Success);
+    EXPECT_NEAR(volumeOf(beam), 5, 1e-6) << "aside, where there are none";
+    EXPECT_EQ(attemptMove(beam, {0, -5, 0}), Err_Success);
+    EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
+}
+
 TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
     const FamilyInstance* beam = drawGate();
     kvo::Map<ElementId, ElementId> copies;
