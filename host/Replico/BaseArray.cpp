@@ -48,6 +48,7 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -466,6 +467,20 @@ void BaseArray::noteOriginals(const kvo::Set<ElementId>& earlierTwins) {
         }
 }
 
+BaseArray::EarlierUpdate::EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids)
+    : m_transaction(doc.getTransactions().getStamp(0)) {
+    for (const ElementId id : ids)
+        if (doc.getElement(id))
+            m_originals[id].reset(doc.copyElement(id).release());
+}
+
+void BaseArray::EarlierUpdate::replaceIn(FormerOriginals* former, const ADocument& doc) const {
+    if (m_transaction == doc.getTransactions().getStamp(0))
+        for (const auto& [id, original] : m_originals)
+            if (const auto found = former->find(id); found != former->end())
+                found->second = original.get();
+}
+
 Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
@@ -476,13 +491,16 @@ Err BaseArray::updateCopies() {
     FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
     followCarrier(former);
     std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
+    m_earlierUpdate.replaceIn(&former, *getDocument());
     const EndsOfCopies ends(getDocument(), m_copies);
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
     m_copiedFrom.clear();
-    if (!isInAFamily())
+    if (!isInAFamily()) {
         ends.leaveEndsBehind(originals);
+        m_earlierUpdate = EarlierUpdate(*getDocument(), originals);
+    }
     kvo::Set<ElementId> options;
     for (const ElementId id : m_members[0])
         if (const Element* element = getDocument()->getElement(id))

@@ -96,4 +96,17 @@ private:
     ElementId m_countParamId;
     // For copies that are new in this change their originals as they were copied, by twin.
     kvo::Map<ElementId, std::shared_ptr<const Element>> m_copiedFrom;
+    // A change may update copies more than once, as in a raster, where one row follows the other: what the originals
+    // were like then counts, and not how they began.
+    class EarlierUpdate {
+    public:
+        EarlierUpdate() = default;
+        EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids);
+        void replaceIn(FormerOriginals* former, const ADocument& doc) const;
+
+    private:
+        long m_transaction = -1;
+        kvo::Map<ElementId, std::shared_ptr<const Element>> m_originals;
+    };
+    EarlierUpdate m_earlierUpdate;
 };

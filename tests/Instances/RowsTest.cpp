@@ -167,4 +167,32 @@ TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
     EXPECT_EQ(countShelves(), before);
 }
 
+// The raster repeats the first row, whose copies follow only after its first shelf has moved.
+TEST_F(RowsTest, ARasterComesBackWithItsFirstShelf) {
+    const Level* upper = nullptr;
+    FamilyInstance* shelf = nullptr;
+    const BaseArray* raster = nullptr;
+    const ElementType* type = doc.getElementAs<FamilyInstance>(ids[0][0])->getMasterFamilySymbol();
+    change([&] {
+        upper = addLevel(10);
+        shelf = asKindOf<FamilyInstance>(Drawing::place(type, {0, 9, 0}));
+        const Instance* neighbour = Drawing::place(type, {0, 10, 0});
+        const BaseArray* row =
+            BaseArray::create(&doc, {shelf->getId(), neighbour->getId()}, Trf::translation({2, 0, 0}), 2);
+        Arr<ElementId> all = row->getMember(0);
+        for (const ElementId id : row->getMember(1))
+            all.push_back(id);
+        raster = BaseArray::create(&doc, all, Trf::translation({0, 9, 0}), 2);
+    });
+    for (const Level* level : {upper, static_cast<const Level*>(floor)}) {
+        const ElementIdParameterValue value(level->getId());
+        change([&] { EXPECT_EQ(shelf->setParameterValue(FAMILY_LEVEL_PARAM, &value), Err_Success); });
+        for (const int row : {0, 1})
+            for (const int i : {0, 1, 2, 3})
+                EXPECT_DOUBLE_EQ(doc.getElementAs<FamilyInstance>(raster->getMember(row)[i])->getTrf().getOrigin().z,
+                                 i % 2 == 0 ? level->getElevation() : 0)
+                    << row << ", " << i;
+    }
+}
+
 }  // namespace
