@@ -5,6 +5,8 @@
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -119,8 +121,15 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         }
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             family->setName(static_cast<const FamilyBase&>(own).getName());  // no two have the same
+        Arr<ElementId> otherPhases;
+        if (twin->getCreatedPhaseId() != own.getCreatedPhaseId())
+            otherPhases.push_back(PHASE_CREATED);
+        if (twin->getDemolishedPhaseId() != own.getDemolishedPhaseId())
+            otherPhases.push_back(PHASE_DEMOLISHED);
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
+        for (const ElementId phase : otherPhases)  // its hole is filled in, or open again
+            doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
     RegisterCopyRepair::callAll(doc, all, false);
     for (const ElementId id : toReplace)
