@@ -1,5 +1,6 @@
 // Walls go, and take along what cannot do without them.
 #include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -111,6 +112,31 @@ TEST_F(DemolitionTest, AWallIsClosedWhereTheCopyOfADemolishedDoorGoes) {
     ASSERT_TRUE(infill);
     EXPECT_EQ(infill->getCreatedPhaseId(), phases[1]);
     EXPECT_NEAR(infill->getGeometry()->computeVolume(), 0.567, 1e-9);
+}
+
+TEST_F(DemolitionTest, AWallIsClosedWhereARowOfDoorsGoesUntilItIsTakenBack) {
+    const Arr<ElementId> phases = buildInPhases(2);
+    ElementId copy;
+    change([&] { copy = BaseArray::create(&doc, {door->getId()}, Trf::translation({3, 0, 0}), 2)->getMember(1)[0]; });
+    for (const ElementId gone : {phases[1], ElementId()}) {
+        change([&] { door->setPhaseDemolished_(gone); });
+        for (const ElementId id : {door->getId(), copy})
+            EXPECT_EQ(HostInfill::find(&doc, front->getId(), id) != nullptr, gone.isValid()) << id.getInt();
+    }
+}
+
+TEST_F(DemolitionTest, ADoorThatIsBuiltLaterOnlyWithItsWallComesBackWithThat) {
+    const Arr<ElementId> phases = buildInPhases(3);
+    const auto buildWall = [&](ElementId phase) { change([&] { front->setPhaseCreated_(phase); }); };
+    buildWall(phases[1]);
+    buildWall(phases[2]);
+    EXPECT_EQ(door->getCreatedPhaseId(), phases[2]);
+    buildWall(phases[0]);
+    EXPECT_EQ(door->getCreatedPhaseId(), phases[0]);
+    change([&] { door->setPhaseCreated_(phases[2]); });
+    buildWall(phases[1]);
+    buildWall(phases[0]);
+    EXPECT_EQ(door->getCreatedPhaseId(), phases[2]) << "as somebody has chosen";
 }
 
 TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {

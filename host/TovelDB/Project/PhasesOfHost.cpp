@@ -38,6 +38,53 @@ private:
 A_CLASS_DEF(GoneWithHost, Cell, A_CREATE)
 A_FIELDS(GoneWithHost, 0, A_F(m_phaseId))
 
+// An element is built later than it was drawn only because its host is: it goes back with that.
+class BuiltWithHost : public Cell {
+    A_CLASS(BuiltWithHost)
+public:
+    BuiltWithHost() = default;
+    BuiltWithHost(ElementId phase, ElementId former) : m_phaseId(phase), m_formerId(former) {}
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    // Somebody may have given the element another phase since.
+    static ElementId getPhaseWithoutHost(const Element& element) {
+        const auto* cell = element.getCells().getUniqueCell<BuiltWithHost>();
+        return cell && cell->m_phaseId == element.getCreatedPhaseId() ? cell->m_formerId : element.getCreatedPhaseId();
+    }
+
+    void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
+                            kvo::Set<ElementId>* referenced) const override {
+        if (referenced)
+            referenced->insert({m_phaseId, m_formerId});
+    }
+    bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override {
+        for (ElementId* phase : {&m_phaseId, &m_formerId})
+            if (isDeleted(*phase)) {
+                preTouchElement();
+                *phase = AllProjectPhases::getHeir(doc, *phase, isDeleted);
+            }
+        return !m_phaseId.isValid() || !m_formerId.isValid();
+    }
+
+private:
+    ElementId m_phaseId, m_formerId;
+};
+A_CLASS_DEF(BuiltWithHost, Cell, A_CREATE)
+A_FIELDS(BuiltWithHost, 0, A_F(m_phaseId), A_F(m_formerId))
+
+static void followCreationOf(const Element& host, Element* element) {
+    const ElementId own = BuiltWithHost::getPhaseWithoutHost(*element), from = host.getCreatedPhaseId();
+    const bool isLater = own.isValid() && !AllProjectPhases::isOrderCorrect(element->getDocument(), from, own);
+    const ElementId wanted = isLater ? from : own;
+    if (wanted == element->getCreatedPhaseId())
+        return;
+    element->setPhaseCreated_(wanted);
+    if (const auto* former = element->getCells().getUniqueCell<BuiltWithHost>())
+        element->removeCell(former);
+    if (isLater)
+        element->addCell(new BuiltWithHost(from, own));
+}
+
 bool canFollowPhasesOf(const Element& host, const Element& element) {
     const auto isGoneBefore = [](const Element& first, const Element& second) {
         const ElementId end = first.getDemolishedPhaseId();
@@ -47,18 +94,18 @@ bool canFollowPhasesOf(const Element& host, const Element& element) {
 }
 
 void followPhaseOf(const Element& host, Element* element, bool ofCreation) {
+    if (ofCreation) {
+        followCreationOf(host, element);
+        return;
+    }
     const auto isBefore = [doc = element->getDocument()](ElementId first, ElementId second) {
         return AllProjectPhases::isOrderCorrect(doc, first, second);
     };
     const ElementId from = host.getCreatedPhaseId(), until = host.getDemolishedPhaseId();
-    const ElementId value = ofCreation ? element->getCreatedPhaseId() : element->getDemolishedPhaseId();
+    const ElementId value = element->getDemolishedPhaseId();
     ElementId wanted = value;
     if (value.isValid() && !isBefore(from, value))
         wanted = from;
-    if (ofCreation) {
-        element->setPhaseCreated_(wanted);
-        return;
-    }
     const bool goesWithHost = !value.isValid() || GoneWithHost::holdsFor(*element);
     if (goesWithHost || (until.isValid() && !isBefore(value, until)))
         wanted = until;  // also when nobody has demolished the element itself
