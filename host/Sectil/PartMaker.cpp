@@ -1,3 +1,4 @@
+#define A_SOURCE "Sectil\\PartMaker"
 #include "Sectil/PartMaker.h"
 
 #include "Kernova/Instances/TvlLinkInstance.h"
@@ -18,6 +19,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostDivision.h"
 #include "Wallix/HostObj.h"
 
@@ -25,6 +27,10 @@
 
 A_CLASS_DEF(PartMaker, Element, A_CREATE)
 A_FIELDS(PartMaker, 1, A_F(m_sources), A_F(m_parts), A_F(m_oGenerator))
+
+static constexpr FailureDefinitionId kLostDividers{"5C2E7A94-0B3D-4F61-A8D7-19E64B0C52F3"};
+static const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kLostDividers, FailureSeverity::Warning, {"String_Sectil_LostDividers", 60510}, A_SOURCE, __LINE__);
 
 PartMaker::PartMaker() = default;
 PartMaker::PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method, ElementId)
@@ -150,6 +156,15 @@ void PartMaker::forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>&
 }
 static const RegisterCopyRepair kForgetPartsOfOriginals(nullptr, PartMaker::forgetPartsOfOriginals);
 
+static void tellOfLostDividers(const PartMaker& maker) {
+    kvo::Set<ElementId> sources;
+    for (const HostOrLinkElementId& source : maker.getSourceElementIds_())
+        sources.insert(source.hostId());
+    Owner<FailureMessage> message(new FailureMessage(kLostDividers, sources));
+    message->setShouldIgnoreAtoms(true);  // the copies are yet to be made
+    maker.getDocument()->postFailure(std::move(message));
+}
+
 void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     const auto isOther = [&](ElementId id) { return !copies.count(id); };
     for (const ElementId id : copies) {
@@ -161,8 +176,11 @@ void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
         for (DPartData* data : maker->m_parts)
             if (isOther(data->m_partId))
                 data->m_partId = ElementId();
-        if (auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethodForWrite_()))
+        if (auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethodForWrite_())) {
             std::erase_if(method->getProfileInstsFW(), isOther);
+            if (method->takeLostDividers())
+                tellOfLostDividers(*maker);
+        }
         maker->markAtomTouched(AtomType::DivisionProfiles);
     }
 }

@@ -8,6 +8,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Sectil/PartMaker.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PatternHelper.h"
@@ -188,7 +189,8 @@ void PartMakerMethodToDivideVolumes::addDeletionParents(const Element*, Deletion
 }
 
 bool PartMakerMethodToDivideVolumes::updateForDeletion(Element*, UpdateForDeletionArgs*,
-                                                       const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
+                                                       const kvo::Closure1<ElementId, bool>& isDeleted,
+                                                       ADocument* doc) {
     const auto isDeletedId = [&](ElementId id) { return isDeleted(id); };
     kvo::Set<ElementId> kept;
     for (const ElementId id : m_profileInstances)
@@ -199,6 +201,7 @@ bool PartMakerMethodToDivideVolumes::updateForDeletion(Element*, UpdateForDeleti
     if (std::any_of(m_dividerIds.begin(), m_dividerIds.end(), isDeletedId)) {
         preTouchElement();
         std::erase_if(m_dividerIds, isDeletedId);
+        m_hasLostDividers = DetachedCopyScope::isOpenFor(doc);
         touchParts();
     }
     if (m_profileTypeId.isValid() && isDeleted(m_profileTypeId))

@@ -6,6 +6,8 @@
 #include "Sectil/PartMakerMethod.h"
 #include "Sectil/VolumeCut.h"
 
+#include <utility>
+
 class DatumPlane;
 
 class PartMakerMethodToDivideVolumes : public PartMakerMethod {
@@ -15,6 +17,8 @@ public:
 
     const kvo::Set<ElementId>& getDividerIds() const { return m_dividerIds; }
     void addDivider(const DatumPlane* plane);
+    // True once for a copy that came without some of them.
+    bool takeLostDividers() { return std::exchange(m_hasLostDividers, false); }
     Err setGap(double width);  // of a profile with two sides it is as drawn
     ElementId getProfileTypeId() const { return m_profileTypeId; }
     void setProfileTypeId(ElementId id);
@@ -52,4 +56,5 @@ private:
     ElementId m_profileTypeId;
     kvo::Set<ElementId> m_profileInstances;
     Arr<DivisionProfileRequest> m_profiles;  // for each thickness
+    bool m_hasLostDividers = false;          // not stored
 };

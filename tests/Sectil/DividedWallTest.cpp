@@ -12,6 +12,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -228,6 +229,24 @@ TEST_F(DividedWallTest, ItIsDividedInAnotherProjectAsWell) {
     for (const ElementId id : other.getElementAs<PartMaker>(*makers.begin())->getPartIds())
         volumes.push_back(volumeOf(other.getElement(id)));
     EXPECT_THAT(volumes, testing::ElementsAre(testing::DoubleNear(15, 1e-6), testing::DoubleNear(15, 1e-6)));
+}
+
+TEST_F(DividedWallTest, TheUserIsToldWhenWhatDividesItWasNotCopied) {
+    change([&] { EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success); });
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        Drawing(&other).addLevel(0);
+        EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success);
+    });
+    const auto& shown = other.getFailures()->getShown();
+    ASSERT_EQ(shown.size(), 1);
+    EXPECT_THAT(shown[0].text.c_str(), testing::HasSubstr("copy the reference planes"));
+    PasteOptions beside;
+    beside.trf = Trf::translation({0, 9, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, beside), Err_Success); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty()) << "here they are";
+    clearClipboards();
 }
 
 // The plane crosses it twice.
