@@ -25,3 +25,6 @@ static const RegisterFailureDefinition kLostReference =
 static const RegisterFailureDefinition kNoHost =
     FailureDefinition::createFailureDefinition(KernovaFailures::OpeningFoundNoHost, FailureSeverity::Warning,
                                                {"String_Kernova_OpeningFoundNoHost", 60307}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kHasPanels =
+    FailureDefinition::createFailureDefinition(KernovaFailures::CurtainWallHasPanels, FailureSeverity::Warning,
+                                               {"String_Kernova_CurtainWallHasPanels", 60312}, A_SOURCE, __LINE__);

@@ -4,6 +4,8 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/KernovaFailures.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -15,6 +17,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Mullara/CurtainProject.h"
@@ -530,6 +533,16 @@ TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
     change([&] { transformElements(&doc, {placed->getId()}, Trf::translation({10 - box.getMax().x, 0, 0})); });
     change([&] { brick->setHeight(10); });
     EXPECT_TRUE(placed->getExtraHostIds().empty());
+    EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
+}
+
+TEST_F(CurtainWallTest, NothingIsCutOutOfIt) {
+    change([&] {
+        const SketchPlane* plane = addSketchPlane(addPlane(1, 5));
+        EXPECT_FALSE(Opening::create(&doc, front->getId(), addSketch(plane, {{12, 5, 1}, {14, 5, 1}, {14, 5, 3}})));
+    });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, KernovaFailures::CurtainWallHasPanels);
     EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
 }
 

@@ -36,6 +36,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
@@ -183,6 +184,12 @@ Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
     if (!element || (!ComplexOpening::isHost(element) && !element->getOpeningAccessHelper()) || !sketch ||
         sketch->isUsed())
         return nullptr;
+    if (const auto* divided = asKindOf<HostObj>(element); divided && divided->hasCurtainGridDriver_()) {
+        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CurtainWallHasPanels, {host}));
+        message->setShouldIgnoreAtoms(true);  // what becomes of the wall changes nothing
+        doc->postFailure(std::move(message));
+        return nullptr;
+    }
     auto* opening = new Opening(doc, host, sketch->getId());
     doc->addElement(opening);
     sketch->setUser(opening->getId());
