@@ -233,8 +233,13 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
         return true;
     // What the grid puts there would come back. An unlocked mullion may go.
     const GridPlace* place = getGridPlace(getFamilyRef(0));
-    if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this)))
-        return goesWithGrid(*this, *place, isDeleted);
+    if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this))) {
+        const bool goes = goesWithGrid(*this, *place, isDeleted);
+        if (!goes && reason)
+            *reason = place->isCell() ? "A curtain wall has a panel in each cell. Give this one another type."
+                                      : "The curtain wall would put it there again. Unlock it first.";
+        return goes;
+    }
     if (FamilyUtil::isRailingSupport(this))
         return isDeleted(m_ownerElemId) || !isLocked();
     return true;

@@ -101,7 +101,9 @@ TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
     const FamilyInstance* left = getMember(front, GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(left);
     const ElementId id = left->getId();
-    change([&] { EXPECT_NE(deletePicks(&doc, {Pick(id)}), Err_Success) << "it is locked"; });
+    AString why;
+    change([&] { EXPECT_NE(deletePicks(&doc, {Pick(id)}, &why), Err_Success) << "it is locked"; });
+    EXPECT_STREQ(why.c_str(), "The curtain wall would put it there again. Unlock it first.");
     changeTo("taken away", {1.624, 1.624, 1.68, 1.68}, [&] {
         lockElement(&doc, id, false);
         EXPECT_EQ(deletePicks(&doc, {Pick(id)}), Err_Success);
