@@ -286,6 +286,8 @@ private:
         const double atLeft = vecDot(above.left - below.left, along),
                      atRight = vecDot(above.right - below.right, along);
         const bool meetLeft = std::fabs(atLeft) < kVecTolerance, meetRight = std::fabs(atRight) < kVecTolerance;
+        if (meetLeft && meetRight)
+            return true;  // they are one face, but for rounding
         if (!meetLeft && !meetRight && (atLeft > 0.0) != (atRight > 0.0))
             return false;
         const auto reach = [](const XYZ& from, const XYZ& to, bool isMeeting) {
