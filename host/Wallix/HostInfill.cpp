@@ -21,6 +21,7 @@
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/WallCutoutGStep.h"
 
 A_CLASS_DEF(HostInfill, HostObj, A_CREATE)
@@ -66,11 +67,25 @@ HostInfill* HostInfill::find(const ADocument* doc, ElementId hostId, ElementId i
     return nullptr;
 }
 
+// Which of several holes in one place was filled first says what each infill fills. What stands elsewhere in the host
+// stays as it is.
+static void renewInfillsNear(const HostObj& host, const Element& insert) {
+    ADocument* doc = host.getDocument();
+    for (const ElementId id : host.findInserts())
+        if (HostInfill* infill =
+                areFarApart(&insert, doc->getElement(id)) ? nullptr : HostInfill::find(doc, host.getId(), id)) {
+            infill->preTouch();
+            infill->getGeomSteps().findGStep(infill->getGeomSteps().firstBRepGStep())->markMyAtomTouched();
+        }
+}
+
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc) {
     if (!host || !insert)
         return Err_InvalidInput;
     const bool isNeeded = needsInfill(*host, *insert);
     HostInfill* infill = HostInfill::find(doc, host->getId(), insert->getId());
+    if (infill ? !isNeeded || infill->getCreatedPhaseId() != insert->getDemolishedPhaseId() : isNeeded)
+        renewInfillsNear(*host, *insert);
     if (infill && !isNeeded)
         doc->deleteElementAndChildren(infill->getId());
     else if (!infill && isNeeded)
@@ -237,8 +252,6 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
     if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
         cut->getParents(parents);
-    for (const ElementId id : host->findInserts())
-        parents->push_back(Atom(AtomType::Param, id, PHASE_DEMOLISHED));
     for (const WallCutoutGStepBase* cut : findCutsFilledBefore(*host, m_insertId))
         cut->getParents(parents);
 }
@@ -261,6 +274,8 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
         else if (const Err err = booleanSolidsCopySecondOperand(hole.get(), *cutter, BooleanOperation::Union))
             return err;
     for (const WallCutoutGStepBase* filled : findCutsFilledBefore(*host, m_insertId)) {
+        if (areFarApart(getDocument()->getElement(m_insertId), getDocument()->getElement(filled->getInsertId())))
+            continue;
         cutters.clear();
         filled->makeCutters(&cutters);
         for (const Geometry* cutter : cutters)

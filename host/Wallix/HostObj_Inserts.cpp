@@ -11,6 +11,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/InsertCutters.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/WallCutoutGStep.h"
 
 namespace {
@@ -75,15 +76,6 @@ void HostObj::removeAllWallCutoutGSteps_(bool) {
 }
 
 namespace {
-
-// An insert may cut out more than it shows, but not that much more.
-bool areFarApart(const Element* a, const Element* b) {
-    Outline boxes[2];
-    if (!a || !b || !a->getBBox(&boxes[0]) || !b->getBBox(&boxes[1]))
-        return false;
-    const double reach = vecLength(boxes[0].getSize()) + vecLength(boxes[1].getSize());
-    return !boxes[0].intersects(boxes[1], reach);
-}
 
 // Whether a loop that is pushed along its normal may take in the point.
 bool mayPassOver(const CurveLoop& loop, const XYZ& normal, const XYZ& point) {

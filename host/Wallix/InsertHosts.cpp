@@ -197,6 +197,15 @@ void VWall::getJoinedEndFaces_(int end, Arr<const Face*>* faces) const {
         faces->push_back(face);
 }
 
+// An insert may cut out more than it shows, but not that much more.
+bool areFarApart(const Element* a, const Element* b) {
+    Outline boxes[2];
+    if (!a || !b || !a->getBBox(&boxes[0]) || !b->getBBox(&boxes[1]))
+        return false;
+    const double reach = vecLength(boxes[0].getSize()) + vecLength(boxes[1].getSize());
+    return !boxes[0].intersects(boxes[1], reach);
+}
+
 // ---- Infills ------------------------------------------------------------------------------------------------------
 
 namespace {

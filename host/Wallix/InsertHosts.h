@@ -8,6 +8,7 @@
 #include "TovelDB/Document/GeomRef.h"
 
 class ADocument;
+class Element;
 class Grid;
 class HostObj;
 class InsertableInst;
@@ -23,6 +24,8 @@ bool instanceWithinWall(const Instance* insert, const VWall* wall);
 bool insertJutsOut(const InsertableInst& insert, const VWall& wall);
 // Whether another wall ends on the side of this one where the insert has its opening.
 bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, const VWall& wall);
+// Two inserts that can't have any part of their openings in common.
+bool areFarApart(const Element* a, const Element* b);
 // Of one type, in the same heights, and walls parallel: an insert can go over from one to the other.
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool = false);
 // The same place on the new wall's curve, and whether that runs the other way.

@@ -108,6 +108,8 @@ TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
         second->setPhaseCreated_(now);
     });
     change([&] { EXPECT_EQ(demolish(second, later), Err_Success); });
+    change([&] { first->setPhaseDemolished_(ElementId()); });
+    change([&] { EXPECT_EQ(demolish(first, now), Err_Success); });  // what fills the second hole follows
     for (const bool hasThird : {false, true}) {
         if (hasThird)
             placeIn(door, {5, 0, 0}, wall);
