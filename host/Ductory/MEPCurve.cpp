@@ -209,10 +209,13 @@ Connector* addConnector(MEPCurve* curve, ConnectorManager* connectors, Connector
 // ---- What the user is told of it
 
 constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
+constexpr FailureDefinitionId kPushed{"187BEAF5-7597-4B89-8260-66D2A53941D9"};
 constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
 constexpr FailureDefinitionId kAskew{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
 const RegisterFailureDefinition kFailures[] = {
     FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
+                                               "Ductory\\MEPCurve", __LINE__),
+    FailureDefinition::createFailureDefinition(kPushed, FailureSeverity::Warning, {"Failure_CurvePushed", 60761},
                                                "Ductory\\MEPCurve", __LINE__),
     FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
                                                "Ductory\\MEPCurve", __LINE__),
@@ -535,6 +538,8 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
         ends[other] = ends[other] + follow;
         m_hasMovedAcross = true;
+        if (!isLeft && !isJoining)
+            getDocument()->postFailure(makeJoiningMessage(kPushed, {getId()}));
     }
     if (vecAlmostEqual(ends[0], ends[1], kJoinTolerance)) {
         letGo(end);

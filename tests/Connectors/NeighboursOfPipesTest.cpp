@@ -168,6 +168,15 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
+TEST_F(ElbowInARun, TellsThatAPipeWhoseFreeEndItPassesGoesAlong) {
+    for (const auto& [way, isTold] : {std::pair{3.0, false}, {-3.0, false}, {9.0, true}}) {
+        doc.getFailures()->clearShown();
+        moveBy(elbow, {0, way, 0});
+        EXPECT_EQ(doc.getFailures()->getShown().size(), isTold ? 1u : 0u) << way;
+        EXPECT_POINT(q->getEnd(1), {10, isTold ? 16.0 : 7.0, 0});
+    }
+}
+
 TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
     change([&] {
         move(elbow, {2, 0, 0});
