@@ -469,6 +469,22 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
 
 }  // namespace
 
+// The storey of the face on which an instance lies when it is at this place; -1 for what lies on none.
+static ElementId findStoreyOfFace(const FamilyInstance& instance, const XYZ& place) {
+    const ADocument* doc = instance.getDocument();
+    const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
+    const Element* carrier = plane ? plane->getRefElem_() : nullptr;
+    return carrier ? findStoreyAtFace(doc, carrier, place, plane->getZVector()) : ElementId();
+}
+
+// A mirror belongs to the storey of its wall. On the same storey it stays with the one that was chosen for it.
+static void takeStoreyOfFace(FamilyInstance* instance, const FamilyInstance& source, const Trf& way) {
+    const XYZ former = source.getTrf().getOrigin();
+    const ElementId storey = findStoreyOfFace(*instance, way.mapPoint(former));
+    if (instance->isWorkPlaneBasedInst() && storey.isValid() && storey != findStoreyOfFace(source, former))
+        instance->setScheduleOnlyLevelId(storey, true);
+}
+
 // The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
@@ -487,6 +503,7 @@ void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyIns
         else if (asKindOf<const SketchedHost>(source.getHostElem()))
             findSlabOnWay(doc, source, args);
     }
+    takeStoreyOfFace(m_instance, source, *args->getWay());
 }
 
 void FamilyInstancePasteHelper::findFaceOnWay(ADocument* doc, const FamilyInstance& source) {

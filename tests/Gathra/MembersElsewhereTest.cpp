@@ -2,6 +2,7 @@
 // group on that which is there: whoever brought it there, and whatever becomes of it.
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -83,6 +84,8 @@ struct MembersElsewhereTest : FurnishedProject {
             EXPECT_LT(vecDist(box.getMin(), due.getMin()) + vecDist(box.getMax(), due.getMax()), 1e-6)
                 << index << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z;
             EXPECT_EQ(room.indexOf(getCarrier(twin)), first.indexOf(getCarrier(id))) << index;
+            const Owner<ParameterValue> storey = doc.getElement(twin)->getParameterValue(SCHEDULE_LEVEL_PARAM);
+            EXPECT_EQ(storey->asElementId(), doc.getElement(getCarrier(twin))->getAssocLevelId()) << index;
         }
     }
 };
