@@ -75,9 +75,11 @@ void tellWhichEndInOpenings(ADocument* doc) {
         for (const int end : {0, 1}) {
             const auto* wall = doc->getElementAs<VWall>(id);
             if (const VWall* carrier = wall ? findCarrier(*wall, end) : nullptr)
-                for (const ElementId insert : carrier->findInserts())
-                    if (doc->getElementAs<InsertableInst>(insert))
-                        EndsInOpeningWarning(id, insert).update(doc);
+                for (const ElementId opened : carrier->findInserts())
+                    if (const auto* insert = doc->getElementAs<InsertableInst>(opened)) {
+                        const EndsInOpeningWarning warning(id, opened);  // in a corridor most are far from each other
+                        warning.updateWarning(doc, !areFarApart(wall, insert) && warning.isStillValid(doc));
+                    }
         }
 }
 const RegisterSettledCheck kTell(tellWhichEndInOpenings, RegisterSettledCheck::Changes::Nothing);
