@@ -118,8 +118,7 @@ bool holdsInsert(const VWall* wall, const FamilyInstance* insert) {
     const Geometry* solid = instanceWithinWall(insert, wall) ? wall->getGeometry() : nullptr;
     if (!solid)
         return false;
-    const WallCutoutGStepBase* cut =
-        WallCutoutGStepBase::findWallCutoutGStepBase(wall, insert->getId(), nullptr, true, true);
+    const WallCutoutGStepBase* cut = WallCutoutGStepBase::find(wall, insert->getId());
     return !cut || anyFacesActiveFromGStep(solid, cut);
 }
 

@@ -226,8 +226,7 @@ void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, co
         A_WARN("Meaningless call to a strange function");
         return;
     }
-    const WallCutoutGStepBase* step =
-        WallCutoutGStepBase::findWallCutoutGStepBase(host, instance->getId(), nullptr, true, true);
+    const WallCutoutGStepBase* step = WallCutoutGStepBase::find(host, instance->getId());
     Arr<std::pair<ElementId, int>> cuts;
     if (step)
         step->getMyCutIdcs(&cuts);

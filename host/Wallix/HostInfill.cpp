@@ -29,14 +29,11 @@ A_FIELDS(HostInfill, 1, A_F(m_hostId), A_F(m_insertId))
 
 namespace {
 
-const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
-    return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
-}
-
 // An insert leaves something to fill when it goes before its host.
 bool needsInfill(const HostObj& host, const Element& insert) {
     const ElementId gone = insert.getDemolishedPhaseId();
-    return gone.isValid() && getPresence(host, gone) != Presence::Demolished && findCut(&host, insert.getId());
+    return gone.isValid() && getPresence(host, gone) != Presence::Demolished &&
+           WallCutoutGStepBase::find(&host, insert.getId());
 }
 
 }  // namespace
@@ -51,7 +48,7 @@ HostInfill::HostInfill(ADocument* doc, const HostObj& host, ElementId insertId)
 }
 
 HostInfill* HostInfill::create(ADocument* doc, const HostObj* host, ElementId insertId) {
-    if (!findCut(host, insertId))
+    if (!WallCutoutGStepBase::find(host, insertId))
         return nullptr;
     auto* infill = new HostInfill(doc, *host, insertId);
     doc->addElement(infill);
@@ -238,7 +235,7 @@ static Arr<const WallCutoutGStepBase*> findCutsFilledBefore(const HostObj& host,
         if (const Element* other = doc->getElement(id);
             other && needsInfill(host, *other) &&
             !AllProjectPhases::isOrderCorrect(doc, insert->getDemolishedPhaseId(), other->getDemolishedPhaseId()))
-            cuts.push_back(findCut(&host, id));
+            cuts.push_back(WallCutoutGStepBase::find(&host, id));
     return cuts;
 }
 
@@ -250,7 +247,7 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::AssocLevel, m_hostId));
     host->addBodyParents(parents);
     parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
-    if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
+    if (const WallCutoutGStepBase* cut = WallCutoutGStepBase::find(host, m_insertId))
         cut->getParents(parents);
     for (const WallCutoutGStepBase* cut : findCutsFilledBefore(*host, m_insertId))
         cut->getParents(parents);
@@ -265,7 +262,7 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
     if (const Err err = host->createGeometry(generator, solid, &hidden))
         return err;
     OwnerArr<Geometry> cutters;
-    if (const WallCutoutGStepBase* cut = findCut(host, m_insertId))
+    if (const WallCutoutGStepBase* cut = WallCutoutGStepBase::find(host, m_insertId))
         cut->makeCutters(&cutters);
     Owner<Geometry> hole(new Geometry);
     for (const Geometry* cutter : cutters)

@@ -23,8 +23,7 @@ public:
             *allDetailLevels = false;
         if (!host || host == cutter)
             return false;
-        const bool isCut = skipHostChecks && cutter &&
-                           WallCutoutGStepBase::findWallCutoutGStepBase(host, cutter->getId(), nullptr, true, true);
+        const bool isCut = skipHostChecks && cutter && WallCutoutGStepBase::find(host, cutter->getId());
         if (checkGeometry && !isCut && !(host->getGeometry() && host->getGeometry()->hasFaces()))
             return false;
         if (target)

@@ -208,16 +208,8 @@ bool areFarApart(const Element* a, const Element* b) {
 
 // ---- Infills ------------------------------------------------------------------------------------------------------
 
-namespace {
-
-const WallCutoutGStepBase* findCut(const HostObj* host, ElementId insertId) {
-    return WallCutoutGStepBase::findWallCutoutGStepBase(host, insertId, nullptr, true, true);
-}
-
-}  // namespace
-
 void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert, kvo::Set<ElementId>* hosts) {
-    const WallCutoutGStepBase* cut = host && insert ? findCut(host, insert->getId()) : nullptr;
+    const WallCutoutGStepBase* cut = host && insert ? WallCutoutGStepBase::find(host, insert->getId()) : nullptr;
     if (!cut)
         return;
     const ADocument& doc = *host->getDocument();
@@ -236,7 +228,8 @@ void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert,
 }
 
 bool cutoutEliminatesInfill(const HostObj* infill, ElementId insertId) {
-    const WallCutoutGStepBase* cut = asKindOf<HostInfill>(infill) ? findCut(infill, insertId) : nullptr;
+    const WallCutoutGStepBase* cut =
+        asKindOf<HostInfill>(infill) ? WallCutoutGStepBase::find(infill, insertId) : nullptr;
     if (!cut)
         return false;
     OwnerArr<Geometry> cutters;

@@ -23,6 +23,9 @@ public:
     // The step by which the instance cuts the element, of one of the kinds asked for. Null when there is none.
     static const WallCutoutGStepBase* findWallCutoutGStepBase(const Element* host, ElementId insertId, int* stepId,
                                                               bool implicit, bool chosenByUser = false);
+    static const WallCutoutGStepBase* find(const Element* host, ElementId insertId) {  // of either kind
+        return findWallCutoutGStepBase(host, insertId, nullptr, true, true);
+    }
     static void remove(Element* host, ElementId insertId, bool implicit, bool chosenByUser);
     // Tells the user that an instance does not cut as it should. The resolution deletes the instance.
     static Err reportWallCutoutGStepFailure(bool asError, ADocument* doc, bool offerDeletion, bool ignoreAtoms,
