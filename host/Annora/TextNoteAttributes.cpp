@@ -14,7 +14,7 @@ TextNoteAttributes::TextNoteAttributes(ADocument* doc, const AString& name, doub
 }
 
 Err TextNoteAttributes::setTextSize(double size) {
-    if (!DoubleValidation::isLength_(size) || size <= 0.0)
+    if (!DoubleValidation::isSize_(size))
         return Err_InvalidInput;
     preTouch();
     m_textSize = size;

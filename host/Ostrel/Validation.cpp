@@ -3,6 +3,7 @@
 #include "Ostrel/Trf.h"
 
 bool DoubleValidation::isLength_(double value) { return std::fabs(value) <= 30000; }
+bool DoubleValidation::isSize_(double value) { return value > 0.0 && isLength_(value); }
 
 bool DoubleValidation::isPoint_(const XYZ& point) {
     return isLength_(point.x) && isLength_(point.y) && isLength_(point.z);

@@ -277,7 +277,7 @@ CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) {
 
 Err CeilingType::setSurfacePattern(const SurfacePattern& pattern) {
     for (double spacing : pattern.m_spacings)
-        if (!DoubleValidation::isLength_(spacing) || spacing <= 0.0)
+        if (!DoubleValidation::isSize_(spacing))
             return Err_InvalidInput;
     if (!DoubleValidation::isPoint_(pattern.m_origin) || !std::isfinite(pattern.m_angle))
         return Err_InvalidInput;

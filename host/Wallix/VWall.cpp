@@ -199,7 +199,7 @@ bool VWall::isValid_(bool, AString* message) const {
 }
 
 Err VWall::setHeight(double height) {
-    if (!DoubleValidation::isLength_(height) || height <= 0.0)
+    if (!DoubleValidation::isSize_(height))
         return Err_InvalidInput;
     if (height == m_height)
         return Err_Success;
@@ -729,8 +729,7 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     }
     if (wallClass != WallClass::Basic || (!line && !arc) || (line ? line->isTooShort() : curve.isTooShort()) ||
         (arc && arc->isClosed()) || !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
-        !DoubleValidation::isLength_(height) || height <= 0.0 ||
-        (arc && doc->getElementAs<HostObjAttr>(typeId)->hasCurtainGrid()))
+        !DoubleValidation::isSize_(height) || (arc && doc->getElementAs<HostObjAttr>(typeId)->hasCurtainGrid()))
         return nullptr;
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);

@@ -43,7 +43,7 @@ RoomElem::RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height)
 RoomElem::~RoomElem() = default;
 
 RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId) {
-    if (!outline || !makeFloor(*outline)->hasFaces() || !DoubleValidation::isLength_(height) || height <= 0.0)
+    if (!outline || !makeFloor(*outline)->hasFaces() || !DoubleValidation::isSize_(height))
         return nullptr;
     auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
@@ -156,7 +156,7 @@ const MoveHelper* RoomElem::getMoveHelper() const { return const_cast<RoomElem*>
 Err RoomElem::move(const double* vector, Arr<Atom>* atoms) { return transformRoom(Trf::translation(vector), atoms); }
 
 Err RoomElem::setHeight(double height) {
-    if (!DoubleValidation::isLength_(height) || height <= 0.0)
+    if (!DoubleValidation::isSize_(height))
         return Err_InvalidInput;
     if (height == m_height)
         return Err_Success;
