@@ -11,6 +11,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/ProjectInfo.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -47,11 +48,16 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     return text;
 }
 
+// Of the element, or else of its type. Title blocks also show what the project says of itself.
 Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
     Owner<ParameterValue> value = element.getParameterValue(paramId);
     const ADocument* doc = element.getDocument();
-    const Element* type = doc ? doc->getElement(element.getTypeId()) : nullptr;
-    return getErrFromParameterValue(value) != Err_Success && type ? type->getParameterValue(paramId) : std::move(value);
+    const bool isTitleBlock = doc && element.getCategoryId() == OST_TitleBlocks;
+    for (ElementId id : {element.getTypeId(), isTitleBlock ? ProjectInfo::getProjectInfoId(doc) : ElementId()})
+        if (const Element* other = doc ? doc->getElement(id) : nullptr;
+            other && getErrFromParameterValue(value) != Err_Success)
+            value = other->getParameterValue(paramId);
+    return value;
 }
 
 }  // namespace

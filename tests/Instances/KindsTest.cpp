@@ -14,6 +14,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Project/ProjectInfo.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Zonara/RoomElem.h"
@@ -652,7 +653,8 @@ TEST_F(KindsTest, TitleBlocksShowTheirOwnValuesToo) {
     change(block.doc, [&] {
         block.draw(new TagNote(&block.doc))
             ->setParamFormattingArr({part(addText("Client", "Ann", false), "for "),
-                                     part(addText("Part", "1", true), ", part "), part(SHEET_NUMBER, ", no. ")});
+                                     part(addText("Part", "1", true), ", part "), part(SHEET_NUMBER, ", no. "),
+                                     part(PROJECT_NAME, ", ")});
     });
     const ElementId id = placeOne(block, Template::Plain, sheet);
     const std::function<std::string(const GNode*)> textsIn = [&](const GNode* node) {
@@ -663,14 +665,19 @@ TEST_F(KindsTest, TitleBlocksShowTheirOwnValuesToo) {
         return found;
     };
     const auto read = [&] { return textsIn(sheet->getGRep(doc.getElement(id)).get()); };
-    EXPECT_EQ(read(), "for Ann, part 1, no. ");
-    const StringParameterValue number("A-7"), client("Bob");
+    EXPECT_EQ(read(), "for Ann, part 1, no. , ");
+    const StringParameterValue number("A-7"), client("Bob"), school("School"), bakery("Bakery");
     change(doc, [&] {
         EXPECT_EQ(sheet->setParameterValue(SHEET_NUMBER, &number), Err_Success);
         FamilySymbol* small = type("Small");
         EXPECT_EQ(small->setParameterValue(small->getParams().lookup_(&doc, "Client"), &client), Err_Success);
     });
-    EXPECT_EQ(read(), "for Bob, part 1, no. A-7");
+    EXPECT_EQ(read(), "for Bob, part 1, no. A-7, ");
+    for (const auto& [name, shown] : {std::pair(&school, "School"), std::pair(&bakery, "Bakery")}) {
+        change(doc,
+               [&] { EXPECT_EQ(ProjectInfo::getOrCreate(&doc)->setParameterValue(PROJECT_NAME, name), Err_Success); });
+        EXPECT_EQ(read(), std::string("for Bob, part 1, no. A-7, ") + shown);
+    }
 }
 
 TEST_F(KindsTest, NobodyChangesTheSizeOfASheet) {

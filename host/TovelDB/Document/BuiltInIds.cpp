@@ -4,6 +4,7 @@
 #include "Ductory/CurveIds.h"
 #include "Mullara/CurtainIds.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Project/ProjectTexts.h"
 #include "TovelDB/Views/DoorTags.h"
 #include "Zonara/RoomIds.h"
 
@@ -543,6 +544,10 @@ static constexpr BuiltInParam kParams[] = {
     {"POINT_OFFSET", POINT_OFFSET, BuiltInParam::Double},
     {"ARRAY_ANGLE", ARRAY_ANGLE, BuiltInParam::Double},
     {"FORM_TEXT", FORM_TEXT, BuiltInParam::Text},
+    {"PROJECT_NAME", PROJECT_NAME, BuiltInParam::Text},
+    {"PROJECT_NUMBER", PROJECT_NUMBER, BuiltInParam::Text},
+    {"PROJECT_CLIENT", PROJECT_CLIENT, BuiltInParam::Text},
+    {"PROJECT_ADDRESS", PROJECT_ADDRESS, BuiltInParam::Text},
     {nullptr, ElementId(), BuiltInParam::None},
 };
 

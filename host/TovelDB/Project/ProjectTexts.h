@@ -1,0 +1,9 @@
+// The parameters of a ProjectInfo, all of them texts. BuiltInIds.cpp lists them with all others.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+
+inline constexpr ElementId PROJECT_NAME{-9000470};
+inline constexpr ElementId PROJECT_NUMBER{-9000471};
+inline constexpr ElementId PROJECT_CLIENT{-9000472};
+inline constexpr ElementId PROJECT_ADDRESS{-9000473};
