@@ -94,11 +94,18 @@ bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
     return wasThere || wasThereToo;
 }
 
-// The older element keeps what both fill, unless one of them cuts the other anyway.
+// An architects' column gives way to its wall, whichever of them was drawn first. Of all others the older one keeps
+// what both fill.
+static bool givesWayTo(const Element& element, const Element& other) {
+    const bool isColumn = element.getCategoryId() == OST_Columns;
+    return isColumn != (other.getCategoryId() == OST_Columns) ? isColumn : other.getId() < element.getId();
+}
+
+// Unless one of them cuts the other anyway.
 Err CleanPairGStep::regen(Element* element) {
     const Element* other = getOtherElement(getWithId());
     const bool isCut = CutPairGStep::cuttingWith(element, other) || CutPairGStep::cuttingWith(other, element);
-    return !isCut && getWithId() < element->getId() ? takeOtherAway(element) : Err_Success;
+    return other && !isCut && givesWayTo(*element, *other) ? takeOtherAway(element) : Err_Success;
 }
 
 // ---- Questions about elements that may be joined ------------------------------------------------------------------

@@ -239,6 +239,18 @@ TEST_F(ColumnInWallTest, AColumnAndAWallAreJoinedWhereTheyMeet) {
     EXPECT_FALSE(isJoined(wall)) << "it is gone by then";
 }
 
+TEST_F(ColumnInWallTest, AColumnGivesWayToItsWallWhicheverOfThemIsDrawnFirst) {
+    type = addFamily("Buttress", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3}); });
+    const FamilyInstance* before = place(type, {2, 20, 0});
+    change([&] {
+        wall =
+            makeNewWall(WallClass::Basic, &doc, GLine({0, 20, 0}, {10, 20, 0}), wall->getTypeId(), floor->getId(), 3);
+    });
+    for (const FamilyInstance* column : {before, static_cast<const FamilyInstance*>(place(type, {8, 20, 0}))})
+        EXPECT_NEAR(volumeOfAll(column), 3 * 0.6, 1e-9);
+    EXPECT_NEAR(volumeOfAll(wall), 30, 1e-9);
+}
+
 // Between levels the type brings its own pieces for plans.
 TEST_F(ColumnInWallTest, CoarsePlansHatchWhereTheyCutTheColumn) {
     type = addFamily("Post", OST_Columns, [&](Family* family) {
