@@ -104,6 +104,33 @@ TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
     EXPECT_GT(sills, 0);
 }
 
+// A tank that was drawn into a wall. The doors that come later leave less of the wall than of the tank.
+TEST_F(PhasedDrawingsTest, WhatStandsInEachOtherIsCoveredAlikeInAllPhases) {
+    const FamilySymbol* type = loadInsert("Door", OST_Doors);
+    const VWall* wall = addWall(at(0, 0), at(4000, 0));
+    ElementId before, now;
+    change([&] {
+        section = addSection(at(0, 0));
+        const ElementId thick = draw(new BasicWallType(&doc, 2200 * kMm, WallFunction::Interior))->getId();
+        Floor::create(&doc, thick,
+                      addSketch(addSketchPlane(levels[0]), {at(0, -900), at(4000, -900), at(4000, 900), at(0, 900)}))
+            ->setHeightAboveLevel(2500 * kMm);
+        before = addPhase(&doc, "Before");
+    });
+    change([&] {
+        now = addPhase(&doc, "Now");
+        for (const double x : {1000.0, 3000.0})
+            Drawing::place(type, at(x, 0), wall);
+    });
+    for (const ElementId phase : {before, now}) {
+        change([&] { section->setViewPhaseId(phase); });
+        const ViewPicture picture(section);
+        const auto cut = std::ranges::find(picture.getShapes(), ViewPicture::Kind::Cut, &ViewPicture::Shape::kind);
+        ASSERT_NE(cut, picture.getShapes().end());
+        EXPECT_EQ(cut->elementId, wall->getId()) << "after the doors: " << (phase == now);
+    }
+}
+
 // A door was walled up: in front of the house nothing is left of it, and in the plan the wall is whole.
 TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);

@@ -4,6 +4,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GText.h"
@@ -616,6 +617,36 @@ void Painter::joinCuts() {
     }
 }
 
+// All cuts lie in one plane: smaller elements are seen in larger ones, such as a bar in its concrete. They count as a
+// whole, or a door that comes later would change which of two walls hides the other. Mere outlines hide nothing.
+std::vector<Painter::CutRank> Painter::rankCuts() const {
+    kvo::Map<ElementId, double> sizes;
+    std::vector<CutRank> ranks;
+    for (const Shape& shape : m_shapes) {
+        if (shape.kind != ViewPicture::Kind::Cut || shape.isSeeThrough) {
+            ranks.emplace_back();
+            continue;
+        }
+        const auto [size, isNew] = sizes.try_emplace(shape.elementId);
+        if (isNew)
+            size->second = getSizeOnPaper(*m_view.getDocument()->getElement(shape.elementId));
+        ranks.emplace_back(-size->second, shape.elementId, -getArea(shape.outlines));
+    }
+    return ranks;
+}
+
+double Painter::getSizeOnPaper(const Element& element) const {
+    Outline box;
+    if (!element.getBBox(&box) || box.isEmpty())
+        return 0.0;
+    Outline onPaper;
+    for (int i = 0; i < 8; ++i) {
+        const UV corner = project(box.getCorner(i));
+        onPaper.addPoint({corner.u, corner.v, 0.0});
+    }
+    return onPaper.getSize().x * onPaper.getSize().y;
+}
+
 std::vector<ViewPicture::Shape> Painter::takeShapes() {
     constexpr int kMaxRounds = 10;
     joinCuts();
@@ -627,12 +658,7 @@ std::vector<ViewPicture::Shape> Painter::takeShapes() {
         order = getPaintOrder(m_places, &rings);
     const auto cuts = std::stable_partition(order.begin(), order.end(),
                                             [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
-    // All cuts lie in one plane: smaller ones are seen in larger ones, such as a bar in its concrete. Mere outlines
-    // hide nothing.
-    std::vector<double> areas;
-    for (const Shape& shape : m_shapes)
-        areas.push_back(shape.kind == ViewPicture::Kind::Cut && !shape.isSeeThrough ? getArea(shape.outlines) : 0.0);
-    std::stable_sort(cuts, order.end(), [&](int a, int b) { return areas[a] > areas[b]; });
+    std::stable_sort(cuts, order.end(), [ranks = rankCuts()](int a, int b) { return ranks[a] < ranks[b]; });
     std::vector<Shape> sorted;
     for (const int i : order)
         sorted.push_back(std::move(m_shapes[i]));

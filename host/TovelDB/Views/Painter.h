@@ -55,6 +55,7 @@ private:
                    patternId == other.patternId && color == other.color;
         }
     };
+    using CutRank = std::tuple<double, ElementId, double>;  // the lowest are drawn first
     enum class Layer { Model, Details, Annotations };
 
     const Pens& findPens(ElementId styleId);
@@ -86,6 +87,8 @@ private:
     void replaceByParts(size_t index, PartOfFace (&parts)[2]);
     void reduceTo(PartOfFace part, size_t index);
     bool divideLineAt(size_t index);
+    std::vector<CutRank> rankCuts() const;
+    double getSizeOnPaper(const Element& element) const;
 
     const DBView& m_view;
     XYZ m_origin, m_right, m_up, m_towardsEye;
