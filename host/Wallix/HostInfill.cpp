@@ -225,16 +225,20 @@ Owner<ParameterValue> HostInfill::getParameterValueImpl(ElementId paramId) const
 
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
-// Inserts that went before this one, whose holes were filled before: there the insert has stood in their masonry, which
-// is filled on its own.
+// Inserts whose holes were filled before that of this one. There it has stood in their masonry, which is filled on its
+// own, or the same masonry fills both: of those that go together the older one comes first.
 static Arr<const WallCutoutGStepBase*> findCutsFilledBefore(const HostObj& host, ElementId insertId) {
     const ADocument* doc = host.getDocument();
     const Element* insert = doc->getElement(insertId);
     Arr<const WallCutoutGStepBase*> cuts;
+    const ElementId gone = insert ? insert->getDemolishedPhaseId() : ElementId();
+    const auto isFilledBefore = [&](const Element& other) {
+        return other.getDemolishedPhaseId() == gone
+                   ? other.getId() < insertId
+                   : !AllProjectPhases::isOrderCorrect(doc, gone, other.getDemolishedPhaseId());
+    };
     for (const ElementId id : insert ? host.findInserts() : Arr<ElementId>())
-        if (const Element* other = doc->getElement(id);
-            other && needsInfill(host, *other) &&
-            !AllProjectPhases::isOrderCorrect(doc, insert->getDemolishedPhaseId(), other->getDemolishedPhaseId()))
+        if (const Element* other = doc->getElement(id); other && needsInfill(host, *other) && isFilledBefore(*other))
             cuts.push_back(WallCutoutGStepBase::find(&host, id));
     return cuts;
 }

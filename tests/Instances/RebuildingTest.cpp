@@ -119,6 +119,28 @@ TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
     }
 }
 
+TEST_F(RebuildingTest, TheHolesOfTwoWindowsInOnePlaceAreFilledInOnce) {
+    FamilyInstance *first = placeOld(window), *second = placeIn(window, {8, 0, 0}, wall);
+    change([&] {
+        second->setPhaseCreated_(old);
+        EXPECT_EQ(demolish(first, now), Err_Success);
+        EXPECT_EQ(demolish(second, now), Err_Success);
+    });
+    for (const double way : {-3.0, 0.5, 2.5}) {
+        change([&] { transformElements(&doc, {second->getId()}, Trf::translation({way, 0, 0})); });
+        EXPECT_NEAR(cutIn(now), 10 * 0.3, 1e-6) << "moved by " << way;
+    }
+}
+
+TEST_F(RebuildingTest, AWindowIsNotBuiltBeforeItsWall) {
+    change([&] { wall->setPhaseCreated_(now); });
+    FamilyInstance* added = placeIn(window, {5, 0, 0}, wall);
+    change([&] { added->setPhaseCreated_(old); });
+    EXPECT_EQ(added->getCreatedPhaseId(), now);
+    change([&] { wall->setPhaseCreated_(old); });
+    EXPECT_EQ(added->getCreatedPhaseId(), old) << "as was wished";
+}
+
 // The wall that it has left is as whole as ever.
 TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
     const ElementId windowId = placeOld(window)->getId();

@@ -115,13 +115,20 @@ void Element::setDesignOptionId(ElementId optionId) {
     }
 }
 
+// A window is not built before its wall, and one that is taken back stays away for as long as its wall is gone.
+static void touchPhase(const Element& element, ElementId phaseParam) {
+    element.markAtomTouched(AtomType::Param, phaseParam);
+    if (const ADocument* doc = element.getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
+        element.markAtomTouched(AtomType::HostPhases);
+}
+
 void Element::setPhaseCreated_(ElementId phaseId) {
     for (Element* member : getMembersInBuilding(*this))
         member->setPhaseCreated_(phaseId);
     if (phaseId == m_createdPhaseId)
         return;
     setStoredId(&Element::m_createdPhaseId, phaseId);
-    markAtomTouched(AtomType::Param, PHASE_CREATED);
+    touchPhase(*this, PHASE_CREATED);
 }
 
 void Element::setPhaseDemolished_(ElementId phaseId) {
@@ -130,10 +137,7 @@ void Element::setPhaseDemolished_(ElementId phaseId) {
     if (phaseId == m_demolishedPhaseId)
         return;
     setStoredId(&Element::m_demolishedPhaseId, phaseId);
-    markAtomTouched(AtomType::Param, PHASE_DEMOLISHED);
-    // A window that is taken back stays away for as long as its wall is gone.
-    if (m_document && !m_document->getRegenStepRepository()->isRegenerating())
-        markAtomTouched(AtomType::HostPhases);
+    touchPhase(*this, PHASE_DEMOLISHED);
 }
 
 void Element::setAssemblyInstanceId(ElementId assemblyId) { setStoredId(&Element::m_assemblyId, assemblyId); }
