@@ -4,6 +4,8 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/KernovaFailures.h"
 #include "Ostrel/ADumpContext.h"
@@ -537,12 +539,22 @@ TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
 }
 
 TEST_F(CurtainWallTest, NothingIsCutOutOfIt) {
-    change([&] {
+    const auto expectRefusal = [&](const auto& work) {
+        doc.getFailures()->clearShown();
+        change(work);
+        ASSERT_EQ(doc.getFailures()->getShown().size(), 1);
+        EXPECT_EQ(doc.getFailures()->getShown()[0].id, KernovaFailures::CurtainWallHasPanels);
+    };
+    expectRefusal([&] {
         const SketchPlane* plane = addSketchPlane(addPlane(1, 5));
         EXPECT_FALSE(Opening::create(&doc, front->getId(), addSketch(plane, {{12, 5, 1}, {14, 5, 1}, {14, 5, 3}})));
     });
-    ASSERT_EQ(doc.getFailures()->getShown().size(), 1);
-    EXPECT_EQ(doc.getFailures()->getShown()[0].id, KernovaFailures::CurtainWallHasPanels);
+    expectRefusal([&] {
+        VarSketch* outline = addSketch(addSketchPlane(addPlane(2, 0)), {{12, 4, 0}, {14, 4, 0}, {14, 6, 0}});
+        auto* hole = ExtrusionElem::create(&doc, outline, 1, 2, true);
+        EXPECT_FALSE(GeomCombinationUtils::onTwoPrimitives(front, hole));
+        EXPECT_FALSE(isAMemberOfAComplexOpening(hole, ElementId(), nullptr));
+    });
     EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
 }
 

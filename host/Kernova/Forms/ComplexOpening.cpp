@@ -6,6 +6,7 @@
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/FormSolid.h"
 #include "Kernova/Forms/GenSweep.h"
+#include "Kernova/KernovaFailures.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GRep.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostObj.h"
 
 A_CLASS_DEF(ComplexOpening, Element, A_CREATE)
@@ -88,10 +90,21 @@ bool ComplexOpening::isHost(const Element* element) {
     return family && family->getDummyRefIdx(form->getId()) >= 0;
 }
 
+bool refusesToBeCut(const Element& host) {
+    const auto* divided = asKindOf<HostObj>(&host);
+    if (!divided || !divided->hasCurtainGridDriver_())
+        return false;
+    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CurtainWallHasPanels, {host.getId()}));
+    message->setShouldIgnoreAtoms(true);  // what becomes of the wall changes nothing
+    host.getDocument()->postFailure(std::move(message));
+    return true;
+}
+
 ComplexOpening* ComplexOpening::create(ADocument* doc, ElementId hostId, ElementId voidForm) {
     Element* host = doc->getElement(hostId);
     const auto* form = doc->getElementAs<GenSweep>(voidForm);
-    if (!isHost(host) || !form || !form->isVoid() || isAMemberOfAComplexOpening(form, ElementId(), nullptr))
+    if (!isHost(host) || !form || !form->isVoid() || isAMemberOfAComplexOpening(form, ElementId(), nullptr) ||
+        refusesToBeCut(*host))
         return nullptr;
     auto* opening = new ComplexOpening(doc, hostId);
     doc->addElement(opening);

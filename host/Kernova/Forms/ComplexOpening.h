@@ -11,7 +11,7 @@ class ComplexOpening : public Element {
 public:
     ~ComplexOpening() override;
 
-    // Null when the element is no host or the form no free void.
+    // Null when the element is no host, a curtain wall, or the form no free void.
     static ComplexOpening* create(ADocument* doc, ElementId host, ElementId voidForm);
     static bool isHost(const Element* element);
 
@@ -64,6 +64,9 @@ private:
     ComplexOpeningGStep() = default;
     ElementId m_openingId;
 };
+
+// Nothing can be cut out of curtain walls, as they consist of panels: then a warning says so.
+bool refusesToBeCut(const Element& host);
 
 // Whether an element is a void of the opening; of any opening when that is -1.
 bool isAMemberOfAComplexOpening(const Element* element, ElementId opening, ComplexOpening** found);

@@ -184,12 +184,8 @@ Opening* Opening::create(ADocument* doc, ElementId host, Sketch* sketch) {
     if (!element || (!ComplexOpening::isHost(element) && !element->getOpeningAccessHelper()) || !sketch ||
         sketch->isUsed())
         return nullptr;
-    if (const auto* divided = asKindOf<HostObj>(element); divided && divided->hasCurtainGridDriver_()) {
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CurtainWallHasPanels, {host}));
-        message->setShouldIgnoreAtoms(true);  // what becomes of the wall changes nothing
-        doc->postFailure(std::move(message));
+    if (refusesToBeCut(*element))
         return nullptr;
-    }
     auto* opening = new Opening(doc, host, sketch->getId());
     doc->addElement(opening);
     sketch->setUser(opening->getId());
