@@ -6,6 +6,7 @@
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Sectil/DivisionProfileRequest.h"
 
@@ -25,9 +26,8 @@ XYZ lookForwards(const XYZ& direction) {
     return direction;
 }
 
-// The largest side that the plane crosses, unless the body is rounder than flat about the plane's normal: then no
-// profile lies across it.
-const Face* findLargestSide(const Geometry& body, const XYZ& normal, bool* isRoundAboutNormal) {
+// The largest side that the plane crosses, unless the body is rounder than flat, and not along the plane.
+const Face* findLargestSide(const Geometry& body, const XYZ& normal) {
     const Face* found = nullptr;
     double largest = 0.0;
     for (int i = 0; i < body.getNumFaces(); ++i) {
@@ -35,13 +35,11 @@ const Face* findLargestSide(const Geometry& body, const XYZ& normal, bool* isRou
         const auto* flat = asKindOf<const Plane>(face->getSurface());
         const auto* round = asKindOf<const Cylinder>(face->getSurface());
         const XYZ direction = flat ? flat->getNorm() : round ? round->getAxis() : normal;
-        const bool isCrossed = std::fabs(vecDot(direction, normal)) <= kVecTolerance;
-        if (!isCrossed && !round)
+        if (!round && std::fabs(vecDot(direction, normal)) > kVecTolerance)
             continue;
         if (const double area = face->getArea(); area > largest + kVecTolerance) {
             largest = area;
-            found = isCrossed ? face : nullptr;
-            *isRoundAboutNormal = !isCrossed;
+            found = face;
         }
     }
     return found;
@@ -51,12 +49,12 @@ const Face* findLargestSide(const Geometry& body, const XYZ& normal, bool* isRou
 
 VolumeCut::VolumeCut(const Geometry& body, const Plane& plane) {
     const XYZ &normal = plane.getNorm(), &origin = plane.getOrigin();
-    bool isRoundAboutNormal = false;
-    const Face* side = findLargestSide(body, normal, &isRoundAboutNormal);
+    const Face* side = findLargestSide(body, normal);
     const auto* round = side ? asKindOf<const Cylinder>(side->getSurface()) : nullptr;
-    XYZ across = round  ? vecCross(normal, round->getAxis())
-                 : side ? static_cast<const Plane*>(side->getSurface())->getNorm()
-                        : vecCross(normal, vecGetBasis(std::fabs(normal.z) < 0.5 ? 2 : 0));
+    const bool isAlongAxis = round && std::fabs(vecDot(round->getAxis(), normal)) <= kVecTolerance;
+    XYZ across = isAlongAxis      ? vecCross(normal, round->getAxis())
+                 : side && !round ? static_cast<const Plane*>(side->getSurface())->getNorm()
+                                  : vecCross(normal, vecGetBasis(std::fabs(normal.z) < 0.5 ? 2 : 0));
     vecUnit(&across);
     across = lookForwards(across);
     const auto reach = body.getReach(across);
@@ -64,11 +62,37 @@ VolumeCut::VolumeCut(const Geometry& body, const Plane& plane) {
                   origin + (0.5 * (reach.low + reach.high) - vecDot(origin, across)) * across);
     Outline box;
     body.addToBBox(&box);
-    m_reach = vecDist(box.getMin(), box.getMax()) + vecDist(box.getMin(), origin) + kMargin;
-    if (round)
+    m_reach = m_reachAcross = vecDist(box.getMin(), box.getMax()) + vecDist(box.getMin(), origin) + kMargin;
+    if (isAlongAxis)
         findCrossingsOfRoundBody(body, round->getAxis());
-    else if (!isRoundAboutNormal)
+    else if (!round)
         m_crossings.push_back({0.0, reach.high - reach.low});
+    else if (vecsAreParallel(round->getAxis(), normal))
+        followRoundBody(body, *round);
+}
+
+// Its thickness lies between the sides that have the same axis. A round post has one alone, and no profile.
+void VolumeCut::followRoundBody(const Geometry& body, const Cylinder& side) {
+    const XYZ &normal = m_frame.getX(), &y = m_frame.getY();
+    const auto findFoot = [&](const XYZ& point) {  // on the plane
+        return point + vecDot(m_frame.getOrigin() - point, normal) * normal;
+    };
+    const XYZ center = findFoot(side.getCenter());
+    double inner = side.getRadius(), outer = inner;
+    for (int i = 0; i < body.getNumFaces(); ++i)
+        if (const auto* other = asKindOf<const Cylinder>(body.getFace(i)->getSurface());
+            other && vecsAreParallel(other->getAxis(), normal) &&
+            vecAlmostEqual(findFoot(other->getCenter()), center)) {
+            inner = std::min(inner, other->getRadius());
+            outer = std::max(outer, other->getRadius());
+        }
+    const double thickness = outer - inner;
+    if (thickness <= kVecTolerance)
+        return;
+    m_radius = 0.5 * (inner + outer);
+    m_frame.setOrigin(center + m_radius * y);
+    m_reachAcross = 0.5 * thickness + std::min(kMargin, 0.5 * inner);
+    m_crossings.push_back({0.0, thickness});
 }
 
 // Where a line across it goes in and out at half its height, whatever was cut out of it there.
@@ -125,13 +149,30 @@ Owner<CurveLoop> VolumeCut::makeOutlineBeyond(const FindProfile& findProfile, do
         chain->append(Owner<GCurve>(new GLine({straight, -0.5 * m_reach, 0}, {straight, 0.5 * m_reach, 0})));
     const double far = isSecond ? -m_reach : m_reach;
     const XYZ first = chain->getCurve(0)->getEnd(0);
-    for (const XYZ& corner :
-         {XYZ(getLast().x, m_reach, 0), XYZ(far, m_reach, 0), XYZ(far, -m_reach, 0), XYZ(first.x, -m_reach, 0), first})
+    for (const XYZ& corner : {XYZ(getLast().x, m_reachAcross, 0), XYZ(far, m_reachAcross, 0),
+                              XYZ(far, -m_reachAcross, 0), XYZ(first.x, -m_reachAcross, 0), first})
         addLineTo(corner);
     for (int i = 0; i < chain->getNumCurves(); ++i)
         chain->getCurve(i)->setTag(i);
     chain->updateOpenStatus();
     return chain->transformLoop(m_frame);
+}
+
+// All that lies inside the outline.
+Err VolumeCut::cutAway(Geometry* part, const CurveLoop& outline, int index) const {
+    BooleanOptions options;
+    options.index = index;
+    if (m_radius == 0.0)
+        return cutThrough(part, outline, m_frame.getZ(), options);
+    const XYZ &y = m_frame.getY(), center = m_frame.getOrigin() - m_radius * y;
+    CurveLoop path;
+    path.append(Owner<GCurve>(new GArc(center, y, m_frame.getZ(), m_radius, 0.0, 2 * M_PI)));
+    OwnerArr<CurveLoop> profile;
+    profile.append(outline.copy());
+    Owner<Geometry> ring(new Geometry);
+    if (const Err err = createSweptSolid(ring.get(), path, 0, 0.0, profile))
+        return err;
+    return booleanSolidsAbsorbSecondOperand(part, std::move(ring), BooleanOperation::Difference, options);
 }
 
 void VolumeCut::divide(const FindProfile& findProfile, double gap, int index,
@@ -144,10 +185,8 @@ void VolumeCut::divide(const FindProfile& findProfile, double gap, int index,
         bool isDivided = true;
         for (const int side : {0, 1}) {
             parts[side] = Owner<Geometry>(new Geometry(*body));
-            BooleanOptions options;
-            options.index = 2 * index + side;
-            isDivided = isDivided && beyond[side] &&
-                        cutThrough(parts[side].get(), *beyond[side], m_frame.getZ(), options) == Err_Success;
+            isDivided =
+                isDivided && beyond[side] && cutAway(parts[side].get(), *beyond[side], 2 * index + side) == Err_Success;
         }
         if (!isDivided || (!parts[0]->hasFaces() && !parts[1]->hasFaces())) {
             divided.push_back(std::move(body));

@@ -1,6 +1,6 @@
 // One plane that divides a body, and the faces that the parts on both sides of it turn to each other. They follow a
 // profile, which is drawn across the body's thickness: its X leads from one part to the other. A plane that crosses a
-// round wall twice meets its thickness twice.
+// round wall twice meets its thickness twice; along a level, the profile follows the wall round its axis.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -10,6 +10,7 @@
 #include <functional>
 #include <vector>
 
+class Cylinder;
 class DivisionProfileRequest;
 
 class VolumeCut {
@@ -29,9 +30,12 @@ private:
         double middle, thickness;  // along the frame's Y
     };
     void findCrossingsOfRoundBody(const Geometry& body, const XYZ& up);
+    void followRoundBody(const Geometry& body, const Cylinder& side);
     Owner<CurveLoop> makeOutlineBeyond(const FindProfile& findProfile, double gap, bool isSecond) const;
+    Err cutAway(Geometry* part, const CurveLoop& outline, int index) const;
 
-    Trf m_frame;  // of the profiles
+    Trf m_frame;            // of the profiles, which lead along its Z
+    double m_radius = 0.0;  // or from there round an axis, which lies so far against its Y
     std::vector<Crossing> m_crossings;
-    double m_reach = 0.0;
+    double m_reach = 0.0, m_reachAcross = 0.0;
 };

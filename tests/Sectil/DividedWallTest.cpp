@@ -282,6 +282,26 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
     EXPECT_EQ(method->getProfileInsts().size(), 1);
 }
 
+// A step in the middle, 0.1 deep, goes round with the wall: its outer half is longer than its inner one.
+TEST_F(DividedWallTest, PartsOfARoundWallFitOnEachOther) {
+    const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
+    constexpr double angle = 2.5, inner = 9.5, middle = 10, outer = 10.5;
+    const auto getArea = [](double from, double to) { return 0.5 * angle * (to * to - from * from); };
+    change([&] {
+        const GArc line({3, 30, 0}, {1, 0, 0}, {0, 1, 0}, middle, 0.5, 0.5 + angle);
+        wall = makeNewWall(WallClass::Basic, &doc, line, addLayers(1), floor->getId(), 3);
+        maker = draw(new PartMaker(&doc, new PartMakerMethodToDivideVolumes));
+        maker->addToSourceElements_(HostOrLinkElementId(wall->getId()));
+        method = static_cast<PartMakerMethodToDivideVolumes*>(maker->getPartMakerMethodForWrite_());
+        method->addDivider(addLevel(1));
+    });
+    const double whole = getArea(inner, outer);
+    expectParts(whole, 2 * whole);
+    change([&] { method->setProfileTypeId(rebate->getId()); });
+    const double step = 0.1 * getArea(middle, outer);
+    expectParts(whole + step, 2 * whole - step);
+}
+
 // A step in the middle, 0.1 deep, between planes that are as far apart as the wall is thick.
 TEST_F(DividedWallTest, ItsProfileIsAsWideAsTheWallIsThick) {
     const FamilySymbol* rebate = loadDrawnFamily(&doc, "Rebate.family", OST_DivisionProfile, [](ADocument* drawn) {
