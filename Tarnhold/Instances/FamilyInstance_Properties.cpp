@@ -75,13 +75,11 @@ void FamilyInstance::setVisibility(const FamElemVisibility& visibility) {
     m_famElemVisibility = visibility;
 }
 
-bool concernsRooms(const FamilyInstance* instance) {
-    const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
-    return (rooms.boundsRooms(instance) || rooms.mayBoundRooms(instance));
+static bool mayBoundRooms(const FamilyInstance* instance) {
+    return DLLAccess_Zonara::getInstance().mayBoundRooms(instance);
 }
-
-bool FamilyInstance::isRoomBounding() const { return m_roomBounding && concernsRooms(this); }
-bool FamilyInstance::isNotRoomBoundingFamInstance() const { return !m_roomBounding && !concernsRooms(this); }
+bool FamilyInstance::isRoomBounding() const { return m_roomBounding && mayBoundRooms(this); }
+bool FamilyInstance::isNotRoomBoundingFamInstance() const { return !m_roomBounding && !mayBoundRooms(this); }
 
 void FamilyInstance::setRoomBounding(bool roomBounding) {
     if (roomBounding == m_roomBounding)

@@ -20,6 +20,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
 
 #include <cmath>
 
@@ -268,7 +269,7 @@ RegenStep* makeRoomBoundsStep(const FamilyInstance& instance) {
 }  // namespace
 
 void addTypeFollowUpSteps(const FamilyInstance& instance, Arr<RegenStep*>* steps) {
-    if (concernsRooms(&instance))
+    if (DLLAccess_Zonara::getInstance().mayBoundRooms(&instance))
         steps->append(makeRoomBoundsStep(instance));
     const FamilyBase* family = instance.getFamInstFamilyBase();
     if (family && family->isInPlace())

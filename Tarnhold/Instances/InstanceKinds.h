@@ -62,7 +62,6 @@ bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId);
 // Whether instances that stand freely may follow what is below them.
 bool mayHaveFreeHost(const FamilyInstance* instance);
 bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a sloping work plane
-bool concernsRooms(const FamilyInstance* instance);       // may bound rooms, or stand in them
 // Placed between two levels. Columns that follow a curve count with the flag only.
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // The same for what stands between two levels and was not drawn in place.

@@ -77,8 +77,7 @@ public:
             add({GEOM_VISIBILITY_PARAM});
         else if (visibility == FamElemVisType::Planar)
             add({CURVE_VISIBILITY_PARAM});
-        const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
-        if ((rooms.boundsRooms(&m_instance, false) || rooms.mayBoundRooms(&m_instance)))
+        if (DLLAccess_Zonara::getInstance().mayBoundRooms(&m_instance))
             add({WALL_ATTR_ROOM_BOUNDING});
     }
 

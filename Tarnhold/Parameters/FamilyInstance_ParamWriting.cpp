@@ -250,9 +250,7 @@ public:
             m_instance.setVisibility(visibility);
             return Err_Success;
         }
-        const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
-        if (m_id == WALL_ATTR_ROOM_BOUNDING &&
-            (rooms.boundsRooms(&m_instance, false) || rooms.mayBoundRooms(&m_instance))) {
+        if (m_id == WALL_ATTR_ROOM_BOUNDING && DLLAccess_Zonara::getInstance().mayBoundRooms(&m_instance)) {
             m_instance.setRoomBounding(m_value.asInteger() != 0);
             return Err_Success;
         }

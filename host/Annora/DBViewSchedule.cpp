@@ -154,7 +154,7 @@ private:
     // Without the holes of what is not there in the schedule's phase and options.
     bool readAsShown(ElementId paramId, ParamStorage* value) const {
         if (const auto* room = asKindOf<RoomElem>(&m_element); room && paramId == HOST_AREA_COMPUTED) {
-            *value = ParamStorage(getAreaWithoutRooms(*room, &m_schedule));
+            *value = ParamStorage(getFreeArea(*room, &m_schedule));
             return true;
         }
         const Owner<Element> shown = makeHostInView(m_element, m_schedule);

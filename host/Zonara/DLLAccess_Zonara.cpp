@@ -2,6 +2,7 @@
 
 #include "Formex/CurveLoop.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -23,6 +24,9 @@ namespace {
 
 class RoomInterface : public DLLAccess_Zonara {
 public:
+    bool mayBoundRooms(const Element* element) const override {
+        return isOneOf(element->getCategoryId(), {OST_Columns, OST_StructuralColumns});
+    }
     // What stands on a floor is in the room above it, not in the one below that ends there or reaches higher.
     ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase,
                          const Arr<ElementId>& options) const override {

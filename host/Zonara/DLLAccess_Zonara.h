@@ -15,9 +15,7 @@ public:
     DLLAccess_Zonara(const DLLAccess_Zonara&) = delete;
     static DLLAccess_Zonara& getInstance() { return *s_pInstance; }
 
-    // Elements that can bound rooms: by their category, or because they were told to.
-    virtual bool boundsRooms(const Element*, bool = false) const { return true; }
-    virtual bool mayBoundRooms(const Element*, int = 0) const { return true; }
+    virtual bool mayBoundRooms(const Element*) const { return false; }  // by its category, unless it was told otherwise
     // Whether the element bounds rooms at a height, within the tolerance.
     virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
 

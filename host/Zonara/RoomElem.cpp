@@ -248,7 +248,7 @@ const Outline& RoomElem::getFloorBox() const {
 
 Owner<ParameterValue> RoomElem::getParameterValueImpl(ElementId paramId) const {
     if (paramId == HOST_AREA_COMPUTED)
-        return ParameterValue::create(ParamStorage(getAreaWithoutRooms(*this)));
+        return ParameterValue::create(ParamStorage(getFreeArea(*this)));
     return Element::getParameterValueImpl(paramId);
 }
 

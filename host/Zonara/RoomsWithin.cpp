@@ -6,16 +6,22 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Presence.h"
+#include "Zonara/ColumnsInRooms.h"
+#include "Zonara/DLLAccess_Zonara.h"
 #include "Zonara/RoomElem.h"
 #include "Zonara/RoomIndex.h"
 #include "Zonara/WallsAround.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -45,14 +51,29 @@ int getAge(const RoomElem& room) {
 }
 
 // Without a view: in the end, and with the primary options.
-bool isThere(const RoomElem& room, const RoomElem& outer, const DBView* view) {
-    if (!elemsCoexist(&room, &outer) || (view && getPresence(*view, room) != Presence::There))
+bool isThere(const Element& inner, const RoomElem& outer, const DBView* view) {
+    if (!elemsCoexist(&inner, &outer) || (view && getPresence(*view, inner) != Presence::There))
         return false;
     if (view && view->getViewPhaseId().isValid())
         return true;
-    const ElementId end = room.getDemolishedPhaseId(), option = room.getDesignOptionId();
+    const ElementId end = inner.getDemolishedPhaseId(), option = inner.getDesignOptionId();
     return (!end.isValid() || getPresence(outer, end) == Presence::Demolished) &&
-           (view || option == outer.getDesignOptionId() || isMainModelOrPrimaryOption(room.getDocument(), option));
+           (view || option == outer.getDesignOptionId() || isMainModelOrPrimaryOption(outer.getDocument(), option));
+}
+
+std::vector<Owner<Geometry>> findColumnsAt(double elevation, const RoomElem& room, const DBView* view) {
+    std::vector<Owner<Geometry>> found;
+    for (const Element* column : findColumnsNear(room.getDocument(), room.getFloorBox())) {
+        Outline box;
+        if (!column->getBBox(&box) || box.getMin().z > elevation || box.getMax().z < elevation ||
+            !isThere(*column, room, view))
+            continue;
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(column, &solids, GStepType::Element);
+        for (const ElemGeometry* solid : solids)
+            found.push_back(solid->makeModelGeometry());
+    }
+    return found;
 }
 
 }  // namespace
@@ -65,7 +86,9 @@ bool standsWithin(const RoomElem& room, const RoomElem& outer) {
            std::abs(room.getBase() - outer.getBase()) < kStep && surrounds(outer, room, getAge(room) < getAge(outer));
 }
 
-double getAreaWithoutRooms(const RoomElem& room, const DBView* view) {
+// As plans show it: columns may have a wider foot, and lean.
+double getFreeArea(const RoomElem& room, const DBView* view) {
+    constexpr double kCutHeight = 4.0, kSlice = 0.01;
     const double area = room.getOutlineArea();
     if (!(area > 0.0))
         return 0.0;  // a damaged room
@@ -73,29 +96,46 @@ double getAreaWithoutRooms(const RoomElem& room, const DBView* view) {
     for (const RoomElem* other : findRoomsNear(room.getDocument(), room.getFloorBox()))
         if (standsWithin(*other, room) && isThere(*other, room, view))
             outlines.push_back(makeOutlineWithWalls(*other));
-    if (outlines.empty())
-        return area;
+    const double height = std::min(kCutHeight, 0.5 * room.getHeight());
+    const std::vector<Owner<Geometry>> columns = findColumnsAt(room.getBase() + height, room, view);
     Geometry rest;
     OwnerArr<CurveLoop> loops;
     loops.append(room.getOutline().copy());
-    if (extrudeLoops(&rest, loops, {0.0, 0.0, 1.0}, 0.0, 1.0))
+    if ((outlines.empty() && columns.empty()) || extrudeLoops(&rest, loops, {0.0, 0.0, 1.0}, height, height + kSlice))
         return area;
-    std::vector<SecondOperand> within(outlines.size());
+    std::vector<SecondOperand> within(outlines.size() + columns.size());
     for (size_t i = 0; i < outlines.size(); ++i) {
         within[i].outline = outlines[i].get();
         within[i].direction = {0.0, 0.0, 1.0};
     }
+    for (size_t i = 0; i < columns.size(); ++i)
+        within[outlines.size() + i].solid = columns[i].get();
     booleanSolidsCopySecondOperands(&rest, &within, BooleanOperation::Difference);
-    return rest.computeVolume();
+    return rest.computeVolume() / kSlice;
 }
 
 void touchRoomsAroundChanged(ADocument* doc) {
     kvo::Set<ElementId> around;
+    const auto takeNear = [&](Outline place, double margin) {
+        place.addMargin_(margin);
+        for (const RoomElem* room : findRoomsNear(doc, place))
+            around.insert(room->getId());
+    };
     const auto look = [&](const Element* element) {
-        if (const auto* room = asKindOf<RoomElem>(element); room && room->getOutlineArea() > 0.0)
+        Outline box;
+        if (const auto* room = asKindOf<RoomElem>(element); room && room->getOutlineArea() > 0.0) {
             for (const RoomElem* other : findRoomsNear(doc, room->getFloorBox()))
                 if (standsWithin(*room, *other))
                     around.insert(other->getId());
+        } else if (element && DLLAccess_Zonara::getInstance().mayBoundRooms(element) && element->getBBox(&box)) {
+            if (!asKindOf<ElementType>(element))
+                return takeNear(box, 0.0);
+            const double size = vecDist(box.getMin(), box.getMax());  // columns may have been as large
+            for (const ElementId id : ElemDepFunctions::getUsers(doc, element->getId()))
+                if (const Element* column = doc->getElement(id);
+                    column && !asKindOf<ElementType>(column) && column->getBBox(&box))
+                    takeNear(box, size);
+        }
     };
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         look(before);

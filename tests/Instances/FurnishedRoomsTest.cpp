@@ -1,4 +1,5 @@
 // Furniture, doors and windows among the rooms, floors and walls of a building.
+#include "Annora/DBViewSchedule.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
@@ -98,6 +99,40 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
 }
 
 // On the side of the wall that it is on, or from which it is let into that, and not on that to which doors belong.
+TEST_F(FurnishedRoomsTest, TheAreaOfARoomIsWithoutItsColumns) {
+    FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family* family) {
+        family->addUserParam(FURNITURE_WIDTH, 2.0);
+        drawStretched(this, FURNITURE_WIDTH, {2, 1, 3});
+    });
+    const DBViewSchedule* schedule = nullptr;
+    change([&] {
+        RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 4, 0}, {0, 4, 0}}), 3);
+        ScheduleSchema schema("Rooms");
+        schema.setCategoryId(OST_Rooms);
+        schema.addField(&doc, HOST_AREA_COMPUTED);
+        schedule = addSchedule(schema);
+    });
+    const auto expectArea = [&](double area) {
+        EXPECT_EQ(schedule->getScheduleData().getRow(0)[0], doc.getAUnits_()->format(UnitType::Area, area));
+    };
+    const auto set = [](Element* element, ElementId id, const ParameterValue& value) {
+        EXPECT_EQ(element->setParameterValue(id, &value), Err_Success);
+    };
+    expectArea(20);
+    FamilyInstance* column = place(type, {1, 1, 0});
+    expectArea(18);
+    change([&] { set(type, FURNITURE_WIDTH, DoubleParameterValue(1)); });
+    expectArea(19);
+    change([&] { move(column, {0, -1.5, 0}); });
+    expectArea(19.5);
+    change([&] { set(column, WALL_ATTR_ROOM_BOUNDING, IntegerParameterValue(0)); });
+    expectArea(20);
+    change([&] { set(column, WALL_ATTR_ROOM_BOUNDING, IntegerParameterValue(1)); });
+    expectArea(19.5);
+    change([&] { doc.deleteElementAndChildren(column->getId()); });
+    expectArea(20);
+}
+
 TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
     VWall* wall = nullptr;
     change([&] {
