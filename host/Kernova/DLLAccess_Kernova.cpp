@@ -1,6 +1,7 @@
 #include "Kernova/DLLAccess_Kernova.h"
 
 #include "Kernova/Dimensions/LabelIndex.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 
@@ -18,6 +19,15 @@ public:
         for (ElementId id : findLabeledBy(doc, paramId))
             if (family->containsElementId(id))
                 ids->push_back(id);
+    }
+    // Of the family that is drawn here. The last light counts, as when it is loaded.
+    int getLightSourceDefBits(const ADocument* doc) const override {
+        int bits = 0;
+        if (const FamilyBase* family = doc->getOwnerFamilyBase())
+            for (const auto& [id, index] : family->getContents())
+                if (const auto* light = doc->getElementAs<ImposterLight>(id))
+                    bits = light->getLightSourceDefBits();
+        return bits;
     }
 };
 

@@ -1,4 +1,5 @@
 #include "Annora/TagNote.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/FamDocXCopy.h"
 #include "Parameters/FamParamAccess.h"
@@ -240,6 +241,10 @@ TEST_F(FamilyParametersTest, TheCurrentTypeIsReadAndWrittenWhereNoElementsAreNam
     EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 3.0), 0) << "a parameter that the type lacks";
     EXPECT_EQ(value(0, width), ParamStorage(3.0));
     EXPECT_FALSE(set(0).lookup(FURNITURE_WIDTH));
+
+    EXPECT_EQ(access.getLightSourceDefBits(), 0);
+    addNewElementToFamily(&doc, family, add(new ImposterLight(&doc, 3, Trf()))->getId());
+    EXPECT_EQ(access.getLightSourceDefBits(), 3) << "how its lamp shines";
 }
 
 TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgree) {
