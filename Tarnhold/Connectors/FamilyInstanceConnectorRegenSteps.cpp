@@ -217,7 +217,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         return;
     }
     setStepDidNothing(false);
-    if (letsOtherCome(own, from))
+    if (givesUp(own, from) || letsOtherCome(own, from))
         return;
     ADocument* doc = instance->getDocument();
     const Atom ownPlace(AtomType::ConnectorPosition, instance->getId(), own.connectorId().m_index);

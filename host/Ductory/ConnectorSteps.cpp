@@ -102,7 +102,7 @@ static const RegisterFailureDefinition kDefinitions[] = {
                                                "Ductory\\ConnectorSteps", __LINE__),
     FailureDefinition::createFailureDefinition(kOutOfReach, FailureSeverity::Warning, {"Failure_OutOfReach", 60760},
                                                "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Error, {"Failure_NeitherCanCome", 60757},
+    FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Warning, {"Failure_NeitherCanCome", 60757},
                                                "Ductory\\ConnectorSteps", __LINE__)};
 
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown) {
@@ -112,13 +112,53 @@ Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kv
     return message;
 }
 
-void HylRsConnectorKeepConnectedStep::refuse(const Connector& own, const Connector& from) {
-    own.getDocument()->postError(makeJoiningMessage(kBothHeld, {own.ownerId(), from.ownerId()}));
+void HylRsConnectorKeepConnectedStep::disconnect(const Connector& own, const Connector& from) const {
+    own.getDocument()->postFailure(
+        makeJoiningMessage(isNew(own, from) ? kBothHeld : kOutOfReach, {own.ownerId(), from.ownerId()}));
+    const_cast<Connector&>(own).removeRef(from.connectorId());
 }
 
-void HylRsConnectorKeepConnectedStep::disconnect(const Connector& own, const Connector& from) {
-    own.getDocument()->postFailure(makeJoiningMessage(kOutOfReach, {own.ownerId(), from.ownerId()}));
-    const_cast<Connector&>(own).removeRef(from.connectorId());
+namespace {
+
+// To bring two connectors together, in one regeneration.
+struct Attempts : RegenTempDataEntry {
+    Attempts() : RegenTempDataEntry(true) {}
+    int number = 0;
+};
+
+// The end of a pipe reaches what its other end can't push away.
+bool areStiff(const Connector& own, const Connector& from) {
+    const auto isSeat = [](const Connector& each) { return each.connectorType() == ConnectorType::Curve; };
+    return isSeat(own) || isSeat(from) || !(asKindOf<MEPCurve>(own.ownerPtr()) || asKindOf<MEPCurve>(from.ownerPtr()));
+}
+
+bool lieTogetherElsewhere(const Connector& own, const Connector& from) {
+    for (const Connector* each : own.ownerPtr()->getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
+        for (const ConnectorId& ref : each->getAllRefs()) {
+            const Connector* other = each != &own && ref.m_elementId == from.ownerId()
+                                         ? findConnector(own.getDocument(), ref.m_elementId, ref.m_index)
+                                         : nullptr;
+            XYZ here, there;
+            if (other && !each->getOrigin(&here) && !other->getOrigin(&there) && vecAlmostEqual(here, there, 0.001))
+                return true;
+        }
+    return false;
+}
+
+}  // namespace
+
+bool HylRsConnectorKeepConnectedStep::givesUp(const Connector& own, const Connector& from) const {
+    constexpr int kMostAttempts = 4;  // what can be connected takes two
+    ADocument* doc = own.getDocument();
+    const Atom key(AtomType::ConnectorReferences, own.ownerId(), own.connectorId().m_index);
+    if (!doc->getRegenTempDataEntry(key))
+        doc->setRegenTempDataEntry(key, new Attempts);
+    const bool holdEachOther = own.getDomainType() != ConnectorDomainType::Electrical && areStiff(own, from) &&
+                               lieTogetherElsewhere(own, from);
+    if (!holdEachOther && ++static_cast<Attempts*>(doc->getRegenTempDataEntry(key))->number <= kMostAttempts)
+        return false;
+    disconnect(own, from);
+    return true;
 }
 
 bool HylRsConnectorKeepConnectedStep::canMeetHalfway(const Connector& own, const Connector& from) const {
@@ -141,13 +181,18 @@ bool HylRsConnectorKeepConnectedStep::isJoining() const {
            getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
 }
 
+bool HylRsConnectorKeepConnectedStep::isNew(const Connector& own, const Connector& from) const {
+    const ADocument* doc = own.getDocument();
+    return !doc->isLoading() && !doc->isBeforeDocUpgrade() &&
+           getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, own.ownerId())) &&
+           getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, from.ownerId()));
+}
+
 bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const Connector& from) {
     Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
     const bool isHeld = isHeldAgainst(element, other);
     ADocument* doc = element.getDocument();
-    const bool isNew = !doc->isLoading() && !doc->isBeforeDocUpgrade() &&
-                       getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, element.getId())) &&
-                       getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, other.getId()));
+    const bool isNew = this->isNew(own, from);
     if (!isHeld && !(isNew && standsByItself(element) && !standsByItself(other)))
         return false;
     const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
@@ -157,7 +202,7 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
         doc->setRegenTempDataEntry(ownPlace, new RegenTempDataEntry(true));
         element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());
     } else if (isNew) {
-        refuse(own, from);
+        disconnect(own, from);
     } else {
         doc->postFailure(makeJoiningMessage(kHeld, {element.getId(), other.getId()}));
         const_cast<Connector&>(own).removeRef(from.connectorId());

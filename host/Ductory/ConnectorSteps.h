@@ -30,11 +30,11 @@ protected:
     // One of the two has been connected in this very change. They meet without taking along what stands by itself.
     bool isJoining() const;
     // Whether the own element is not to be pulled: what is pinned or belongs to a group, and what stands by itself when
-    // a pipe is connected to it. Then the other side comes; where it can't, it is disconnected or the change is
-    // refused.
+    // a pipe is connected to it. Then the other side comes; where it can't, they are disconnected.
     bool letsOtherCome(const Connector& own, const Connector& from);
-    static void refuse(const Connector& own, const Connector& from);      // to connect them
-    static void disconnect(const Connector& own, const Connector& from);  // as neither reaches the other
+    // Whether they have looked for each other in vain, as in a ring that does not close. Then they are disconnected.
+    bool givesUp(const Connector& own, const Connector& from) const;
+    void disconnect(const Connector& own, const Connector& from) const;  // as neither reaches the other
     // The end of a pipe and its neighbour, which may both have moved since they last lay together.
     bool canMeetHalfway(const Connector& own, const Connector& from) const;
     static void noteMeeting(const Connector& own, const Connector& from);  // they lie together now
@@ -43,6 +43,8 @@ protected:
     static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);
 
 private:
+    bool isNew(const Connector& own, const Connector& from) const;  // both have been connected to something
+
     ConnectorId m_from;
 };
 

@@ -238,7 +238,7 @@ public:
             return Err_Success;
         if (vecAlmostEqual(place, target, kJoinTolerance))
             noteMeeting(*own, *from);
-        else if (!letsOtherCome(*own, *from))
+        else if (!givesUp(*own, *from) && !letsOtherCome(*own, *from))
             follow(curve, *own, *from, place, target);
         return Err_Success;
     }
@@ -251,12 +251,13 @@ public:
             curve->markAtomTouched(AtomType::ConnectorPosition, index);
             return;
         }
-        const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
+        const XYZ way = target - place;
         // To reach what is connected to its side it would have to move as a whole.
-        if (isAlongCurve && isJoining() && leadsToOthers(*curve, other, target - place))
-            refuse(own, from);
-        else if (!isJoining() &&
-                 (isAlongCurve ? isOutOfReach(*curve, other, target - place) : isPassed(*curve, from, place, target)))
+        const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
+        const bool isApart = isAlongCurve && isJoining() ? leadsToOthers(*curve, other, way)
+                             : isAlongCurve              ? isOutOfReach(*curve, other, way)
+                                                         : !isJoining() && isPassed(*curve, from, place, target);
+        if (isApart)
             disconnect(own, from);
         else
             curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());

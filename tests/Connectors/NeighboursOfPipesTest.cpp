@@ -538,11 +538,54 @@ TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
     });
     for (const bool fromPipe : {true, false}) {
         Connector *one = pipe->getEndConnector(0), *other = getConnector(tank, 0);
-        EXPECT_NE(change([&] { fromPipe ? one->addRef(other) : other->addRef(one); }), Err_Success);
-        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("neither can go"));
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change([&] { fromPipe ? one->addRef(other) : other->addRef(one); }), Err_Success);
+        expectSaid("neither can go");
+        EXPECT_FALSE(areJoined(one, other));
         EXPECT_POINT(getPlace(tank), {0, 0, 0});
         EXPECT_POINT(pipe->getEnd(0), {1, 0, 1});
     }
+}
+
+// A valve can't lie at the end of a pipe and on its side as well.
+TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
+    const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                                   {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}}),
+                                        {10, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
+    join(pipe->getEndConnector(1), getConnector(valve, 0));
+    doc.getFailures()->clearShown();
+    EXPECT_EQ(change([&] { getConnector(valve, 1)->addRef(pipe->getFreeSeat()); }), Err_Success);
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(getConnector(valve, 1)->getAllRefs().empty());
+    EXPECT_POINT(getPlace(valve), {10, 0, 0});
+    EXPECT_POINT(pipe->getEnd(1), {9, 0, 0});
+}
+
+// The tank hangs on the side of the first pipe and closes the ring, in which no corner is square.
+TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
+    const std::vector<End> ends{{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}};
+    const FamilyInstance *tank = place(addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, ends),
+                                       {-3, 1, 1}, {-1, 0, 0}),
+                         *coupling = place(addFitting("Coupling", OST_PipeFitting, ConnectorDomainType::Piping, ends),
+                                           {14, -8, 1}, {0, 1, 0});
+    const XYZ corners[] = {{-2, 1, 1}, {6, -2, 2}, {18, 15, 2}, {15, 20, 1}, {14, -9, 1}};
+    MEPCurve* pipes[4];
+    for (int i = 0; i < 4; ++i) {
+        pipes[i] = addPipe(corners[i], corners[i + 1]);
+        if (i > 0)
+            join(pipes[i]->getEndConnector(0), pipes[i - 1]->getEndConnector(1));
+    }
+    const MEPCurve* back = addPipe({14, -7, 1}, {-4, 1, 1});
+    join(pipes[3]->getEndConnector(1), getConnector(coupling, 0));
+    join(back->getEndConnector(0), getConnector(coupling, 1));
+    join(back->getEndConnector(1), getConnector(tank, 1));
+    change([&] { getConnector(tank, 0)->addRef(pipes[0]->getFreeSeat()); });
+    doc.getFailures()->clearShown();
+    moveBy(pipes[3], {5, 0, 0});
+    const auto& shown = doc.getFailures()->getShown();
+    EXPECT_TRUE(
+        std::ranges::any_of(shown, [](const auto& each) { return each.text.contains("does not reach there"); }));
 }
 
 // What is joined to a riser without an elbow, too.

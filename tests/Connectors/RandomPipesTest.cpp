@@ -124,6 +124,18 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         if (!asKindOf<MEPCurve>(to->ownerPtr()))
             to->addRef(pipe->getEndConnector(1));
     }
+    // Wherever the two are: what can't come together is let go.
+    void connectAny() {
+        Connector *from = anyFree(), *to = anyFree();
+        if (!from || !to)
+            return;
+        auto* pipe = asKindOf<MEPCurve>(to->ownerPtr());
+        from->addRef(pipe && roll(2) ? pipe->getFreeSeat() : to);
+    }
+    void disconnectOne() {
+        if (const Arr<Connector*> all = getConnectors(); !all.empty())
+            all[roll(all.size())]->removeAllRefs(ConnectorType::MaskPhysical);
+    }
     kvo::Set<ElementId> choose() {
         kvo::Set<ElementId> ids;
         for (int i = roll(3); i >= 0; --i) {
@@ -233,12 +245,25 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
             works[roll(5)]();
     }
     const std::vector<Kind> edits = {
-        {"grow", [&] { grow(); }},           {"grow", [&] { grow(); }},         {"grow", [&] { grow(); }},
-        {"close", [&] { close(); }},         {"move", [&] { moveSome(); }},     {"turn", [&] { turnSome(); }},
-        {"retype", [&] { retypeOne(); }},    {"copy", [&] { copySome(); }},     {"delete", [&] { deleteOne(); }},
-        {"click", [&] { clickOne(); }},      {"click", [&] { clickOne(); }},    {"resize", [&] { resizeOne(); }},
-        {"level", [&] { liftLevel(); }},     {"storey", [&] { copyStorey(); }}, {"valve", [&] { lengthenValve(); }},
-        {"valve", [&] { lengthenValve(); }}, {"several", [&] { doSeveral(); }},
+        {"grow", [&] { grow(); }},
+        {"grow", [&] { grow(); }},
+        {"grow", [&] { grow(); }},
+        {"connect", [&] { connectAny(); }},
+        {"disconnect", [&] { disconnectOne(); }},
+        {"close", [&] { close(); }},
+        {"move", [&] { moveSome(); }},
+        {"turn", [&] { turnSome(); }},
+        {"retype", [&] { retypeOne(); }},
+        {"copy", [&] { copySome(); }},
+        {"delete", [&] { deleteOne(); }},
+        {"click", [&] { clickOne(); }},
+        {"click", [&] { clickOne(); }},
+        {"resize", [&] { resizeOne(); }},
+        {"level", [&] { liftLevel(); }},
+        {"storey", [&] { copyStorey(); }},
+        {"valve", [&] { lengthenValve(); }},
+        {"valve", [&] { lengthenValve(); }},
+        {"several", [&] { doSeveral(); }},
     };
 
     // Where the type has it.
@@ -266,7 +291,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
                 EXPECT_TRUE(areJoined(connector, joined));
                 XYZ here, there;
                 EXPECT_FALSE(connector->getOrigin(&here) || joined->getOrigin(&there));
-                EXPECT_LT(vecDist(here, there), 0.001)
+                EXPECT_TRUE(vecAlmostEqual(here, there, 0.001))
                     << connector->ownerId().getInt() << " and " << joined->ownerId().getInt();
             }
         }
