@@ -15,6 +15,8 @@ public:
     // A refused change changes nothing.
     Err setCorners(const XYZ& from, const XYZ& to);
     Err setDirection(const XYZ& direction);  // of the joists, within the same two corners
+    // In plan, at an end of its joists: 0 at the first of them, 1 on the far side.
+    XYZ getEdge(int end, double across) const { return m_from + end * m_along + across * m_across; }
     double getSpacing() const { return m_spacing; }
     Err setSpacing(double spacing);
     ElementId getBeamTypeId() const { return m_beamTypeId; }

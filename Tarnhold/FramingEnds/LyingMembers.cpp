@@ -1,0 +1,399 @@
+// Beams, trusses and floors of joists go along with the walls and beams on which they lie. Nothing ties them together:
+// what lay on a wall before a change lies on it after that, unless somebody has put it elsewhere.
+#include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingWarnings.h"
+#include "FramingEnds/LyingLine.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Curves/LeftEnds.h"
+#include "Kernova/Datums/Level.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Trussel/BeamSystem.h"
+#include "Trussel/Truss.h"
+#include "Wallix/ChangedWalls.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+namespace {
+
+constexpr int kMostVisits = 20;  // beams may lie on each other in a ring
+constexpr double kTouch = 0.02, kSame = 1e-6;
+
+const GLine* getLine(const Element* element) {
+    const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+    return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+}
+const FamilyInstance* asBeam(const Element* element) {
+    const auto* beam = asKindOf<const FamilyInstance>(element);
+    return beam && beam->getStructType() == StructuralType::Beam && beam->getFamInstCurveDriver() ? beam : nullptr;
+}
+const FamilyInstance* findStraightBeam(const MemberOwner& owner) {
+    for (const auto& [number, id] : owner.getMembers())
+        if (const FamilyInstance* beam = asBeam(owner.getDocument()->getElement(id)); beam && getLine(beam))
+            return beam;
+    return nullptr;
+}
+bool areSame(const GLine& a, const GLine& b) {
+    return vecAlmostEqual(a.getEnd(0), b.getEnd(0), kSame) && vecAlmostEqual(a.getEnd(1), b.getEnd(1), kSame);
+}
+
+// From the line of a straight beam straight up to one of its faces.
+double getHeightOf(VCurveShiftDir::Enum face, const FamilyInstance& beam) {
+    const GLine& line = *getLine(&beam);
+    Owner<GCurve> shifted;
+    if (beam.getCurveDriver()->getCenterCurve(&beam, shifted, face, HCurveShiftDir::None) || !shifted)
+        return 0.0;
+    const XYZ away = shifted->getEnd(0) - line.getEnd(0), along = line.getDirection();
+    const double run = vecLength2d(along);
+    return run > kVecTolerance ? away.z - (away.x * along.x + away.y * along.y) / (run * run) * along.z : 0.0;
+}
+
+TopLine makeTopLine(const GCurve& curve, double low, double high) {
+    TopLine top{curve.copy(), {low, high}};
+    const XYZ start = curve.getEnd(0), end = curve.getEnd(1);
+    if (auto* line = asKindOf<GLine>(top.plan.get()))
+        line->setEnds({start.x, start.y, 0.0}, {end.x, end.y, 0.0});
+    else
+        top.plan->move({0.0, 0.0, -start.z});
+    return top;
+}
+
+// Around a line, with the lines of all that may lie on it or carry it.
+Outline getPlaceAround(const XYZ& start, const XYZ& end) {
+    const XYZ widest(2.0, 2.0, 6.0);
+    Outline place(start, start);
+    place.addPoint(end);
+    return {place.getMin() - widest, place.getMax() + widest};
+}
+
+class LyingMembers {
+public:
+    explicit LyingMembers(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
+
+    void follow() {
+        for (const VWall* wall : findChangedWalls(*m_doc))
+            noteChange(wall->getId());
+        for (const auto& [id, before] : m_former)
+            if (const Element* now = before ? m_doc->getElement(id) : nullptr)
+                noteChange(*before, *now);
+        while (!m_queue.empty()) {
+            const ElementId id = m_queue.front();
+            m_queue.pop_front();
+            m_waiting.erase(id);
+            if (Element* element = m_doc->getElement(id); element && ++m_visits[id] <= kMostVisits)
+                layOnCarriers(element);
+        }
+        moveBeams();
+    }
+
+private:
+    // A straight beam, a truss, or a joist in the middle or at a side of a floor.
+    struct Member {
+        GLine before, now, laid;         // when all else had settled, and where it goes
+        double under = 0.0, over = 0.0;  // from its line to its underside and its top
+        bool isCarried = false;
+    };
+    struct Floor {
+        XYZ start, along, across;  // in plan
+        double before, now;        // its height
+        bool isUntouched;
+    };
+
+    // ---- What has changed
+    const Element* getFormer(const Element& element) const {
+        const auto changed = m_former.find(element.getId());
+        return changed == m_former.end() ? &element : changed->second;
+    }
+    double getFormerElevation(ElementId levelId) const {
+        const auto* level = m_doc->getElementAs<Level>(levelId);
+        const Element* former = level ? getFormer(*level) : nullptr;
+        return former ? static_cast<const Level*>(former)->getElevation() : level ? level->getElevation() : 0.0;
+    }
+
+    void noteChange(const Element& before, const Element& now) {
+        if (const auto* level = asKindOf<const Level>(&before)) {
+            m_rises.push_back(static_cast<const Level&>(now).getElevation() - level->getElevation());
+            for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
+                if (m_doc->getElementAs<BeamSystem>(id))
+                    wait(id);
+        } else if (const GLine* line = getLine(&before), *lineNow = getLine(&now);
+                   line && lineNow && !areSame(*line, *lineNow)) {
+            noteChange(now.getId());
+            wait(now.getId());  // it may only have followed its level
+        }
+    }
+    // Who lies on it is asked, and whoever looks for its carriers finds it where it was.
+    void noteChange(ElementId id) {
+        const Element* element = m_doc->getElement(id);
+        const std::optional<Carrier> carrier = element ? makeCarrier(*element) : std::nullopt;
+        if (!carrier)
+            return;
+        XYZ start = carrier->before.plan->getEnd(0), end = carrier->before.plan->getEnd(1);
+        start.z = carrier->before.heights[0];
+        end.z = carrier->before.heights[1];
+        const Outline place = getPlaceAround(start, end);
+        m_formerPlaces.enter(id, place);
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(m_doc)->findNear(place, &near);
+        for (const ElementId each : near) {
+            bool isHeld = false;
+            const MemberOwner* owner = MemberOwner::getOwnerOf(m_doc->getElement(each), &isHeld);
+            wait(isHeld ? owner->getId() : each);
+        }
+    }
+    void wait(ElementId id) {
+        if (m_waiting.insert(id).second)
+            m_queue.push_back(id);
+    }
+
+    // ---- What others may lie on
+    std::optional<Carrier> makeCarrier(const Element& element) {
+        if (const auto* wall = asKindOf<const VWall>(&element))
+            return makeWallCarrier(*wall);
+        const FamilyInstance* beam = asBeam(&element);
+        const Member* member = beam ? findMember(element) : nullptr;
+        if (!member)
+            return std::nullopt;
+        const auto getTop = [&](const GLine& line) {
+            return makeTopLine(line, line.getEnd(0).z + member->over, line.getEnd(1).z + member->over);
+        };
+        return Carrier{getTop(member->before), getTop(getPlaceInOwner(*beam).value_or(member->laid)),
+                       beam->getCurveDriver()->getWidth(beam), member->over - member->under, false};
+    }
+    // Nothing lies on glass.
+    std::optional<Carrier> makeWallCarrier(const VWall& wall) const {
+        const auto* before = static_cast<const VWall*>(getFormer(wall));
+        if (!before || !before->getCurve() || !wall.getCurve() || wall.hasCurtainWallType_() || wall.isHostPanel_())
+            return std::nullopt;
+        double foot = 0.0, span[2];
+        before->getHeightAboveLevel(&foot);
+        const double top = getFormerElevation(before->getBaseLevelId()) + foot + before->getHeight();
+        wall.getZSpan(span);
+        return Carrier{makeTopLine(*before->getCurve(), top, top), makeTopLine(*wall.getCurve(), span[1], span[1]),
+                       wall.getWidth(), wall.getHeight(), true};
+    }
+    // What a truss or a floor that has followed places is laid there only when it is regenerated.
+    std::optional<GLine> getPlaceInOwner(const FamilyInstance& beam) const {
+        bool isHeld = false;
+        const MemberOwner* owner = MemberOwner::getOwnerOf(&beam, &isHeld);
+        if (!isHeld || !m_movedOwners.count(owner->getId()))
+            return std::nullopt;
+        MemberPlace place;
+        const auto member =
+            std::ranges::find_if(owner->getMembers(), [&](const auto& each) { return each.second == beam.getId(); });
+        return owner->getPlace(member->first, &place) ? std::optional(GLine(place.start, place.end)) : std::nullopt;
+    }
+
+    std::optional<LyingLine::Place> findPlace(const Element& element, const LyingLine& line) {
+        const Outline around = getPlaceAround(line.before.getEnd(0), line.before.getEnd(1));
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(m_doc)->findNear(around, &near);
+        m_formerPlaces.findNear(around, &near);
+        std::vector<Carrier> carriers;
+        for (const ElementId id : near)
+            if (const Element* other = m_doc->getElement(id);
+                other != &element && MemberOwner::getOwnerOf(other) != &element && mayRelyOn(&element, other))
+                if (std::optional<Carrier> carrier = makeCarrier(*other))
+                    carriers.push_back(std::move(*carrier));
+        return line.follow(carriers);
+    }
+
+    // ---- What lies on them
+    void layOnCarriers(Element* element) {
+        if (isHeldInPlace(*element) || DLLAccess_Replico::getInstance().isCopyInArray(element))
+            return;
+        if (auto* floor = asKindOf<BeamSystem>(element))
+            layFloor(floor);
+        else if (Member* member = findMember(*element))
+            layMember(element, member);
+    }
+
+    // Null for what has no straight line, or had none before.
+    Member* findMember(const Element& element) {
+        const auto known = m_members.find(element.getId());
+        if (known != m_members.end())
+            return &known->second;
+        const auto* truss = asKindOf<const Truss>(&element);
+        const FamilyInstance* beam = truss ? findStraightBeam(*truss) : asBeam(&element);
+        const GLine *now = getLine(&element), *before = getLine(getFormer(element));
+        if (!now || !before || !beam)
+            return nullptr;
+        Member member{*before, *now, *now, getHeightOf(VCurveShiftDir::Bottom, *beam),
+                      getHeightOf(VCurveShiftDir::Top, *beam)};
+        if (truss) {  // its line lies in its chord
+            member.over -= member.under;
+            member.under = -member.over;
+        }
+        return &m_members.emplace(element.getId(), member).first->second;
+    }
+
+    // Somebody has moved the end, or a neighbour has taken it along. What its level takes along still lies on its
+    // walls.
+    bool hasMoved(const XYZ& before, const XYZ& now) const {
+        const XYZ way = now - before;
+        const auto isWay = [&](double rise) { return vecAlmostEqual(way, {0.0, 0.0, rise}); };
+        return !vecIsNull(way) && std::ranges::none_of(m_rises, isWay);
+    }
+    bool isJoined(const FamilyInstance& beam, int end) const {
+        const FamInstCurveDriver& driver = *beam.getFamInstCurveDriver();
+        ElementId other;
+        return driver.hasStructEndJoin(&beam, end) ||
+               (driver.isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
+    }
+    bool isOnColumn(const Element& element, const Member& member, int end) const {
+        const XYZ point = member.before.getEnd(end);
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(m_doc)->findNear(Outline(point, point), &near);
+        return std::ranges::any_of(near, [&](ElementId id) {
+            const Element* column = m_doc->getElement(id);
+            const ElementId category = column->getCategoryId();
+            Outline box;
+            return (category == OST_StructuralColumns || category == OST_Columns) && mayRelyOn(&element, column) &&
+                   column->getBBox(&box) && box.getMax().z >= point.z + member.under - kTouch &&
+                   box.getMin().z <= point.z + member.over && box.contains({point.x, point.y, box.getMin().z}, kTouch);
+        });
+    }
+
+    void layMember(Element* element, Member* member) {
+        const auto* truss = asKindOf<const Truss>(element);
+        LyingLine line{member->before, member->now, member->under, member->over};
+        if (truss)
+            line.notch = member->over - member->under;
+        for (const int end : {0, 1})
+            line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isJoined(*asBeam(element), end)) ||
+                               hasMoved(member->before.getEnd(end), member->now.getEnd(end)) ||
+                               isOnColumn(*element, *member, end);
+        const std::optional<LyingLine::Place> place = findPlace(*element, line);
+        if (!place)
+            return;
+        member->isCarried = true;
+        const GLine laid(place->ends[0], place->ends[1]);
+        if (areSame(laid, member->laid))
+            return;
+        member->laid = laid;
+        if (!truss)
+            return noteChange(element->getId());
+        element->getCurveDriverForWrite()->setLineEnds(element, place->ends[0], place->ends[1]);
+        noteMovedOwner(*truss);
+    }
+    void noteMovedOwner(const MemberOwner& owner) {
+        m_movedOwners.insert(owner.getId());
+        for (const auto& [number, id] : owner.getMembers())
+            noteChange(id);
+    }
+
+    // Corners stay together where all that meet there go the same way, or lie on nothing.
+    void moveBeams() {
+        Arr<ElementId> moved;
+        for (const auto& [id, member] : m_members)
+            if (auto* beam = const_cast<FamilyInstance*>(asBeam(m_doc->getElement(id)));
+                beam && !areSame(member.now, member.laid)) {
+                for (const int end : {0, 1}) {
+                    TellIfTilted::postIfNeeded(*beam, end, member.laid.getEnd(end));
+                    beam->getFamInstCurveDriverForWrite()->setCurveEnd(beam, end, member.laid.getEnd(end), false);
+                }
+                moved.push_back(id);
+            }
+        const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+            const auto member = m_members.find(id);
+            return member == m_members.end() || !member->second.isCarried;
+        };
+        for (const ElementId id : moved) {
+            const Member& member = m_members.at(id);
+            const XYZ before[2] = {member.now.getEnd(0), member.now.getEnd(1)},
+                      now[2] = {member.laid.getEnd(0), member.laid.getEnd(1)};
+            leaveEndsBehind(m_doc, id, before, now, goesAlong);
+        }
+        if (!moved.empty())
+            autoJoinLater(m_doc, moved);
+    }
+
+    // It stays level and a rectangle. Its joists follow like the one in its middle, and its sides the walls along them.
+    void layFloor(BeamSystem* floor) {
+        const auto* former = static_cast<const BeamSystem*>(getFormer(*floor));
+        const FamilyInstance* joist = findStraightBeam(*floor);
+        if (!former || !joist)
+            return;
+        const double ground = floor->getBase() - floor->getOffset();
+        const XYZ start = former->getEdge(0, 0);
+        const Floor& known =
+            m_floors
+                .emplace(floor->getId(), Floor{start, former->getEdge(1, 0) - start, former->getEdge(0, 1) - start,
+                                               getFormerElevation(former->getAssocLevelId()) + former->getOffset(),
+                                               floor->getBase(), isSamePlace(*former, *floor)})
+                .first->second;
+        if (!known.isUntouched)
+            return;
+        const double under = getHeightOf(VCurveShiftDir::Bottom, *joist),
+                     over = getHeightOf(VCurveShiftDir::Top, *joist);
+        const auto lay = [&](double across) {
+            const XYZ from = known.start + across * known.across, up(0.0, 0.0, 1.0);
+            const auto getLineAt = [&](double height) {
+                return GLine(from + height * up, from + known.along + height * up);
+            };
+            return findPlace(*floor, LyingLine{getLineAt(known.before), getLineAt(known.now), under, over});
+        };
+        const XYZ way = known.along.unit();
+        XYZ corners[2] = {known.start, known.start + known.along + known.across};
+        double height = known.now;
+        if (const auto middle = lay(0.5)) {
+            height = findHeight(*middle, over);
+            for (const int end : {0, 1})
+                corners[end] += vecDot(middle->ends[end] - known.start - end * known.along, way) * way;
+        }
+        for (const int side : {0, 1})
+            if (const auto place = lay(side)) {
+                const XYZ shift = place->ends[0] - known.start - side * known.across;
+                corners[side] += XYZ(shift.x, shift.y, 0.0) - vecDot(shift, way) * way;
+            }
+        const bool isMoved = !vecAlmostEqual(corners[0], floor->getEdge(0, 0), kSame) ||
+                             !vecAlmostEqual(corners[1], floor->getEdge(1, 1), kSame);
+        const bool isRaised = std::abs(height - floor->getBase()) > kSame;
+        if (isMoved)
+            floor->setCorners(corners[0], corners[1]);
+        if (isRaised)
+            floor->setOffset(height - ground);
+        if (isMoved || isRaised)
+            noteMovedOwner(*floor);
+    }
+    // The lower one of both ends, unless a wall would go through the floor there.
+    static double findHeight(const LyingLine::Place& place, double over) {
+        const double heights[2] = {place.ends[0].z, place.ends[1].z};
+        if (!place.isCarried[0] || !place.isCarried[1])
+            return heights[place.isCarried[1]];
+        const double lower = std::min(heights[0], heights[1]);
+        return std::max(place.tops[0], place.tops[1]) <= lower + over + kTouch ? lower
+                                                                               : std::max(heights[0], heights[1]);
+    }
+    static bool isSamePlace(const BeamSystem& a, const BeamSystem& b) {
+        return a.getEdge(0, 0) == b.getEdge(0, 0) && a.getEdge(1, 1) == b.getEdge(1, 1) &&
+               a.getOffset() == b.getOffset();
+    }
+
+    ADocument* m_doc;
+    const FormerElements m_former;
+    std::vector<double> m_rises;          // of levels
+    PlanIndex<ElementId> m_formerPlaces;  // of what has moved
+    kvo::Map<ElementId, Member> m_members;
+    kvo::Map<ElementId, Floor> m_floors;
+    kvo::Set<ElementId> m_movedOwners;
+    std::deque<ElementId> m_queue;
+    kvo::Set<ElementId> m_waiting;  // those in the queue
+    kvo::Map<ElementId, int> m_visits;
+};
+
+void followCarriers(ADocument* doc) { LyingMembers(doc).follow(); }
+const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
+
+}  // namespace

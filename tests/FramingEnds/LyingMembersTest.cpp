@@ -1,0 +1,181 @@
+// What lies on walls, and on beams that lie on these, goes along with them.
+#include "Instances/InstanceEnumerations.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "Trussel/BeamSystem.h"
+#include "Trussel/Truss.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/TrussFamily.h"
+
+namespace {
+
+// Four walls round a hall of 20 x 12, 8 high. Beams are 0.5 x 1.
+struct LyingMembersTest : FramedHall {
+    ElementId layers;
+    VWall *left = nullptr, *right = nullptr, *front = nullptr, *back = nullptr;
+
+    LyingMembersTest() {
+        change([&] {
+            layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+            left = drawWall({0, 0, 0}, {0, 12, 0});
+            right = drawWall({20, 0, 0}, {20, 12, 0});
+            front = drawWall({0, 0, 0}, {20, 0, 0});
+            back = drawWall({0, 12, 0}, {20, 12, 0});
+            autoJoin(&project, true, {});
+        });
+    }
+    VWall* drawWall(const XYZ& from, const XYZ& to, double height = 8) {
+        return makeNewWall(WallClass::Basic, &project, GLine(from, to), layers, ground->getId(), height);
+    }
+    FamilyInstance* lay(const XYZ& start, const XYZ& end) {
+        FamilyInstance* member = drawLine(start, end);
+        set(member, Z_JUSTIFICATION, ZJustification::Bottom);
+        return member;
+    }
+    void setHeights(std::initializer_list<VWall*> walls, double height) {
+        change([&] {
+            for (VWall* wall : walls)
+                EXPECT_EQ(wall->setHeight(height), Err_Success);
+        });
+    }
+    static void expectLine(const Element* member, const XYZ& start, const XYZ& end, const char* what) {
+        XYZ ends[2];
+        ASSERT_EQ(member->getCurveDriver()->getEnds(&ends[0], &ends[1]), Err_Success);
+        EXPECT_TRUE(vecAlmostEqual(ends[0], start, 1e-6) && vecAlmostEqual(ends[1], end, 1e-6))
+            << what << ": " << ends[0].x << ' ' << ends[0].y << ' ' << ends[0].z << " to " << ends[1].x << ' '
+            << ends[1].y << ' ' << ends[1].z;
+    }
+};
+
+TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
+    for (const bool isBearing : {false, true}) {
+        change([&] {
+            for (VWall* wall : {left, right})
+                wall->setStructurallySignificant_(isBearing);
+        });
+        const FamilyInstance *onTop = lay({0, 3, 8}, {20, 3, 8}), *asHigh = drawLine({0, 6, 8}, {20, 6, 8}),
+                             *rafter = lay({-2, 9, 7}, {10, 9, 13}), *free = lay({0, 4, 10}, {20, 4, 10});
+        join();
+        const auto expectBeams = [&](const char* what, double start, double low, double high) {
+            for (const FamilyInstance* beam : {onTop, asHigh}) {
+                const double y = beam == onTop ? 3 : 6;
+                expectLine(beam, {start, y, low}, {20, y, high}, what);
+            }
+            const double above = roof->getElevation() + 2;
+            expectLine(free, {0, 4, above}, {20, 4, above}, "it lies on nothing");
+        };
+        move(left, {-2, 0, 0});
+        expectBeams("a wall moved", -2, 8, 8);
+        expectLine(rafter, {-4, 9, 8 - 2 * 5.0 / 12}, {10, 9, 13}, "its eaves are as wide as before");
+        setHeights({left}, 9);
+        expectBeams("one higher", -2, 9, 8);
+        setHeights({right}, 9);
+        expectBeams("both higher", -2, 9, 9);
+        ASSERT_TRUE(project.getTransactions().undo());
+        expectBeams("undone", -2, 9, 8);
+        setHeights({left}, 8);
+        move(left, {2, 0, 0});
+        expectBeams("back again", 0, 8, 8);
+        expectLine(rafter, {-2, 9, 7}, {10, 9, 13}, "back again");
+        change([&] { EXPECT_EQ(ground->setElevation_(1), Err_Success); });
+        expectBeams("with the level of the walls", 0, 9, 9);
+        change([&] { EXPECT_EQ(ground->setElevation_(0), Err_Success); });
+        change([&] { EXPECT_EQ(roof->setElevation_(10), Err_Success); });
+        expectBeams("not with a level to which the walls do not reach", 0, 8, 8);
+        change([&] { EXPECT_EQ(roof->setElevation_(8), Err_Success); });
+        change([&] {
+            for (const FamilyInstance* beam : {onTop, asHigh, rafter, free})
+                project.deleteElementAndChildren(beam->getId());
+        });
+    }
+}
+
+TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
+    VWall *below = nullptr, *closet = nullptr, *infill = nullptr;
+    change([&] {
+        below = drawWall({10, 0, 0}, {10, 12, 0}, 6);
+        closet = drawWall({2, 0, 0}, {2, 12, 0});
+        infill = drawWall({0, 20, 0}, {20, 20, 0});
+    });
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    for (const double x : {0.0, 20.0})
+        drawColumn(post, {x, 20, 0});
+    const FamilyInstance *joist = lay({0, 3, 8}, {20, 3, 8}), *onPosts = lay({0, 20, 8}, {20, 20, 8});
+    change([&] {
+        for (VWall* wall : {below, closet})
+            EXPECT_EQ(transformElements(&project, {wall->getId()}, Trf::translation({1, 0, 0})), Err_Success);
+        EXPECT_EQ(transformElements(&project, {infill->getId()}, Trf::translation({0, 2, 0})), Err_Success);
+        closet->setHeight(7);
+        infill->setHeight(7);
+    });
+    expectLine(joist, {0, 3, 8}, {20, 3, 8}, "it lies on the walls outside of them");
+    expectLine(onPosts, {0, 20, 8}, {20, 20, 8}, "posts carry it");
+}
+
+TEST_F(LyingMembersTest, PlatesStayOnTheirWallsAndCarryTheirJoists) {
+    const FamilyInstance *plates[] = {lay({0, 0, 8}, {20, 0, 8}), lay({20, 0, 8}, {20, 12, 8}),
+                                      lay({20, 12, 8}, {0, 12, 8}), lay({0, 12, 8}, {0, 0, 8})},
+                         *joist = lay({0, 4, 9}, {20, 4, 9});
+    join();
+    const auto expectHall = [&](const char* what, double x, double y, double height, double heightLeft) {
+        SCOPED_TRACE(what);
+        expectLine(plates[0], {x, 0, height}, {20, 0, height}, "front");
+        expectLine(plates[1], {20, 0, height}, {20, y, height}, "right");
+        expectLine(plates[2], {20, y, height}, {x, y, height}, "back");
+        expectLine(plates[3], {x, y, heightLeft}, {x, 0, heightLeft}, "left");
+        expectLine(joist, {x, 4, heightLeft + 1}, {20, 4, height + 1}, "joist");
+    };
+    move(left, {-1, 0, 0});
+    expectHall("wider", -1, 12, 8, 8);
+    move(back, {0, 3, 0});
+    expectHall("longer", -1, 15, 8, 8);
+    setHeights({left, right, front, back}, 9);
+    expectHall("higher", -1, 15, 9, 9);
+    setHeights({left}, 8);
+    expectHall("one lower", -1, 15, 9, 8);
+    setHeights({right, front, back}, 8);
+    expectHall("all lower", -1, 15, 8, 8);
+}
+
+TEST_F(LyingMembersTest, TrussesFollowTheirWallsAndCarryTheirPurlins) {
+    TrussFamily family;
+    family.draw(3);
+    const FamilySymbol* shape = loadFamily(&project, family.path);
+    const Truss* trusses[2] = {};
+    change([&] {
+        for (const int i : {0, 1})
+            trusses[i] = building.addTruss(shape, type, {0, 3.0 + 6 * i, 8}, {20, 3.0 + 6 * i, 8});
+    });
+    const FamilyInstance* purlin = lay({5, 3, 11.5}, {5, 9, 11.5});
+    move(left, {-1, 0, 0});
+    setHeights({left, right}, 10);
+    for (const int i : {0, 1})
+        expectLine(trusses[i], {-1, 3.0 + 6 * i, 10}, {20, 3.0 + 6 * i, 10}, "truss");
+    expectLine(purlin, {5, 3, 13.5}, {5, 9, 13.5}, "purlin");
+}
+
+TEST_F(LyingMembersTest, AFloorOfJoistsFollowsItsWalls) {
+    BeamSystem* floor = nullptr;
+    change([&] { floor = building.addJoists(type, roof, {0, 0, 0}, {20, 12, 0}, {1, 0, 0}, 3); });
+    const auto expectFloor = [&](const char* what, double from, int count, double height) {
+        int found = 0;
+        for (const auto& [number, id] : floor->getMembers()) {
+            expectLine(project.getElement(id), {from, 3.0 * number, height}, {20, 3.0 * number, height}, what);
+            ++found;
+        }
+        EXPECT_EQ(found, count) << what;
+    };
+    expectFloor("drawn", 0, 5, 8);
+    move(left, {-1, 0, 0});
+    expectFloor("longer joists", -1, 5, 8);
+    move(back, {0, 3, 0});
+    expectFloor("one joist more", -1, 6, 8);
+    setHeights({left, right, front, back}, 9);
+    expectFloor("higher", -1, 6, 9);
+    for (VWall* wall : {left, right})
+        setHeights({wall}, 10);
+    expectFloor("one wall after the other", -1, 6, 10);
+}
+
+}  // namespace
