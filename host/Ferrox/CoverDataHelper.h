@@ -1,4 +1,5 @@
-// The concrete cover of structural elements. Bars lie where they are put, so nothing needs any.
+// The concrete cover of structural elements. Bars keep their distance from the faces by themselves, and
+// nothing stores any.
 #pragma once
 
 class ADocument;

@@ -1,0 +1,214 @@
+// Bars go along with the beam, column, wall or floor in which they lie. Nothing ties them together: what lay in one
+// before a change lies in the same place of it after that, as far from its nearer faces.
+#define A_SOURCE "Ferrox\\BarsInMembers"
+#include "Ferrox/Rebar.h"
+#include "Ferrox/RebarShape.h"
+#include "Formex/Geometry.h"
+#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/StructuralJoins.h"
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/Reach.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/HostObj.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kNear = 1e-4;
+constexpr double kFits = 0.05;  // a member that gets no more longer or shorter than this needs no other bars
+constexpr FailureDefinitionId kKeepSize{"0D8B51C6-92E7-4A3F-B6D4-5C1E7F20A983"};
+const RegisterFailureDefinition kKeepSizeDefinition = FailureDefinition::createFailureDefinition(
+    kKeepSize, FailureSeverity::Warning, {"String_Ferrox_BarsKeepSize", 60403}, A_SOURCE, __LINE__);
+
+// A solid, as far as it reaches along the axes of what it belongs to.
+struct Body {
+    Trf frame;
+    Reach reaches[3];
+
+    XYZ getAxis(int axis) const { return axis == 0 ? frame.getX() : axis == 1 ? frame.getY() : frame.getZ(); }
+    XYZ getPoint(const XYZ& places) const {
+        return places.x * frame.getX() + places.y * frame.getY() + places.z * frame.getZ();
+    }
+    Outline getBox() const {
+        Outline box;
+        for (const double x : {reaches[0].low, reaches[0].high})
+            for (const double y : {reaches[1].low, reaches[1].high})
+                for (const double z : {reaches[2].low, reaches[2].high})
+                    box.addPoint(getPoint({x, y, z}));
+        return box;
+    }
+    bool contains(const XYZ& point) const {
+        for (int axis = 0; axis < 3; ++axis)
+            if (const double place = vecDot(point, getAxis(axis));
+                place < reaches[axis].low - kNear || place > reaches[axis].high + kNear)
+                return false;
+        return true;
+    }
+};
+
+bool mayHoldBars(const Element& element) {
+    return asKindOf<const HostObj>(&element) || (asKindOf<const Instance>(&element) && isStructuralMember(element));
+}
+
+// With the graphics that its type had before, if that has changed since. The element's own come first.
+bool findBody(const Element& element, const ElementType* formerType, Body* body) {
+    const auto* host = asKindOf<const HostObj>(&element);
+    if (!element.getGRep() || (host && !host->getBodyFrame(&body->frame)))
+        return false;
+    if (!host)
+        body->frame = static_cast<const Instance&>(element).getTrf();
+    const bool isOfType = formerType && formerType->getGRep() && !instanceHasOwnGeometry(&element);
+    Arr<const Geometry*> solids;
+    Arr<Trf> places;
+    parseForGeometry(isOfType ? formerType->getGRep() : element.getGRep(),
+                     GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
+                     &places, isOfType ? body->frame : Trf());
+    for (int i = 0; i < solids.size(); ++i)
+        for (int axis = 0; axis < 3; ++axis) {
+            const XYZ along = body->getAxis(axis), own(vecDot(along, places[i].getX()), vecDot(along, places[i].getY()),
+                                                       vecDot(along, places[i].getZ()));
+            const Reach reach = solids[i]->getReach(own);
+            const double origin = vecDot(along, places[i].getOrigin());
+            if (!reach.isEmpty())
+                body->reaches[axis].add({reach.low + origin, reach.high + origin});
+        }
+    return !body->reaches[0].isEmpty();
+}
+
+std::vector<XYZ> getPoints(const Rebar& bar) {
+    std::vector<XYZ> points;
+    if (const RebarShape* shape = bar.getShape())
+        for (const GCurve* curve : shape->getLine())
+            for (const double place : {0.0, 0.5, 1.0})
+                points.push_back(bar.getTrf().mapPoint(curve->getPoint(place)));
+    return points;
+}
+
+class FollowingBars {
+public:
+    explicit FollowingBars(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
+
+    void follow() {
+        findBars();
+        kvo::Set<ElementId> changed;
+        for (const auto& [id, before] : m_former) {
+            changed.insert(id);
+            if (asKindOf<const ElementType>(before))
+                changed.merge(ElemDepFunctions::getUsers(m_doc, id));
+        }
+        for (const ElementId id : changed) {
+            const Element *now = m_doc->getElement(id), *before = now ? getFormer(id, now) : nullptr;
+            Body body, bodyNow;
+            if (before && mayHoldBars(*now) && findBody(*before, findFormerType(*before), &body) &&
+                findBody(*now, nullptr, &bodyNow) && !isSame(body, bodyNow))
+                takeAlong(body, bodyNow);
+        }
+        if (m_misfits.empty())
+            return;
+        Owner<FailureMessage> message(new FailureMessage(kKeepSize, m_misfits));
+        m_doc->postFailure(std::move(message));
+    }
+
+private:
+    const Element* getFormer(ElementId id, const Element* now) const {
+        const auto changed = m_former.find(id);
+        return changed == m_former.end() ? now : changed->second;
+    }
+    const ElementType* findFormerType(const Element& element) const {
+        const auto* instance = asKindOf<const Instance>(&element);
+        const ElementId type = instance ? instance->getInstanceInfo().getSymbolId() : ElementId();
+        return asKindOf<const ElementType>(getFormer(type, nullptr));
+    }
+
+    static bool isSame(const Body& a, const Body& b) {
+        const auto areEqual = [&](int axis) {
+            return std::abs(a.reaches[axis].low - b.reaches[axis].low) < kNear &&
+                   std::abs(a.reaches[axis].high - b.reaches[axis].high) < kNear;
+        };
+        return a.frame.isEqual(b.frame) && areEqual(0) && areEqual(1) && areEqual(2);
+    }
+
+    // Those that somebody has moved, or that are new, lie where they shall.
+    void findBars() {
+        for (const ElementId id : m_doc->getElementTable().getIds(Rebar::s_GetARunTimeClass())) {
+            const auto* bar = m_doc->getElementAs<Rebar>(id);
+            const auto* former = static_cast<const Rebar*>(getFormer(id, bar));
+            if (!former || !former->getTrf().isEqual(bar->getTrf()) || isHeldInPlace(*bar) ||
+                DLLAccess_Replico::getInstance().isCopyInArray(bar))
+                continue;
+            const std::vector<XYZ>& points = m_bars[id] = getPoints(*bar);
+            Outline place;
+            for (const XYZ& point : points)
+                place.addPoint(point);
+            m_places.enter(id, place);
+        }
+    }
+
+    // A bar belongs to what holds more than half of it.
+    void takeAlong(const Body& before, const Body& now) {
+        kvo::Set<ElementId> near;
+        m_places.findNear(before.getBox(), &near);
+        for (const ElementId id : near) {
+            const auto bar = m_bars.find(id);
+            const auto isWithin = [&](const XYZ& point) { return before.contains(point); };
+            if (bar == m_bars.end() || 2 * std::ranges::count_if(bar->second, isWithin) <= std::ssize(bar->second))
+                continue;
+            takeAlong(m_doc->getElementAs<Rebar>(id), bar->second, before, now);
+            m_bars.erase(bar);
+        }
+    }
+
+    // Along each axis the bar keeps its distance from the nearer face, and its part of the way between two that are as
+    // near.
+    void takeAlong(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now) {
+        XYZ shift;
+        for (int axis = 0; axis < 3; ++axis) {
+            Reach reach;
+            for (const XYZ& point : points)
+                reach.add(vecDot(point, before.getAxis(axis)));
+            const double fromBefore = vecDot(before.frame.getOrigin(), before.getAxis(axis)),
+                         fromNow = vecDot(now.frame.getOrigin(), now.getAxis(axis));
+            const double low = now.reaches[axis].low - fromNow - (before.reaches[axis].low - fromBefore),
+                         high = now.reaches[axis].high - fromNow - (before.reaches[axis].high - fromBefore);
+            const double coverLow = reach.low - before.reaches[axis].low,
+                         coverHigh = before.reaches[axis].high - reach.high;
+            const double way = std::abs(coverLow - coverHigh) <= kNear ? (low + high) / 2
+                               : coverLow < coverHigh                  ? low
+                                                                       : high;
+            (axis == 0 ? shift.x : axis == 1 ? shift.y : shift.z) = way;
+            const double size = before.reaches[axis].high - before.reaches[axis].low;
+            if (std::abs(high - low) > kFits && reach.high - reach.low > size / 2)
+                m_misfits.insert(bar->getId());
+        }
+        const Trf way = now.frame * Trf::translation(shift) * before.frame.invert();
+        bar->getMoveHelper()->transform(way, nullptr);
+    }
+
+    ADocument* m_doc;
+    const FormerElements m_former;
+    kvo::Map<ElementId, std::vector<XYZ>> m_bars;  // with points of them, as long as they have not moved
+    PlanIndex<ElementId> m_places;
+    kvo::Set<ElementId> m_misfits;
+};
+
+void followMembers(ADocument* doc) {
+    if (!doc->getElementTable().getIds(Rebar::s_GetARunTimeClass()).empty())
+        FollowingBars(doc).follow();
+}
+const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes::AlsoMembers);
+
+}  // namespace
