@@ -37,13 +37,22 @@ kvo::Set<ElementId> getOthers(const Element& host, const GeomStep& step) {
     return others;
 }
 
-// The hole of an insert that is gone from a wall has its infill.
-bool isMissing(const ADocument& doc, const DBView& view, ElementId id, bool hasInfill) {
+// The hole of an insert that is gone from a wall has its infill, and what ended on the side of another wall does not
+// get longer when that goes.
+bool leavesTrace(const Element& host, const GeomStep& step, ElementId id) {
+    if (!asKindOf<HostObj>(&host) || asKindOf<WallCutoutGStepBase>(&step))
+        return asKindOf<HostObj>(&host);
+    const auto* end = asKindOf<WallEndGStep>(&step);
+    bool isOnSide = false;
+    return end && host.getCurveDriver()->isAttachedAtEndTo(end->getEnd(), id, nullptr, &isOnSide) && isOnSide;
+}
+
+bool isMissing(const ADocument& doc, const DBView& view, ElementId id, bool hasTrace) {
     const Element* other = doc.getElement(id);
     if (const auto* sketch = asKindOf<const Sketch>(other))
         other = doc.getElement(sketch->getUserId());
     const Presence::Enum presence = other ? getPresence(view, *other) : Presence::There;
-    return presence != Presence::There && !(presence == Presence::Demolished && hasInfill);
+    return presence != Presence::There && !(presence == Presence::Demolished && hasTrace);
 }
 
 }  // namespace
@@ -52,13 +61,12 @@ Owner<Element> makeHostInView(const Element& host, const DBView& view) {
     const ADocument* doc = host.getDocument();
     if (!host.hasGeomSteps() || !host.getGRep())
         return nullptr;
-    const bool hasInfills = asKindOf<HostObj>(&host);
     kvo::Set<ElementId> missing;
     int firstList = GStepType::Finish;
     for (const int list : {GStepType::Cut, GStepType::Join})
         for (const GeomStep* step : host.getGeomSteps().getGList(list))
             for (const ElementId id : getOthers(host, *step))
-                if (isMissing(*doc, view, id, hasInfills && asKindOf<const WallCutoutGStepBase>(step))) {
+                if (isMissing(*doc, view, id, leavesTrace(host, *step, id))) {
                     missing.insert(id);
                     firstList = list;
                 }

@@ -1,6 +1,7 @@
 // Where two walls stand in each other, quantities count both. Who draws or moves one is told.
 #define A_SOURCE "Wallix\\OverlappingWalls"
 #include "Formex/CurveTools.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/OverlapWarning.h"
 #include "Ostrel/ADDTable.h"
@@ -66,6 +67,21 @@ bool goesOnBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
     return vecDist2d(crossing, curve.getEnd(0)) > reach && vecDist2d(crossing, curve.getEnd(1)) > reach;
 }
 
+// What is joined to a wall that came later ends there, wherever its curve does. Of two in one line one may lie on the
+// other all the same.
+bool endsAt(const VWall& a, const VWall& b) {
+    for (const int end : {0, 1}) {
+        int otherEnd = 0;
+        bool isAtSide = false;
+        XYZ into, intoOther;
+        if (a.getCurveDriver()->isAttachedAtEndTo(end, b.getId(), &otherEnd, &isAtSide))
+            return isAtSide || a.getCurveDriver()->getTangAtControl(end, &into, true, false) ||
+                   b.getCurveDriver()->getTangAtControl(otherEnd, &intoOther, true, false) ||
+                   vecsAreParallel(into, intoOther) != 1;
+    }
+    return false;
+}
+
 // Corners, and walls that end at others, are joined or will be.
 bool cross(const VWall& a, const VWall& b) {
     Arr<XYZ> crossings;
@@ -84,7 +100,8 @@ public:
     // What was drawn in place has a wall of its own that stands for the real one.
     static bool overlap(const VWall& a, const VWall& b) {
         if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() ||
-            b.isHostPanel_() || !elemsCoexist(&a, &b) || getOverlapInHeight(a, b) <= kNear)
+            b.isHostPanel_() || !elemsCoexist(&a, &b) || getOverlapInHeight(a, b) <= kNear || endsAt(a, b) ||
+            endsAt(b, a))
             return false;
         if (!areParallel(*a.getCurve(), *b.getCurve()))
             return cross(a, b);

@@ -20,6 +20,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/LeavingCorners.h"
 #include "Wallix/VWall.h"
@@ -47,6 +48,13 @@ bool isPulled(const GCurve& before, const GCurve& now, int end) {
            vecAlmostEqual(point, onCurve);
 }
 
+bool comesLater(const Element& element, const Element& other) {
+    return getPresence(element, other.getCreatedPhaseId()) == Presence::NotYetBuilt;
+}
+
+// Of two that were not built together, one stays when the other is moved: they hold together all the same.
+bool areOfOnePhase(const VWall& a, const VWall& b) { return !comesLater(a, b) && !comesLater(b, a); }
+
 // Whether a wall that made a corner with others now goes on beyond it, as it followed one of them.
 bool isPassed(const VWall& wall, int end) {
     const XYZ point = wall.getCurve()->getEnd(end);
@@ -54,7 +62,7 @@ bool isPassed(const VWall& wall, int end) {
     wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
     return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
         const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        if (!other || !other->getCurve() || other == &wall || member.isSide())
+        if (!other || !other->getCurve() || other == &wall || member.isSide() || !areOfOnePhase(wall, *other))
             return false;
         const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
         double param = 0.0;
@@ -77,8 +85,9 @@ bool isLeftAlone(const VWall& wall, int end) {
         if (!other || !other->getCurve() || other == &wall)
             continue;
         hasOthers = true;
-        if (member.isSide() || vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
-                                   wall.getWidth() + other->getWidth())
+        if (member.isSide() || !areOfOnePhase(wall, *other) ||
+            vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
+                wall.getWidth() + other->getWidth())
             return false;
     }
     return hasOthers;
@@ -90,11 +99,15 @@ class JoinAnew : public AfterExecutionCallback {
 public:
     explicit JoinAnew(const EndInfo& end) : m_end(end) {}
     static bool isNeeded(const VWall& wall, int end) {
-        ElementId carrierId;
-        const bool isAtSide = wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
-        const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
-        return isAtSide ? carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end)
-                        : isPassed(wall, end) || isLeftAlone(wall, end);
+        if (!wall.getCurveDriver()->isEndAtSideJoin(end))
+            return isPassed(wall, end) || isLeftAlone(wall, end);
+        Arr<EndInfo> members;
+        wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+        return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
+            const auto* carrier =
+                member.isSide() ? wall.getDocument()->getElementAs<VWall>(member.getElementId()) : nullptr;
+            return carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end);
+        });
     }
     Err operator()(ADocument* doc) const override {
         const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
@@ -119,6 +132,8 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         if (const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId()))
             preferFarthest(*wall);
+        if (parents)
+            addPhasesAtEnd(*doc->getElementAs<VWall>(getElementId()), getEnd(), parents);
         const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
         const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId());
         if (!wall || !wall->getCurve())
@@ -280,6 +295,11 @@ int WallCurveDriver::getAutoJoinPriority(const Element* element, const Element* 
     return asKindOf<VWall>(element) && asKindOf<VWall>(other) ? 0 : -1;
 }
 
+bool WallCurveDriver::isEndDetermByNbrsImpl(const Element* element, int, const EndInfo& neighbor) const {
+    const Element* other = element->getDocument()->getElement(neighbor.getElementId());
+    return other && getPresence(*other, element->getCreatedPhaseId()) == Presence::There;
+}
+
 void WallCurveDriver::updateAfterJoinChange(Element* element, int end) {
     if (end == 0 || end == 1)
         WallEndGStep::update(static_cast<VWall*>(element), end);
@@ -289,7 +309,8 @@ void WallCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*
     CurveDriver::getDetermRegenSteps(element, steps);
     for (int end = 0; end < 2; ++end) {
         Arr<ElementId> neighbors;
-        if (isEndDetermByNbrs(element, end, &neighbors))
+        isEndDetermByNbrs(element, end, &neighbors);
+        if (isJoinedAtEnd(end))
             steps->push_back(new WallEndParamStep(element->getId(), end, neighbors));
     }
 }

@@ -15,7 +15,10 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
@@ -23,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 A_CLASS_DEF(WallEndGStep, GeomStep, A_CREATE)
@@ -83,11 +87,15 @@ bool findCorners(const WallAt& a, const WallAt& b, XYZ (&corners)[2]) {
     return true;
 }
 
-// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on.
+// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on, unless the
+// other one came later and begins elsewhere.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
-    if (!findCorners(a, b, corners))
-        return nullptr;
+    if (!findCorners(a, b, corners)) {
+        const bool goesOn = vecsAreParallel(a.getDirection(), b.getDirection()) == -1 &&
+                            getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
+        return Owner<Surface>(goesOn ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
+    }
     XYZ normal = vecCross(corners[1] - corners[0], kUp);
     return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
 }
@@ -213,11 +221,63 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
     return stretches;
 }
 
-std::vector<Stretch> findStretches(const WallAt& self) {
-    Arr<EndInfo> members;
-    self.wall->getCurveDriver()->getElemsAtControlJoin(self.end, &members);
-    Arr<WallAt> corner;
+// A joint also names walls that are built later in the place of others: of those that are never there together the last
+// one counts. Each view leaves out what its phase does not have.
+Arr<EndInfo> findThoseAtEnd(const VWall& wall, int end) {
+    Arr<EndInfo> members, left;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+    const auto find = [&](const EndInfo& info) {
+        const Element* element =
+            info.getElementId() == wall.getId() ? &wall : wall.getDocument()->getElement(info.getElementId());
+        return elemsCoexist(&wall, element) ? element : nullptr;
+    };
     for (const EndInfo& info : members) {
+        const Element* member = find(info);
+        const auto isReplacedBy = [&](const EndInfo& other) {
+            return find(other) && getPresence(*member, find(other)->getCreatedPhaseId()) == Presence::Demolished;
+        };
+        if (member && std::none_of(members.begin(), members.end(), isReplacedBy))
+            left.push_back(info);
+    }
+    return left;
+}
+
+// A wall that was there before the other one may end at a distance from it.
+int findSideOfCarrier(const WallAt& self, const VWall& carrier, const EndInfo& info) {
+    const int side = whichSideIsJoinOn(self.wall, self.end, &carrier);
+    return side < 0 && carrier.getCreatedPhaseId() != self.wall->getCreatedPhaseId() ? info.getEnd() - LeftSide : side;
+}
+
+// How far beyond the end of the wall the other one crosses its line.
+std::optional<double> findCrossing(const WallAt& self, const WallAt& other) {
+    XYZ crossing;
+    if (!intersectCurvesNearPnt(*self.wall->getCurve(), *copyCurveAtHeightOf(*self.wall, *other.wall), self.getPoint(),
+                                false, false, &crossing))
+        return std::nullopt;
+    return vecDot(self.getPoint() - crossing, self.getDirection());
+}
+
+// Where walls of several phases met, some may have been moved since: who reaches those goes on past the others, and
+// these end on its side.
+const WallAt* findWhoGoesPast(const WallAt& wall, const Arr<WallAt>& corner) {
+    if (corner.size() < 3)
+        return nullptr;
+    for (const WallAt& other : corner) {
+        const std::optional<double> place = other.wall == wall.wall ? std::nullopt : findCrossing(other, wall);
+        const double reach = 0.5 * (wall.wall->getWidth() + other.wall->getWidth());
+        const auto isFartherOut = [&](const WallAt& third) {
+            return third.wall != wall.wall && third.wall != other.wall &&
+                   findCrossing(other, third).value_or(*place) > *place + reach;
+        };
+        if (place && std::ranges::any_of(corner, isFartherOut))
+            return &other;
+    }
+    return nullptr;
+}
+
+std::vector<Stretch> findStretches(const WallAt& self) {
+    Arr<WallAt> corner;
+    for (const EndInfo& info : findThoseAtEnd(*self.wall, self.end)) {
         const auto* member = self.wall->getDocument()->getElementAs<VWall>(info.getElementId());
         if (!member || !member->getCurve() || member->hasCurtainWallType_())
             continue;  // without a solid there is nothing to meet
@@ -226,11 +286,20 @@ std::vector<Stretch> findStretches(const WallAt& self) {
             continue;
         }
         std::vector<Stretch> whole(1);
-        const int side = whichSideIsJoinOn(self.wall, self.end, member);
+        const int side = findSideOfCarrier(self, *member, info);
         whole[0].target = side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
         return whole;
     }
-    return findStretches(self, corner);
+    if (const WallAt* carrier = findWhoGoesPast(self, corner)) {
+        std::vector<Stretch> whole(1);
+        whole[0].target = makeSideInCorner(self, *carrier);
+        return whole;
+    }
+    Arr<WallAt> meeting;
+    for (const WallAt& member : corner)
+        if (!findWhoGoesPast(member, corner))
+            meeting.push_back(member);
+    return findStretches(self, meeting);
 }
 
 // The end as a shell of upright faces, one above the other, and level ones between them.
@@ -377,10 +446,8 @@ double getRoomTakenBy(const WallAt& member, const WallAt& self) {
 
 // Those in the cells of a front follow that, and it can't follow them.
 Arr<WallAt> findOthersAtEnd(const VWall& wall, int end) {
-    Arr<EndInfo> members;
-    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
     Arr<WallAt> others;
-    for (const EndInfo& info : members) {
+    for (const EndInfo& info : findThoseAtEnd(wall, end)) {
         const auto* member = wall.getDocument()->getElementAs<VWall>(info.getElementId());
         if (member && member != &wall && member->getCurve() && !member->isHostPanel_())
             others.push_back({member, info.getEnd()});
@@ -402,13 +469,23 @@ double getRoomTakenAtEnd(const VWall& wall, int end) {
     return taken;
 }
 
+void addPhasesAtEnd(const VWall& wall, int end, Arr<Atom>* parents) {
+    Arr<EndInfo> members;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+    for (const EndInfo& info : members)
+        for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
+            parents->push_back(Atom(AtomType::Param, info.getElementId(), phase));
+}
+
 void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents) {
-    for (const int end : {0, 1})
+    for (const int end : {0, 1}) {
+        addPhasesAtEnd(wall, end, parents);
         for (const WallAt& member : findOthersAtEnd(wall, end)) {
             member.wall->addBodyParents(parents);
             parents->push_back(Atom(AtomType::TypeInUse, member.wall->getId()));
             parents->push_back(HostObjAttr::getTotalLayersWidthAtom(member.wall->getTypeId()));
         }
+    }
 }
 
 WallEndGStep::WallEndGStep(VWall* wall, int end) : GeomStep(wall), m_end(end) {}
@@ -432,6 +509,7 @@ void WallEndGStep::update(VWall* wall, int end) {
 
 // What the others look like, not what is cut from them.
 void WallEndGStep::getParents(Arr<Atom>* parents) const {
+    addPhasesAtEnd(*static_cast<const VWall*>(getElement()), m_end, parents);
     Arr<EndInfo> members;
     getElement()->getCurveDriver()->getElemsAtControlJoin(m_end, &members);
     for (const EndInfo& info : members) {

@@ -12,6 +12,9 @@ class VWall;
 double getRoomTakenAtEnd(const VWall& wall, int end);
 void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents);  // at both ends
 
+// The phases of the wall and of all that it is joined to at the end say which of them it meets.
+void addPhasesAtEnd(const VWall& wall, int end, Arr<Atom>* parents);
+
 class WallEndGStep : public GeomStep {
     A_CLASS(WallEndGStep)
 public:

@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -237,6 +238,48 @@ TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
     });
     EXPECT_GT(countCorners(old), 0);
     EXPECT_EQ(countCorners(now), 0) << "the other wall has gone";
+}
+
+// The front is replaced, and the new one moved out and in. Rooms and partitions behind it are closed each time, and the
+// old house stays as it was.
+TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
+    Element* front = nullptr;
+    change([&] {
+        for (const double x : {0.0, 5.0, 10.0})
+            addWall({x, 0, 0}, {x, 5, 0}, layers)->setPhaseCreated_(old);
+        autoJoin(&doc, true, {});
+    });
+    const auto expect = [&](const char* when, double added) {
+        EXPECT_NEAR(cutIn(old), 0.3 * (10 + 3 * 5 - 0.15), 1e-6) << when;
+        EXPECT_NEAR(cutIn(now), 0.3 * (10 + 3 * (5 + added) - 0.15), 1e-6) << when;
+    };
+    change([&] {
+        EXPECT_EQ(demolish(wall, now), Err_Success);
+        front = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        autoJoin(&doc, false, {front->getId()});
+    });
+    expect("replaced", 0);
+    for (const double place : {-1, 1}) {
+        change([&] { move(front, {0, place - front->getCurveDriver()->getCurve()->getEnd(0).y, 0}); });
+        expect("moved", -place);
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { doc.deleteElementAndChildren(front->getId()); });
+    EXPECT_NEAR(cutIn(now), 0.3 * (3 * 5 - 0.15), 1e-6) << "the partition does not get longer where the old wall was";
+}
+
+// A wing goes on in line with the old wall until it is moved; the wall between them reaches it.
+TEST_F(RebuildingTest, ANewWingIsMovedAwayFromTheCornerOfTheOldHouse) {
+    Element* wing = nullptr;
+    change([&] {
+        addWall({10, 0, 0}, {10, -5, 0}, layers);
+        wing = addWall({10, 0, 0}, {15, 0, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(cutIn(now), 0.3 * (10 + 5 + 5 - 0.15), 1e-6);
+    change([&] { move(wing, {0, 1, 0}); });
+    EXPECT_NEAR(cutIn(now), 0.3 * (10 - 0.15 + 6 + 5), 1e-6);
+    EXPECT_NEAR(cutIn(old), 0.3 * 10, 1e-6);
 }
 
 TEST_F(RebuildingTest, TheHoleOfANewStairIsNotInTheOldSlab) {

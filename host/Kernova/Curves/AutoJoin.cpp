@@ -124,7 +124,7 @@ private:
         member.driver->getElemsAtControlJoin(end, &join);
         const int numBefore = join.size();
         Arr<EndInfo> meeting{self};
-        const Member* through = nullptr;
+        std::vector<const Member*> carriers;
         kvo::Set<int> near;
         m_index.findNear(Outline(point, point), &near);
         for (int i : near) {
@@ -142,9 +142,8 @@ private:
                         isAtHeightOf(other, otherEnd, join) && isAtHeightOf(other, otherEnd, meeting))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
-            if (!meets && endsOnSide(member, end, other) && !isLeftToOtherEnd(member, end, other) &&
-                (!through || isPreferred(member, other, *through)))
-                through = &other;
+            if (!meets && endsOnSide(member, end, other) && !isLeftToOtherEnd(member, end, other))
+                carriers.push_back(&other);
         }
         addThoseJoinedOtherwise(member, &meeting);
         std::sort(meeting.begin(), meeting.end(),
@@ -152,18 +151,35 @@ private:
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
-        const auto side = std::find_if(join.begin(), join.end(), [](const EndInfo& info) { return info.isSide(); });
-        const bool hasLostSide = through && side != join.end() && hasGoneFrom(member, end, side->getElementId(), near);
-        if (through && (side == join.end() || hasLostSide)) {
-            if (hasLostSide)
-                join.remove(EndInfo(*side));
-            join.insertAt(0, EndInfo(through->element->getId(),
-                                     LeftSide + whichSideIsJoinOn(member.element, end, through->element)));
-        }
+        std::sort(carriers.begin(), carriers.end(),
+                  [&](const Member* a, const Member* b) { return isPreferred(member, *a, *b); });
+        bool hasLostSide = false;
+        for (const Member* carrier : carriers)
+            hasLostSide = endOn(member, end, *carrier, near, &join) || hasLostSide;
         if (join.size() <= std::max(numBefore, 1) && !hasLostSide)
             return Err_Success;
         noteNewPairs(join);
         return setJoin(m_doc, join);
+    }
+
+    // On its side, unless the end has another carrier at that time. Whether it has left one for it.
+    bool endOn(const Member& member, int end, const Member& carrier, const kvo::Set<int>& near,
+               Arr<EndInfo>* join) const {
+        Arr<EndInfo> former;
+        for (const EndInfo& info : *join)
+            if (info.isSide() && (!member.driver->isJoinedAnewInEachPhase() ||
+                                  elemsCoexist(carrier.element, m_doc->getElement(info.getElementId()))))
+                former.push_back(info);
+        for (const EndInfo& info : former)
+            if (!hasGoneFrom(member, end, info.getElementId(), near))
+                return false;
+        for (const EndInfo& info : former)
+            join->remove(info);
+        const auto numSides =
+            std::count_if(join->begin(), join->end(), [](const EndInfo& info) { return info.isSide(); });
+        join->insertAt(int(numSides), EndInfo(carrier.element->getId(),
+                                              LeftSide + whichSideIsJoinOn(member.element, end, carrier.element)));
+        return !former.empty();
     }
 
     // Those that meet the member stay joined to walls that are there in other phases or options than it, or that stand

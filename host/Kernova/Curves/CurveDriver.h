@@ -117,6 +117,9 @@ public:
     // Who is joined to first; -1: not to this one. As a rule only elements of one class join.
     virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
     virtual bool noJoinAtEnd(int) const { return false; }
+    // Whether each view shows the element as it is joined in its phase: then it may end on several others, of which one
+    // is built when the other has gone.
+    virtual bool isJoinedAnewInEachPhase() const { return false; }
     bool shouldPreferSilentUnjoin(const Element* element, int end) const {
         return shouldPreferSilentUnjoinImpl(element, end);
     }
