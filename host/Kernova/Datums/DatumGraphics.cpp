@@ -58,7 +58,7 @@ private:
             m_along = (m_head - m_tail).unit();
             return true;
         }
-        const Outline building = BuildingOutline::get(*m_doc);
+        const Outline building = BuildingOutline::get(m_view);
         if (building.isEmpty())
             return false;
         const XYZ middle = building.getCenter(), half = 0.5 * building.getSize(), normal = m_datum.getNrmVec();

@@ -1,13 +1,14 @@
-// How far the building itself reaches: without what is drawn in views, and without what types are made of.
+// How far the building itself reaches in a view: without what is drawn in views, what types are made of, and what is
+// not there in the phase.
 #pragma once
 
 #include "Ostrel/Outline.h"
 
-class ADocument;
+class DBView;
 
 class BuildingOutline {
 public:
-    static Outline get(const ADocument& doc);
+    static Outline get(const DBView& view);
 
     // While one picture is drawn nothing changes, so that the building is measured once for all its levels and grids.
     class Keeper {
@@ -20,7 +21,7 @@ public:
     private:
         friend class BuildingOutline;
         Keeper* const m_outer;
-        const ADocument* m_doc = nullptr;  // none before somebody has asked
+        const DBView* m_view = nullptr;  // none before somebody has asked
         Outline m_outline;
     };
 };
