@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Datums/Level.h"
 #include "Replico/DLLAccess_Replico.h"
@@ -245,11 +246,13 @@ private:
         const auto isWay = [&](double rise) { return vecAlmostEqual(way, {0.0, 0.0, rise}); };
         return !vecIsNull(way) && std::ranges::none_of(m_rises, isWay);
     }
-    bool isJoined(const FamilyInstance& beam, int end) const {
-        const FamInstCurveDriver& driver = *beam.getFamInstCurveDriver();
+    // Before the change: what has been moved into it since may have been joined to it there.
+    bool isHung(const FamilyInstance& beam, int end) const {
+        const FamInstCurveDriver& former =
+            *static_cast<const FamilyInstance*>(getFormer(beam))->getFamInstCurveDriver();
         ElementId other;
-        return driver.hasStructEndJoin(&beam, end) ||
-               (driver.isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
+        return former.hasCarrier(end) || beam.getFamInstCurveDriver()->hasCurveJoinedColumns(&beam, end) ||
+               (former.isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
     }
     bool isOnColumn(const Element& element, const Member& member, int end) const {
         const XYZ point = member.before.getEnd(end);
@@ -271,7 +274,7 @@ private:
         if (truss)
             line.notch = member->over - member->under;
         for (const int end : {0, 1})
-            line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isJoined(*asBeam(element), end)) ||
+            line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isHung(*asBeam(element), end)) ||
                                hasMoved(member->before.getEnd(end), member->now.getEnd(end)) ||
                                isOnColumn(*element, *member, end);
         const std::optional<LyingLine::Place> place = findPlace(*element, line);
@@ -300,6 +303,8 @@ private:
             if (auto* beam = const_cast<FamilyInstance*>(asBeam(m_doc->getElement(id)));
                 beam && !areSame(member.now, member.laid)) {
                 for (const int end : {0, 1}) {
+                    if (!getFormer(*beam)->getCurveDriver()->isJoinedAtEnd(end))
+                        unjoinEnd(m_doc, EndInfo(id, end));
                     TellIfTilted::postIfNeeded(*beam, end, member.laid.getEnd(end));
                     beam->getFamInstCurveDriverForWrite()->setCurveEnd(beam, end, member.laid.getEnd(end), false);
                 }

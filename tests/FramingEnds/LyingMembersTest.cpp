@@ -138,6 +138,23 @@ TEST_F(LyingMembersTest, PlatesStayOnTheirWallsAndCarryTheirJoists) {
     expectHall("all lower", -1, 15, 8, 8);
 }
 
+// Its end stands in the plate for a moment, and is not joined to it.
+TEST_F(LyingMembersTest, APlateTakesUpTheBeamOnIt) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    for (const double x : {0.0, 20.0})
+        for (const double y : {30.0, 40.0})
+            drawColumn(post, {x, y, 0});
+    const FamilyInstance *plates[] = {lay({0, 30, 8}, {0, 40, 8}), lay({20, 30, 8}, {20, 40, 8})},
+                         *beam = lay({0, 30, 9}, {20, 30, 9});
+    join();
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {plates[0]->getId(), plates[1]->getId()}, Trf::translation({0, 0, 1})),
+                  Err_Success);
+    });
+    expectLine(plates[0], {0, 30, 9}, {0, 40, 9}, "plate");
+    expectLine(beam, {0, 30, 10}, {20, 30, 10}, "beam");
+}
+
 TEST_F(LyingMembersTest, TrussesFollowTheirWallsAndCarryTheirPurlins) {
     TrussFamily family;
     family.draw(3);
