@@ -29,6 +29,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numbers>
+#include <vector>
 
 A_CLASS_DEF(Truss, MemberOwner, A_CREATE)
 A_FIELDS(Truss, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_drawingId), A_F(m_beamTypeId), A_F(m_columnIds))
@@ -47,6 +49,28 @@ const Upgrade kLevels("tieTrussesToLevels", ReleaseVersion::Release11, "57938cc0
                           truss.addCell(new LevelTie);
                           truss.markAtomTouched(AtomType::Finish);
                       });
+
+// Its braces used to lie on their sides. Who has turned one of them has seen to the others, too.
+void turnBracesUpright(Truss& truss) {
+    constexpr double kOnItsSide = std::numbers::pi / 2;
+    const DoubleParameterValue upright(0.0);
+    std::vector<Element*> braces;
+    for (const auto& [tag, id] : truss.getMembers()) {
+        MemberPlace place;
+        Element* member = truss.getDocument()->getElement(id);
+        const Owner<ParameterValue> angle = member && truss.getPlace(tag, &place) && place.isBrace
+                                                ? member->getParameterValue(STRUCTURAL_BEND_DIR_ANGLE)
+                                                : nullptr;
+        if (angle && std::abs(angle->asDouble() - kOnItsSide) > kVecTolerance)
+            return;
+        if (angle)
+            braces.push_back(member);
+    }
+    for (Element* brace : braces)
+        brace->setParameterValue(STRUCTURAL_BEND_DIR_ANGLE, &upright);
+}
+const Upgrade kBraces("turnBracesOfTrussesUpright", ReleaseVersion::Release11, "a6d01c7e-38f4-4b95-92ce-7e10b5d4f863",
+                      turnBracesUpright);
 
 bool isTypeOf(const ADocument* doc, ElementId typeId, ElementId categoryId) {
     const auto* type = doc->getElementAs<ElementType>(typeId);

@@ -15,6 +15,7 @@
 #include "Trussel/Truss.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/OldDocument.h"
 #include "tests/support/TrussFamily.h"
 
 namespace {
@@ -144,6 +145,23 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     change([&] { next = ColumnFamily::place(&building, post, {14, 20, 0}, ground, roof, 5); });
     change([&] { EXPECT_EQ(transformElements(&project, {id}, Trf::translation({0, 20, 0})), Err_Success); });
     EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(next->getId())) << "it has found another one";
+}
+
+// Its beams are 0.5 wide and 1 high. In older files the posts lay on their sides.
+TEST_F(TrussTest, ThePostsOfAnOlderTrussStandInItsPlane) {
+    build();
+    std::vector<ElementId> posts;
+    for (const auto& [tag, id] : truss->getMembers())
+        if (project.getElementAs<FamilyInstance>(id)->getStructType() == StructuralType::Brace)
+            posts.push_back(id);
+    ASSERT_EQ(posts.size(), 3u);
+    for (const ElementId post : posts)
+        set(project.getElementAs<FamilyInstance>(post), STRUCTURAL_BEND_DIR_ANGLE, M_PI / 2);
+    OldDocument old(project, 1500);
+    const ADocument* opened = old.open();
+    for (const ElementId post : posts)
+        EXPECT_NEAR(opened->getElement(post)->getParameterValue(STRUCTURAL_BEND_DIR_ANGLE)->asDouble(), 0, 1e-9);
+    old.expectDone();
 }
 
 // Moved together, they go as far as one of them. Moved by itself, the truss comes to another level.
