@@ -34,6 +34,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -360,6 +361,8 @@ void letHostArrive(ADocument* doc, const FamilySymbol& type, const Element* host
         EarlierCalls::letFollow(doc, {hostId});
     else
         EarlierCalls::letArrive(doc, hostId);
+    if (asKindOf<SketchedHost>(host) && !host->getGeometry())  // drawn in this change
+        doc->regenerate(RegenerateOptions("placeInstance"));
 }
 
 // The view that the content of a flat family is drawn in. Null in other documents.

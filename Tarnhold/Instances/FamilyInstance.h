@@ -112,6 +112,8 @@ public:
     // Raw: as stored, in the frame of the placement. Otherwise in model coordinates.
     void getInstanceOrigin(XYZOut origin, bool raw = false) const;
     void setInstanceOrigin(const XYZ& origin, bool raw = false);
+    // Aside it follows the slope of its floor. Who also says how far up it goes gets that.
+    void moveInstanceOrigin(const XYZ& step);
     XYZ getComputedInstOrigin() const;  // where the transform puts the type's origin
     void getInsertionPointInSym(XYZOut point) const;
     void getNonModifiedRefDir(XYZOut direction) const;

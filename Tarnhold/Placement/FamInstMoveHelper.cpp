@@ -288,8 +288,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     else if (const Element* host = m_instance->getHostElem(); !isHostMoved || (host && host->isPlaceholder()))
         m_instance->trfPosRelToGrid(trf);
 
-    XYZ origin, place;
-    m_instance->getInstanceOrigin(&origin, !isOnPlane);
+    XYZ place;
     m_instance->getInstanceOrigin(&place);  // in space, not above its level
     XYZ step = trf.mapPoint(place) - place;
     SuppressGenTrfArgs args;
@@ -314,7 +313,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         detachAndTransform(trf);
     } else if (!isOnPlane) {
         if (vecLength(step) > 0.0)
-            m_instance->setInstanceOrigin(origin + step, true);
+            m_instance->moveInstanceOrigin(step);
         XYZ direction, axis;
         m_instance->getNonModifiedRefDir(&direction);
         m_instance->getZAxis(&axis);

@@ -359,9 +359,7 @@ void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr
         getMoveRestrictionBasis(&restrictions);
         allowed = projectPerpToBasis(restrictions, allowed);
     }
-    XYZ origin;
-    getInstanceOrigin(&origin, true);
-    setInstanceOrigin(origin + allowed, true);
+    moveInstanceOrigin(allowed);
     if (isOnFace && !moveOnHostFace(allowed))
         return;
     trfPlaceMarks(Trf::translation(step));

@@ -105,6 +105,17 @@ void FamilyInstance::setInstanceOrigin(const XYZ& origin, bool raw) {
         touchPlacement();
 }
 
+void FamilyInstance::moveInstanceOrigin(const XYZ& step) {
+    XYZ from = m_instOrigin, to = from + step, stored = to;
+    const ElementId ground = std::fabs(step.z) > kVecTolerance && !m_workPlaneBased && mayHaveFreeHost(this)
+                                 ? getFreeFamilyHostId()
+                                 : ElementId();
+    if (ground.isValid() && !getHostElevationAtPoint(this, ground, false, &from, nullptr) &&
+        !getHostElevationAtPoint(this, ground, false, &to, nullptr))
+        stored.z -= to.z - from.z;
+    setInstanceOrigin(stored, true);
+}
+
 XYZ FamilyInstance::getComputedInstOrigin() const {
     XYZ origin;
     if (const FamilySymbol* type = getAnyFamilySymbol())

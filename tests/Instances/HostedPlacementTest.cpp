@@ -80,6 +80,23 @@ TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
     expectTrf(desk, {10, 2, 4.5}, {0.9950, 0, 0.0995}, {0, 1, 0});
 }
 
+// Placed in the change that draws the ramp, then moved along it: who says how far up that is gets no other height.
+TEST_F(HostedPlacementTest, ASeatStaysOnItsRampWhenItIsMoved) {
+    const ElementId type = makeType(OST_Furniture, FamHost::None);
+    Instance* seat = nullptr;
+    change([&] {
+        const Floor* ramp = Floor::create(&doc, layers, addSlope({30, 5, 3}, {20, 0, 2}, {0, 8, 0}));
+        seat = Drawing(&doc).place(doc.getElementAs<FamilySymbol>(type), {40, 7, 4}, ramp);
+    });
+    ASSERT_TRUE(seat);
+    EXPECT_NEAR(seat->getTrf().getOrigin().z, 4, 1e-6);
+    for (const auto& [way, height] :
+         {std::pair{XYZ(3, 1, 0.3), 4.3}, {{-5, 0, 0}, 3.8}, {{0, 0, 1.5}, 5.3}, {{5, 0, 0}, 5.8}}) {
+        change([&] { transformElements(&doc, {seat->getId()}, Trf::translation(way)); });
+        EXPECT_NEAR(seat->getTrf().getOrigin().z, height, 1e-6);
+    }
+}
+
 TEST_F(HostedPlacementTest, ADrainLiesOnTopOfItsFloor) {
     const ElementId type = makeType(OST_PlumbingFixtures, FamHost::Floor);
     Floor* slab = nullptr;
