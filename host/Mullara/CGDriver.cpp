@@ -342,8 +342,9 @@ void CGDriver::getDetermRegenSteps(const Element* host, Arr<RegenStep*>* steps) 
     steps->push_back(cells.release());
 }
 
-// What the host's type puts into the cells.
+// What the host's type puts into the cells, and the area of them all.
 void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::CurtainGrid, host->getId(), 0));
     for (const ElementId param : {AUTO_PANEL, AUTO_PANEL_WALL, AUTO_MULLION_BORDER, AUTO_MULLION_LINE,
                                   AUTO_JOIN_CONDITION, AUTO_JOIN_CONDITION_WALL})
         parents->push_back(Atom(AtomType::Param, host->getTypeId(), param.getInt()));

@@ -48,17 +48,19 @@ double HostObj::getThickness() const {
     return type ? type->getTotalLayersWidth() : 0.0;
 }
 
-// With its doors, and without walls in its cells: these have an area of their own.
+// From edge to edge of the grid, with its doors, and without walls in its cells: these have an area of their own.
 static double getGridArea(const HostObj& host) {
-    Trf frame;
-    double spans[2][2];
-    if (!host.getGridFace(&frame, spans))
+    const CGDriver* driver = host.getCGDriverByTag_(0);
+    if (!driver)
         return 0.0;
-    double area = (spans[0][1] - spans[0][0]) * (spans[1][1] - spans[1][0]);
-    if (const CGDriver* driver = host.getCGDriverByTag_(0))
-        for (const ElementId id : driver->getWallsInCells())
-            if (const auto* wall = host.getDocument()->getElementAs<VWall>(id); wall && wall->getCurve())
-                area -= wall->getCurve()->approxLength() * wall->getHeight();
+    double area = 1.0;
+    for (const int direction : {GridDirection::Upright, GridDirection::Level}) {
+        const auto& [start, end] = driver->getCurtainGrid().getAxis(direction).getSpan();
+        area *= end - start;
+    }
+    for (const ElementId id : driver->getWallsInCells())
+        if (const auto* wall = host.getDocument()->getElementAs<VWall>(id); wall && wall->getCurve())
+            area -= wall->getCurve()->approxLength() * wall->getHeight();
     return area;
 }
 

@@ -497,17 +497,28 @@ TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
 TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
     BasicWallType* brick = nullptr;
     VWall* corner = nullptr;
+    const DBViewSchedule* areas = nullptr;
     change([&] {
         brick = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
         corner = makeNewWall(WallClass::Basic, &doc, GLine({22, 5, 0}, {22, 15, 0}), brick->getId(), floor->getId(), 6);
         makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 10, 0}), brick->getId(), floor->getId(), 8);
+        ScheduleSchema schema("Walls");
+        schema.setCategoryId(OST_Walls);
+        schema.addField(&doc, HOST_AREA_COMPUTED);
+        areas = addSchedule(schema);
     });
+    const auto expectArea = [&](double area, const char* listed) {
+        EXPECT_NEAR(front->getParameterValue(HOST_AREA_COMPUTED)->asDouble(), area, 1e-9);
+        EXPECT_STREQ(areas->getScheduleData().getRows()[0][0].c_str(), listed);
+    };
     changeTo("joined", {6.9}, [&] { autoJoin(&doc, true, {}); });
+    expectArea(69, "6.41 m2");
     changeTo("thicker", {6.6}, [&] {
         CompoundStructure layers = brick->getCompoundStructure();
         layers.getLayersForWrite()[0].m_width = 1;
         EXPECT_EQ(brick->setCompoundStructure(layers), Err_Success);
     });
+    expectArea(66, "6.132 m2");
     changeTo("a blunt corner", {6.687868}, [&] {
         corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {29, 12, 0});
     });
