@@ -566,6 +566,14 @@ Owner<GCurve> takeAlongOrAtCorner(const GCurve& edge, const RoomElem& room,
     return isEnough(getLengthAlong(edge, others), edge) ? nullptr : takeAlong(edge, room, walls, thickest / 2);
 }
 
+// The shorter part of an edge takes the room nowhere.
+bool isMovedInPart(const GCurve& edge, const RoomElem& room, const std::vector<const MovedWall*>& walls) {
+    return std::ranges::any_of(walls, [&](const MovedWall* wall) {
+        const bool isAlong = getLengthAlong(edge, *wall->from, wall->width) > wall->width + kNear;
+        return isAlong && !areOneCurve(edge, *wall->takeAlong(edge, room));
+    });
+}
+
 // False when it can't, when a part of a wall has stayed, or when the room would reach beyond another wall or take in
 // another room.
 bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const MovedWall*>& walls, RoomElem* room) {
@@ -607,7 +615,8 @@ bool follow(RoomElem* room, const std::vector<const MovedWall*>& walls) {
     for (const GCurve* edge : room->getOutline()) {
         moved.append(takeAlongOrAtCorner(*edge, *room, own));
         isAnyMoved |= moved.back() != nullptr;
-        staysBehind |= bool(takeAlongOrAtCorner(*edge, *room, others));
+        staysBehind |=
+            bool(takeAlongOrAtCorner(*edge, *room, others)) || (!moved.back() && isMovedInPart(*edge, *room, walls));
     }
     if (isAnyMoved && !takeEdgesAlong(moved, walls, room))
         staysBehind = true;

@@ -353,6 +353,10 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
          [&] {
              move(parts[2], {1, 0, 0});
          }},
+        {"one part moved by less than its thickness", 2,
+         [&] {
+             move(parts[2], {0.4, 0, 0});
+         }},
         {"two parts moved", 2,
          [&] {
              transformElements(&doc, {parts[0]->getId(), parts[1]->getId()}, Trf::translation({1, 0, 0}));
