@@ -236,9 +236,11 @@ public:
         if (!curve || !from || !own || !isExternalChange() || from->getOrigin(&target) != Err_Success ||
             own->getOrigin(&place) != Err_Success)
             return Err_Success;
-        if (vecAlmostEqual(place, target, kJoinTolerance))
+        if (vecAlmostEqual(place, target, kJoinTolerance)) {
             noteMeeting(*own, *from);
-        else if (!givesUp(*own, *from) && !letsOtherCome(*own, *from))
+            if (own->connectorType() == ConnectorType::Curve)
+                curve->shrinkBack();
+        } else if (!givesUp(*own, *from) && !letsOtherCome(*own, *from))
             follow(curve, *own, *from, place, target);
         return Err_Success;
     }
@@ -338,7 +340,7 @@ const Upgrade kLevels("tieDuctsAndPipesToLevels", ReleaseVersion::Release11, "b1
 
 A_CLASS_DEF(MEPCurve, Element, A_CREATE)
 A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0),
-         A_F(m_systemId), A_F(m_flows))
+         A_F(m_systemId), A_F(m_flows), A_F(m_stretch))
 
 MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end)
     : Element(doc), m_domain(domain), m_ends{start, end}, m_oConnectors(new ConnectorManager(this)) {
@@ -402,6 +404,10 @@ bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     for (const int each : {0, 1})
         if (!m_lastMeeting[each])
             m_lastMeeting[each] = m_ends[each];
+    if (!almostEqual(vecDist(start, end), getLength()))
+        for (const int each : {0, 1})
+            if (!vecAlmostEqual(each ? end : start, m_ends[each]))
+                m_stretch[each] = 0.0;  // it shall end there
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
@@ -459,8 +465,33 @@ void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
     const XYZ direction = getDirection();
     const double beyond = vecDot(to - place, direction);
     const XYZ across = (to - place) - beyond * direction;
-    setEnds(m_ends[0] + across + std::min(beyond, 0.0) * direction,
-            m_ends[1] + across + std::max(beyond, 0.0) * direction);
+    stretch({std::max(-beyond, 0.0), std::max(beyond, 0.0)}, across);
+}
+
+void MEPCurve::stretch(const double (&lengths)[2], const XYZ& across) {
+    preTouch();
+    double all[2];
+    for (const int end : {0, 1})
+        all[end] = getJoined(getEndConnector(end)) ? 0.0 : m_stretch[end] + lengths[end];
+    setEnds(m_ends[0] + across - lengths[0] * getDirection(), m_ends[1] + across + lengths[1] * getDirection());
+    std::ranges::copy(all, m_stretch);
+}
+
+void MEPCurve::shrinkBack() {
+    double lengths[2] = {0.0, 0.0};
+    for (const int end : {0, 1}) {
+        if (m_stretch[end] < kJoinTolerance || getJoined(getEndConnector(end)))
+            continue;  // what is connected there meanwhile is not pulled
+        lengths[end] = -m_stretch[end];
+        for (const Connector* seat : m_oConnectors->getConnectors(ConnectorType::Curve)) {
+            XYZ foot;
+            if (getJoined(seat) && seat->getOrigin(&foot) == Err_Success)
+                lengths[end] = std::max(lengths[end], -vecDist(foot, m_ends[end]));
+        }
+    }
+    const bool isShorter = std::min(lengths[0], lengths[1]) < -kJoinTolerance;
+    if (isShorter && getLength() + lengths[0] + lengths[1] > kJoinTolerance)  // the other end may have come near
+        stretch(lengths);
 }
 
 XYZ MEPCurve::findMeeting(int end, const XYZ& other, Leads leads) const {

@@ -54,6 +54,7 @@ public:
 
     // A joined connector has moved to a point, or has been joined there.
     void pull(const Connector& own, const XYZ& to, bool isJoining);
+    void shrinkBack();  // where it became longer for what sits on it, which has come back
     // Where an end and what is joined to it come together, of which either may have moved, or both.
     enum class Leads { Curve, Other };  // who counts where both have moved the same way
     XYZ findMeeting(int end, const XYZ& other, Leads leads) const;
@@ -89,6 +90,7 @@ protected:
 
 private:
     bool takeEnds(const XYZ& start, const XYZ& end);
+    void stretch(const double (&lengths)[2], const XYZ& across = XYZ());
     void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;
     bool isHeldAt(int end) const;
@@ -98,6 +100,7 @@ private:
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
     XYZ m_ends[2];
+    double m_stretch[2] = {0.0, 0.0};  // how much longer it became at each end for what sits on it
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     double m_size[2] = {0.0, 0.0};
     Owner<ConnectorManager> m_oConnectors;

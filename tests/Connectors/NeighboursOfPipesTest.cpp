@@ -547,6 +547,31 @@ TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
     }
 }
 
+TEST_F(PipedProject, APipeIsAsLongAsBeforeWhenTheBranchBeyondItsEndComesBack) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({7, 0, 0}, {7, 5, 0}),
+             *other = addPipe({3, 0, 0}, {3, 5, 0});
+    change([&] {
+        for (MEPCurve* each : {branch, other})
+            each->getEndConnector(0)->addRef(pipe->getFreeSeat());
+    });
+    const auto expectEnds = [&](MEPCurve* moved, double way, double start, double end) {
+        SCOPED_TRACE(way);
+        moveBy(moved, {way, 0, 0});
+        EXPECT_POINT(pipe->getEnd(0), {start, 0, 0});
+        EXPECT_POINT(pipe->getEnd(1), {end, 0, 0});
+    };
+    expectEnds(branch, 8, 0, 15);
+    expectEnds(other, 9, 0, 15);
+    expectEnds(branch, -8, 0, 12);  // the other one is still there
+    expectEnds(other, -9, 0, 10);
+    expectEnds(branch, -9, -2, 10);
+    expectEnds(pipe, 1, -1, 11);
+    expectEnds(branch, 9, 1, 11);
+    expectEnds(branch, 7, 1, 15);
+    change([&] { pipe->setEnds({1, 0, 0}, {20, 0, 0}); });
+    expectEnds(branch, -7, 1, 20);  // it was drawn so long
+}
+
 // A valve can't lie at the end of a pipe and on its side as well.
 TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
     const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
