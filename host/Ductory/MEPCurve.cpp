@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 namespace {
@@ -48,6 +49,12 @@ const Connector* getJoined(const Connector* connector) {
                 if (const ConnectorManager* manager = element->getConnectorManager())
                     return manager->getConnectorFromConnectorId(ref);
     return nullptr;
+}
+
+// A sloping curve that is moved level becomes steeper or less steep, and lifts nothing.
+XYZ getWayAcross(const XYZ& direction, const XYZ& way) {
+    XYZ along = std::abs(direction.z) > std::numbers::sqrt2 / 2 ? XYZ(0, 0, 1) : XYZ(direction.x, direction.y, 0);
+    return vecUnit(&along) == Err_Success ? way - vecDot(way, along) * along : way;
 }
 
 bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
@@ -537,7 +544,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const int other = 1 - end;
     XYZ ends[] = {m_ends[0], m_ends[1]};
     const XYZ way = to - m_ends[end], direction = getDirection();
-    const XYZ across = way - vecDot(way, direction) * direction;
+    const XYZ across = getWayAcross(direction, way);
     ends[end] = to;
     if (m_domain == ConnectorDomainType::Electrical) {
         setEnds(ends[0], ends[1]);
