@@ -89,12 +89,15 @@ bool isHeldAgainst(const Element& element, const Element& other) {
 }
 
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
+static constexpr FailureDefinitionId kTakenAside{"4D8E1B67-F2A9-4C53-8B0D-95E73A6C21F4"};
 static constexpr FailureDefinitionId kTakenAlong{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
 static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F"};
 static constexpr FailureDefinitionId kOutOfReach{"A7D2640F-5C1B-4E98-8F30-62B9E4D7C51A"};
 static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
 static const RegisterFailureDefinition kDefinitions[] = {
     FailureDefinition::createFailureDefinition(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755},
+                                               "Ductory\\ConnectorSteps", __LINE__),
+    FailureDefinition::createFailureDefinition(kTakenAside, FailureSeverity::Warning, {"Failure_TakenAside", 60762},
                                                "Ductory\\ConnectorSteps", __LINE__),
     FailureDefinition::createFailureDefinition(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758},
                                                "Ductory\\ConnectorSteps", __LINE__),
@@ -114,7 +117,7 @@ Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kv
 
 void HylRsConnectorKeepConnectedStep::disconnect(const Connector& own, const Connector& from) const {
     own.getDocument()->postFailure(
-        makeJoiningMessage(isNew(own, from) ? kBothHeld : kOutOfReach, {own.ownerId(), from.ownerId()}));
+        makeJoiningMessage(isJoining() ? kBothHeld : kOutOfReach, {own.ownerId(), from.ownerId()}));
     const_cast<Connector&>(own).removeRef(from.connectorId());
 }
 
@@ -177,22 +180,15 @@ void HylRsConnectorKeepConnectedStep::noteMeeting(const Connector& own, const Co
 }
 
 bool HylRsConnectorKeepConnectedStep::isJoining() const {
-    return getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, m_from.m_elementId)) ||
+    return getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, m_from.m_elementId)) &&
            getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
-}
-
-bool HylRsConnectorKeepConnectedStep::isNew(const Connector& own, const Connector& from) const {
-    const ADocument* doc = own.getDocument();
-    return !doc->isLoading() && !doc->isBeforeDocUpgrade() &&
-           getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, own.ownerId())) &&
-           getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, from.ownerId()));
 }
 
 bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const Connector& from) {
     Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
     const bool isHeld = isHeldAgainst(element, other);
     ADocument* doc = element.getDocument();
-    const bool isNew = this->isNew(own, from);
+    const bool isNew = !doc->isLoading() && !doc->isBeforeDocUpgrade() && isJoining();
     if (!isHeld && !(isNew && standsByItself(element) && !standsByItself(other)))
         return false;
     const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
@@ -211,13 +207,15 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
 }
 
 void HylRsConnectorKeepConnectedStep::tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way) {
-    const bool isLifted = std::abs(way.z) >= 0.001 && (element.getAssocLevelId().isValid() || hasHost(element));
     if (!standsByItself(element))
         return;
+    ADocument* doc = element.getDocument();
     if (standsByItself(other))
-        element.getDocument()->postFailure(makeJoiningMessage(kTakenAlong, {element.getId(), other.getId()}));
-    else if (isLifted)
-        element.getDocument()->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
+        doc->postFailure(makeJoiningMessage(kTakenAlong, {element.getId(), other.getId()}));
+    else if (std::abs(way.z) < 0.001)
+        doc->postFailure(makeJoiningMessage(kTakenAside, {element.getId()}));
+    else if (element.getAssocLevelId().isValid() || hasHost(element))
+        doc->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
 }
 
 bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const Atom& atom,

@@ -27,7 +27,7 @@ protected:
     Connector* connector(const ADocument* doc) const;
     const ConnectorId& fromConnectorId() const { return m_from; }
     bool isExternalChange() const { return m_from.m_elementId != getElementId(); }
-    // One of the two has been connected in this very change. They meet without taking along what stands by itself.
+    // Both have been connected in this very change. They meet without taking along what stands by itself.
     bool isJoining() const;
     // Whether the own element is not to be pulled: what is pinned or belongs to a group, and what stands by itself when
     // a pipe is connected to it. Then the other side comes; where it can't, they are disconnected.
@@ -43,8 +43,6 @@ protected:
     static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);
 
 private:
-    bool isNew(const Connector& own, const Connector& from) const;  // both have been connected to something
-
     ConnectorId m_from;
 };
 

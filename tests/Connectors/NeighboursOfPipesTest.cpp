@@ -282,6 +282,52 @@ TEST_F(PipedProject, WhatIsMovedOffAPipeLetsGoAndPushesNothingAway) {
     }
 }
 
+struct MainWithRadiators : PipedProject {
+    const FamilySymbol* radiators =
+        addFitting("Radiator", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, -1, 0}}});
+    MEPCurve *main = addPipe({0, 0, 0}, {30, 0, 0}), *branches[2];
+    const FamilyInstance* ends[2];
+    MainWithRadiators() {
+        for (const int i : {0, 1}) {
+            const double x = 15.0 + 10 * i;
+            ends[i] = place(radiators, {x, 8, 0});
+            branches[i] = addPipe({x, 0, 0}, {x, 8, 0});
+            join(branches[i]->getEndConnector(1), getConnector(ends[i], 0));
+            change([&] { branches[i]->getEndConnector(0)->addRef(main->getFreeSeat()); });
+        }
+        doc.getFailures()->clearShown();
+    }
+};
+
+TEST_F(MainWithRadiators, LetsGoOfAllBranchesBehindItsNewEnd) {
+    change([&] { main->setEnds({0, 0, 0}, {10, 0, 0}); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+    for (const int i : {0, 1}) {
+        EXPECT_TRUE(branches[i]->getEndConnector(0)->getAllRefs().empty());
+        EXPECT_POINT(branches[i]->getEnd(0), {15.0 + 10 * i, 0, 0});
+    }
+}
+
+// It was moved aside before, and its pipe lies askew.
+TEST_F(MainWithRadiators, LiftsNoOutletWhenItIsMovedLevel) {
+    const FamilyInstance* outlet = place(
+        addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}}), {5, -3, -1});
+    const MEPCurve* drop = addPipe(getPlace(outlet), {5, 0, 0});
+    join(drop->getEndConnector(0), getConnector(outlet, 0));
+    change([&] { drop->getEndConnector(1)->addRef(main->getFreeSeat()); });
+    const XYZ before = getPlace(outlet);
+    moveBy(main, {0, -2, 0});
+    EXPECT_POINT(getPlace(outlet), (before));
+    EXPECT_POINT(drop->getEnd(1), {5, -2, 0});
+}
+
+TEST_F(MainWithRadiators, TellsWhoGoesAlongWithABranch) {
+    moveBy(branches[0], {2, 0, 0});
+    EXPECT_POINT(getPlace(ends[0]), {17, 8, 0});
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("has gone along"));
+}
+
 // Of two tanks on one pipe, with a valve in it.
 TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     const FamilySymbol* type =
