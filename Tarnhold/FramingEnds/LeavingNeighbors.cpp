@@ -327,6 +327,8 @@ static bool mayJoinByItself(const FamilyInstance& member) {
 }
 
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
+    if (!member->getFamInstCurveDriver())
+        joinWhenOffOriginal(*member);
     if (!member->getFamInstCurveDriver() || member->isTrussMember())
         return false;
     MovedMember own(member, trf, moved);

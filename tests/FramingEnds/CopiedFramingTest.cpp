@@ -1,0 +1,101 @@
+// Beams and posts that were joined join what they meet where they are copied to, however they have come there.
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/FramingEnds/FramedHall.h"
+
+#include <functional>
+
+namespace {
+
+struct CopiedFramingTest : FramedHall {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    Arr<ElementId> posts, beams;
+
+    // Posts of 0.5 stand 10 apart, and shorten the beam between them by half of that at each end.
+    void drawPosts(double y, const Level* from, const Level* to) {
+        for (const double x : {0.0, 10.0})
+            change([&] { posts.push_back(ColumnFamily::place(&building, post, {x, y, 0}, from, to)->getId()); });
+    }
+    void drawBeam(double y, double z) { beams.push_back(drawLine({0, y, z}, {10, y, z})->getId()); }
+    void paste(const Arr<ElementId>& ids, const PasteOptions& options) {
+        change([&] {
+            EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+            EXPECT_EQ(pasteFromClipboard(&project, nullptr, options), Err_Success);
+        });
+        clearClipboards();
+    }
+};
+
+TEST_F(CopiedFramingTest, MembersJoinWhatTheyMeetAsTheirOriginalsDo) {
+    const Trf aside = Trf::translation({0, 20, 0});
+    const Level* upper = nullptr;
+    change([&] { upper = building.addLevel(16); });
+    kvo::Map<ElementId, ElementId> copies;
+    const auto copy = [&](const Arr<ElementId>& ids) {
+        copies.clear();
+        EXPECT_EQ(copyElementsInPlace(&project, nullptr, ids, &copies), Err_Success);
+    };
+    const auto shift = [&] {
+        kvo::Set<ElementId> ids;
+        for (const auto& [original, id] : copies)
+            ids.insert(id);
+        transformElements(&project, ids, aside);
+    };
+    struct Kind {
+        const char* name;
+        bool goesUp;
+        std::function<void(const Arr<ElementId>&)> bring;
+    };
+    const Kind kinds[] = {
+        {"moved at once", false, [&](const Arr<ElementId>& ids) { change([&] { copy(ids), shift(); }); }},
+        {"moved later", false, [&](const Arr<ElementId>& ids) { change([&] { copy(ids); }), change(shift); }},
+        {"pasted", false,
+         [&](const Arr<ElementId>& ids) {
+             paste(ids, {aside, ElementId()});
+         }},
+        {"pasted upstairs", true,
+         [&](const Arr<ElementId>& ids) {
+             paste(ids, {Trf(), upper->getId()});
+         }},
+        {"in a group", false,
+         [&](const Arr<ElementId>& ids) {
+             change([&] { ElementGroup::create(&project, ids, "Frame")->place(aside); });
+         }},
+        {"in a row", false,
+         [&](const Arr<ElementId>& ids) { change([&] { BaseArray::create(&project, ids, aside, 2); }); }},
+    };
+    for (const Kind& kind : kinds)
+        for (const bool arePostsCopied : {false, true}) {
+            SCOPED_TRACE(std::string(kind.name) + (arePostsCopied ? ", posts" : ", beam"));
+            posts.clear(), beams.clear();
+            drawPosts(0, ground, roof);
+            drawBeam(0, 8);
+            join();
+            const Arr<ElementId> copied = arePostsCopied ? posts : beams;
+            const double y = kind.goesUp ? 0 : 20;
+            if (arePostsCopied)
+                drawBeam(y, kind.goesUp ? 16 : 8);
+            else
+                drawPosts(y, kind.goesUp ? roof : ground, kind.goesUp ? upper : roof);
+            kind.bring(copied);
+            int numBeams = 0;
+            kvo::Set<ElementId> drawn;
+            for (const ElementId id : project.getAllElementIds()) {
+                const Element* element = project.getElement(id);
+                const auto* member = asKindOf<const FamilyInstance>(element);
+                if ((member && !member->isInAFamily()) || asKindOf<const ElementGroup>(element) ||
+                    asKindOf<const BaseArray>(element))
+                    drawn.insert(id);
+                if (!member || member->getStructType() != StructuralType::Beam)
+                    continue;
+                ++numBeams;
+                EXPECT_NEAR(volumeOf(member), 4.75, 1e-6) << endOf(member, 0).y << ' ' << endOf(member, 0).z;
+            }
+            EXPECT_EQ(numBeams, 2);
+            change([&] { project.deleteElementsAndChildren(drawn); });
+        }
+}
+
+}  // namespace
