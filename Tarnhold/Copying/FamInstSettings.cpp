@@ -84,7 +84,8 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
 
 bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                   FamilyInstance* target) {
-    if (isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // it stands on whatever is there
+    if (comparison.isWhereBrought ||
+        isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // it stands on what is there
         own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
         return false;
     if (target && target->getDocument()->getElement(own.getRawHostId())) {

@@ -3,11 +3,11 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/SketchedHost.h"
@@ -62,11 +62,8 @@ Err CarriersAfterMove::find(const Trf& way, bool isRegenerated) const {
             continue;
         FindNewHostArgs args(m_doc, member, nullptr, nullptr, nullptr);
         args.setFormer(former);
-        args.setWay(&way, isRegenerated);
-        args.setModifyElementsIfNoHostFound(false);
-        if (const Err err = member->getPasteHelper()->replaceDummyParentsPublic(m_doc, {}, &args))
+        if (const Err err = findCarrierOnWay(member, &args, way, isRegenerated, &waits))
             return err;
-        waits |= args.waitsForRegeneration();
     }
     if (waits)
         m_doc->postAfterExecutionCallback(new FindLater(*this, way), nullptr);

@@ -101,11 +101,6 @@ private:
     Err letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before = nullptr);
     Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                const kvo::Set<int>& unchanged = {});
-    kvo::Map<ElementId, ElementId> findFacesOutside(const ElementGroup& source,
-                                                    const kvo::Map<ElementId, const Element*>& former,
-                                                    const kvo::Set<int>& unchanged) const;
-    kvo::Set<ElementId> leaveFaces(const ElementGroup& source, const kvo::Set<int>& unchanged,
-                                   const kvo::Map<ElementId, ElementId>& ownFaces);
     kvo::Set<ElementId> leaveFacesThatStay(const MovePickPredicate& moved);
     Trf getWayFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
@@ -114,7 +109,6 @@ private:
     ElementGroup* placeMembers(const Trf& trf);
     void deleteWithMembers();
     void noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
-    Err returnToFaces(const ElementGroup& source, const Trf& toHere, const kvo::Map<ElementId, ElementId>& faces);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;

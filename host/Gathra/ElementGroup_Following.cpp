@@ -9,6 +9,7 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
+#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -213,12 +214,17 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     getGroupHelper()->insertMemberIds(&before);
     if (const Err err = followInnerGroups(source, toHere))
         return err;
-    const kvo::Map<ElementId, ElementId> ownFaces = findFacesOutside(source, former, unchanged);
+    TwinIds ownFaces = findOwnFaces(*doc, findTwins(source), former);
+    kvo::Set<ElementId> staying;
+    for (const int index : unchanged)
+        if (const ElementId* id = kvo::find(m_members, index))
+            staying.insert(*id);
+    std::erase_if(ownFaces, [&](const auto& face) { return !staying.insert(face.first).second; });
     if (const Err err = copyMembers(source, former, unchanged))
         return err;
     settleTwins(source, before);
     m_drawn = source.m_drawn;
-    kvo::Set<ElementId> moved = leaveFaces(source, unchanged, ownFaces);
+    kvo::Set<ElementId> moved = leaveFaces(doc, findTwins(source), staying);
     const kvo::Set<ElementId> wanted = getMoved();
     for (const auto& [index, id] : m_members)
         if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
@@ -226,7 +232,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const Trf way = getWayFrom(source, levels);
     if (const Err err = transformToStorey(doc, moved, way, levels, m_aboveLevels - source.m_aboveLevels))
         return err;
-    if (const Err err = returnToFaces(source, way, ownFaces))
+    if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;
     m_emptiedLevelId = ElementId();
     if (levels.empty())

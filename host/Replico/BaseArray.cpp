@@ -1,7 +1,6 @@
 #define A_SOURCE "Replico\\BaseArray"
 #include "Replico/BaseArray.h"
 
-#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/LeftEnds.h"
@@ -13,6 +12,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
+#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -219,22 +219,6 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
-static bool isJoined(const Element* element) {
-    const CurveDriver* driver = element->getCurveDriver();
-    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    bool isFree = true;  // a beam that ends at a column has no join there
-    return driver && (driver->isJoinedAtEnd(0) || driver->isJoinedAtEnd(1) ||
-                      (module && !module->getElemsAtControlJoin(element, &isFree) && !isFree));
-}
-
-// A new copy meets what the first member met: a partition its outer wall, a beam its girder. What the copy before it
-// holds meets the new one then, as the first met the second.
-static void joinLikeFirst(ADocument* doc, const Arr<ElementId>& first, const Arr<ElementId>& copy) {
-    const kvo::Set<ElementId> all = withMembersOfGroups(doc, {first.begin(), first.end()});
-    if (std::any_of(all.begin(), all.end(), [doc](ElementId id) { return isJoined(doc->getElement(id)); }))
-        autoJoinLater(doc, copy);  // posts know where they stand once they have been regenerated
-}
-
 // In the first gap that a deleted copy has left, else at the end.
 Err BaseArray::addMember() {
     int index = 0;
@@ -242,11 +226,7 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}});
     m_members.insertAt(index + 1, {});
-    if (const Err err = updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {}))
-        return err;
-    if (!isInAFamily())
-        joinLikeFirst(getDocument(), m_members[0], m_members[index + 1]);
-    return Err_Success;
+    return updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {});
 }
 
 namespace {
@@ -259,20 +239,22 @@ bool haveSamePhases(const Element& a, const Element& b) {
 // when it was made, or last made anew.
 class OwnSettings {
 public:
-    OwnSettings(ADocument* doc, const kvo::Map<ElementId, ElementId>& twins,
+    OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts,
                 const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal)
         : m_doc(doc), m_twins(twins) {
         for (const auto& [id, twin] : twins) {
             const Element *original = findOriginal(id, twin), *copy = doc->getElement(twin);
+            const bool isWhereBrought = ownHosts.count(twin) != 0;
             if (original && copy && !copy->isInAFamily() &&
-                (RegisterSettings::areOthers({*original, *copy, twins}) || !haveSamePhases(*original, *copy)))
-                m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin)});
+                (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought}) ||
+                 !haveSamePhases(*original, *copy)))
+                m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin), isWhereBrought});
         }
     }
     void giveBack() const {
         for (const Setting& each : m_settings)
             if (Element* copy = m_doc->getElement(each.id)) {
-                RegisterSettings::takeOver({*each.original, *each.own, m_twins}, copy);
+                RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.isWhereBrought}, copy);
                 if (!haveSamePhases(*each.original, *each.own))
                     takePhasesOf(copy, *each.own);
             }
@@ -282,9 +264,10 @@ private:
     struct Setting {
         ElementId id;
         Owner<Element> original, own;
+        bool isWhereBrought;
     };
     ADocument* m_doc;
-    const kvo::Map<ElementId, ElementId>& m_twins;
+    const TwinIds& m_twins;
     std::vector<Setting> m_settings;
 };
 
@@ -304,12 +287,19 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
-    const LevelPartners levels = findLevelPartners(*doc, before, former);
-    const OwnSettings own(doc, before, [&](ElementId id, ElementId twin) {
+    // Levels, ceilings and walls that the copy has found stay its own until it goes to another storey.
+    const bool isNewRise = hasNewRise(former);
+    const LevelPartners levels = isNewRise ? LevelPartners() : findLevelPartners(*doc, before, former);
+    const Trf way = getWayTo(index, former);
+    const TwinIds ownFaces =
+        isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
+    const auto findOriginal = [&](ElementId id, ElementId twin) {
         const std::shared_ptr<const Element>* copied = kvo::find(m_copiedFrom, twin);
         const Element* const* found = kvo::find(former, id);
         return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
-    });
+    };
+    const TwinIds ownHosts = findOwnHosts(index, former);
+    const OwnSettings own(doc, before, ownHosts, findOriginal);
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.
@@ -334,18 +324,10 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     for (ElementId id : m_members[0])
         if (const ElementId* twin = kvo::find(twins, id))
             m_members[index].push_back(*twin);
-    Trf way;
-    for (int i = 0; i < m_copies[index - 1].m_place; ++i)
-        way = m_step * way;
-    kvo::Set<ElementId> moving;
-    const kvo::Set<ElementId> wanted = withPlacingElements(doc, {m_members[index].begin(), m_members[index].end()});
-    for (const auto& [original, twin] : twins)
-        if (wanted.count(twin))
-            moving.insert(twin);
-    if (const Err err = transformToStorey(doc, moving, way, levels))
+    if (const Err err = bringToPlace(index, way, levels, ownFaces))
         return err;
     own.giveBack();
-    return Err_Success;
+    return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
 }
 
 // The component itself, or what stands first in it, as the first support of a handrail.
@@ -372,8 +354,7 @@ ElementId BaseArray::findWhatLeftItsWall() const {
 // What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. So it
 // does with a component that goes to another wall. Moved as a whole, it knows that already.
 void BaseArray::followCarrier(const FormerOriginals& former) {
-    const Element* const* self = kvo::find(former, getId());
-    if (self && *self && !static_cast<const BaseArray*>(*self)->m_step.isEqual(m_step))
+    if (!getFormerStep(former).isEqual(m_step))
         return;
     const auto findWay = [&](ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
@@ -490,7 +471,7 @@ Err BaseArray::updateCopies() {
     const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
     FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
     followCarrier(former);
-    std::erase_if(former, [&](const auto& pair) { return originals.count(pair.first) == 0; });
+    std::erase_if(former, [&](const auto& pair) { return pair.first != getId() && originals.count(pair.first) == 0; });
     m_earlierUpdate.replaceIn(&former, *getDocument());
     const EndsOfCopies ends(getDocument(), m_copies);
     for (int i = 1; i < getCount(); ++i)

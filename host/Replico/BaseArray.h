@@ -86,6 +86,16 @@ private:
     void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     void beginWithNext();
+    // BaseArray_Carriers.cpp
+    using IdMap = kvo::Map<ElementId, ElementId>;
+    Trf getFormerStep(const FormerOriginals& former) const;
+    bool hasNewRise(const FormerOriginals& former) const;
+    Trf getWayTo(int index, const FormerOriginals& former) const;
+    IdMap listTwinsWithoutMembers(int index) const;
+    IdMap findOwnHosts(int index, const FormerOriginals& former) const;
+    Err bringToPlace(int index, const Trf& way, const IdMap& levels, IdMap ownFaces);
+    Err findCarriers(int index, bool isRegenerated, const IdMap& ownHosts);
+    Err findCarriersOfAll();
     std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;

@@ -16,6 +16,7 @@ public:
         const Element& original;
         const Element& own;
         const kvo::Map<ElementId, ElementId>& twins;
+        bool isWhereBrought = false;  // then nobody has chosen another host for it
         ElementId twinOf(ElementId id) const {
             const ElementId* twin = kvo::find(twins, id);
             return twin ? *twin : id;

@@ -1,0 +1,125 @@
+#include "Kernova/Instances/TwinCarriers.h"
+
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+
+#include <utility>
+
+ElementId findHost(const ADocument& doc, const Element* element) {
+    const auto* insert = asKindOf<const InsertableInst>(element);
+    ElementId plane;  // that of a former element may have gone
+    const bool isLost = WorkPlaneInterface::hasWorkPlaneParam(insert, &plane) && !doc.getElement(plane);
+    return insert && !isLost ? insert->getHostId2Cut() : ElementId();
+}
+
+// The work plane of an element, and the element whose face it is; neither for what stands on levels, or in a plane that
+// is repeated with it.
+template <class IsInside>
+static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, const Element* element,
+                                                       const IsInside& isInside) {
+    ElementId id;
+    const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
+    const auto* plane =
+        helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id) ? doc.getElementAs<SketchPlane>(id) : nullptr;
+    const Element* host = plane ? plane->getRefElem_() : nullptr;
+    const bool isOutside = host && !asKindOf<const Level>(host) && !isInside(id);
+    return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
+}
+
+TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former) {
+    kvo::Set<ElementId> copies;
+    for (const auto& [original, twin] : twins)
+        copies.insert(twin);
+    const auto isOriginal = [&](ElementId id) { return twins.count(id) != 0; };
+    const auto isCopy = [&](ElementId id) { return copies.count(id) != 0; };
+    TwinIds faces;
+    for (const auto& [original, twin] : twins) {
+        const Element* const* before = kvo::find(former, original);
+        const auto [own, ownHost] = findFaceOutside(doc, doc.getElement(twin), isCopy);
+        const auto [now, host] = findFaceOutside(doc, doc.getElement(original), isOriginal);
+        const ElementId formerHost = before ? findFaceOutside(doc, *before, isOriginal).second : host;
+        if (own.isValid() && now.isValid() && (formerHost == host || !formerHost.isValid()))
+            faces[twin] = own;
+    }
+    return faces;
+}
+
+void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces) {
+    for (const auto& [original, twin] : twins) {
+        const auto* instance = doc.getElementAs<Instance>(original);
+        const ElementId face = findFaceOutside(doc, instance, [&](ElementId id) { return twins.count(id) != 0; }).first;
+        if (!face.isValid())
+            continue;
+        const ElementId* own = kvo::find(*faces, twin);
+        const auto* plane = doc.getElementAs<SketchPlane>(own ? *own : face);
+        const XYZ place = way.mapPoint(instance->getTrf().getOrigin());
+        const double height = vecDot(place - plane->getOrigin(), plane->getZVector());
+        Outline box;
+        if ((own || plane->isKeptInPlaceBy(way)) && plane->getRefElem_() && plane->getRefElem_()->getBBox(&box) &&
+            box.contains(place - height * plane->getZVector(), kVecTolerance))
+            (*faces)[twin] = plane->getId();
+        else
+            faces->erase(twin);
+    }
+}
+
+kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying) {
+    TwinIds planes;
+    kvo::Set<ElementId> added;
+    for (const auto& [original, twin] : twins) {
+        Element* element = doc->getElement(twin);
+        if (staying.count(twin) || !asKindOf<const Instance>(element))
+            continue;
+        const auto [face, host] =
+            findFaceOutside(*doc, doc->getElement(original), [&](ElementId id) { return twins.count(id) != 0; });
+        if (!face.isValid() || asKindOf<const DatumPlane>(doc->getElement(host)))
+            continue;
+        ElementId& plane = planes[face];
+        if (!plane.isValid()) {
+            const Trf frame = doc->getElementAs<SketchPlane>(face)->getFrame();
+            plane =
+                doc->addElement(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId(), &frame));
+            added.insert(plane);
+        }
+        WorkPlaneInterface::setWorkPlaneParam(element, doc, plane);
+    }
+    return added;
+}
+
+Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
+    for (const auto& [original, twin] : twins) {
+        const ElementId* own = kvo::find(ownFaces, twin);
+        ElementId theirs;
+        if (!own || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) || theirs == *own)
+            continue;
+        const auto *plane = doc->getElementAs<SketchPlane>(*own),
+                   *originalPlane = doc->getElementAs<SketchPlane>(theirs);
+        if (!plane || !originalPlane)
+            continue;
+        const XYZ normal = plane->getZVector();
+        const double left = vecDot(plane->getOrigin() - way.mapPoint(originalPlane->getOrigin()), normal);
+        if (const Err err = transformTwins(doc, {twin}, Trf::translation(left * normal)))
+            return err;
+        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(doc->getElement(twin), doc, *own))
+            return err;
+    }
+    return Err_Success;
+}
+
+Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits) {
+    args->setWay(&way, isRegenerated);
+    args->setModifyElementsIfNoHostFound(false);
+    const Err err = element->getPasteHelper()->replaceDummyParentsPublic(element->getDocument(), {}, args);
+    *waits |= args->waitsForRegeneration();
+    return err;
+}

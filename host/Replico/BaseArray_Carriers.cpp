@@ -1,0 +1,127 @@
+// Where copies go, and what they stand in, stand on or hang from there.
+#include "Kernova/Datums/Storeys.h"
+#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/TwinCarriers.h"
+#include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Transactions/CallLater.h"
+
+#include <algorithm>
+
+static Trf repeatStep(const Trf& step, int count) {
+    Trf way;
+    for (int i = 0; i < count; ++i)
+        way = step * way;
+    return way;
+}
+
+Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
+    const Element* const* self = kvo::find(former, getId());
+    return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
+}
+
+// Members of repeated groups go with these, which find their carriers by themselves.
+TwinIds BaseArray::listTwinsWithoutMembers(int index) const {
+    const TwinIds& all = m_copies[index - 1].m_twins;
+    TwinIds twins = all;
+    std::erase_if(twins, [&](const auto& pair) {
+        const Element* original = getDocument()->getElement(pair.first);
+        return original && all.count(original->getGroupId());
+    });
+    return twins;
+}
+
+// By copy the wall, or the like, to which the row has brought it. Others were hung there by themselves.
+TwinIds BaseArray::findOwnHosts(int index, const FormerOriginals& former) const {
+    const ADocument* doc = getDocument();
+    TwinIds hosts;
+    if (isInAFamily())
+        return hosts;
+    for (const auto& [id, twin] : listTwinsWithoutMembers(index)) {
+        const auto *original = doc->getElementAs<Instance>(id), *copy = doc->getElementAs<Instance>(twin);
+        const ElementId now = findHost(*doc, original), own = findHost(*doc, copy);
+        const Element* const* found = kvo::find(former, id);
+        const auto* formerOriginal = found && *found ? asKindOf<const Instance>(*found) : original;
+        if (!original || !own.isValid() || own == now || findHost(*doc, formerOriginal) != now)
+            continue;
+        const auto isBroughtBy = [&](const Trf& step, const Instance& from) {
+            const XYZ due = repeatStep(step, m_copies[index - 1].m_place).mapPoint(from.getTrf().getOrigin());
+            return vecDist2d(due, copy->getTrf().getOrigin()) < kVecTolerance;
+        };
+        if (isBroughtBy(getFormerStep(former), *formerOriginal) || isBroughtBy(m_step, *original))
+            hosts[twin] = own;
+    }
+    return hosts;
+}
+
+bool BaseArray::hasNewRise(const FormerOriginals& former) const {
+    return !almostEqual(getFormerStep(former).getOrigin().z, m_step.getOrigin().z);
+}
+
+// Levels may have been raised since. They tell of it as long as the originals stay on theirs.
+Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
+    const ADocument& doc = *getDocument();
+    const ArrayCopy& copy = m_copies[index - 1];
+    Trf way = repeatStep(m_step, copy.m_place);
+    if (hasNewRise(former) || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+        return way;
+    const LevelPartners before = findLevelPartners(doc, copy.m_twins, former);
+    for (const auto& [level, partner] : findLevelPartners(doc, copy.m_twins, {}))
+        if (const ElementId* same = kvo::find(before, level); level != partner && same && *same == partner) {
+            way.setOrigin({way.getOrigin().x, way.getOrigin().y, getRise(doc, level, partner)});
+            break;
+        }
+    return way;
+}
+
+Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& levels, TwinIds ownFaces) {
+    ADocument* doc = getDocument();
+    const TwinIds twins = listTwinsWithoutMembers(index);
+    kvo::Set<ElementId> moving, staying;
+    if (!isInAFamily()) {
+        keepFacesOnWay(*doc, twins, way, &ownFaces);
+        for (const auto& [twin, face] : ownFaces)
+            staying.insert(twin);
+        moving = leaveFaces(doc, twins, staying);
+    }
+    const kvo::Set<ElementId> wanted = withPlacingElements(doc, {m_members[index].begin(), m_members[index].end()});
+    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
+        if (wanted.count(twin))
+            moving.insert(twin);
+    const Err err = transformToStorey(doc, moving, way, levels);
+    return err ? err : returnToFaces(doc, twins, way, ownFaces);
+}
+
+// What stands in a wall, on a floor or below a ceiling that is not repeated with it goes over to the one that is there.
+Err BaseArray::findCarriers(int index, bool isRegenerated, const TwinIds& ownHosts) {
+    ADocument* doc = getDocument();
+    const Trf way = getWayTo(index, {});
+    TwinIds originals;
+    for (const auto& [original, twin] : listTwinsWithoutMembers(index))
+        originals[twin] = original;
+    bool waits = false;
+    for (const auto& [twin, original] : originals)
+        if (auto* instance = doc->getElementAs<Instance>(twin)) {
+            FindNewHostArgs::IdMap hosts;
+            if (const ElementId* own = kvo::find(ownHosts, twin))
+                hosts[findHost(*doc, doc->getElement(original))] = *own;
+            FindNewHostArgs args(doc, instance, &hosts, nullptr, nullptr);
+            args.setOriginals(&originals);
+            if (const Err err = findCarrierOnWay(instance, &args, way, isRegenerated, &waits))
+                return err;
+        }
+    if (waits)
+        callLater<&BaseArray::findCarriersOfAll>(*this);
+    return Err_Success;
+}
+
+Err BaseArray::findCarriersOfAll() {
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = findCarriers(i, true, {}))
+            return err;
+    return Err_Success;
+}
