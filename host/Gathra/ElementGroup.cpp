@@ -143,7 +143,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addSymbol(type, ElementId());
     auto* group = new ElementGroup(doc, type->getId(), Trf());
     doc->addElement(group);
-    group->takeInWithBelongings(withOpenings(*doc, ids), {});
+    group->takeInWithBelongings(withInserts(*doc, ids), {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
@@ -223,7 +223,7 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
 bool ElementGroup::removeMember(ElementId id) {
     if (!m_isBeingModified || !forgetMember(id))
         return false;
-    const Arr<ElementId> removed = withOpenings(*getDocument(), {id});
+    const Arr<ElementId> removed = withInserts(*getDocument(), {id});
     Arr<ElementId> left;
     for (const int index : m_drawn)
         if (!removed.contains(m_members.at(index)))

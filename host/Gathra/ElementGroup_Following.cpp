@@ -116,7 +116,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         if (!before || before->count(index))
             known.insert(id);
         else
-            openings.append(withOpenings(*doc, {id}));
+            openings.append(withInserts(*doc, {id}));
     }
     const Arr<int> belongings = takeInWithBelongings(openings, known);
     const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();

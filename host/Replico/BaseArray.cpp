@@ -125,12 +125,21 @@ static bool leadsOffWall(const ADocument& doc, const Arr<ElementId>& ids, const 
     return false;
 }
 
+// Walls are repeated with what stands in them.
+static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> all = ids;
+    for (const ElementId id : doc.getElement(ids[0])->isInAFamily() ? ids : withInserts(doc, ids))
+        if (!all.contains(id) && doc.getElementAs<InsertableInst>(id))
+            all.push_back(id);
+    return all;
+}
+
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
     if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) ||
         refusePartsCopiedAlone(doc, ids) || !canHaveTwins(*doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
-    auto* array = new BaseArray(doc, ids, step);
+    auto* array = new BaseArray(doc, withDoors(*doc, ids), step);
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)
         return array;

@@ -11,7 +11,11 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/PartsOfWholes.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -316,5 +320,26 @@ Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
             for (const ElementId insert : host->findInserts())
                 if (doc.getElementAs<Opening>(insert) && !all.contains(insert))
                     all.push_back(insert);
+    return all;
+}
+
+Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids) {
+    Arr<ElementId> all = withOpenings(doc, ids);
+    const kvo::Set<ElementId> belongings = withCopyChildren(doc, all);
+    kvo::Set<ElementId> found;
+    for (const ElementId id : ids)
+        for (const ElementId child :
+             doc.getElementAs<HostObj>(id) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
+            if (const auto* insert = doc.getElementAs<InsertableInst>(child);
+                insert && !belongings.count(child) && !isPart(*insert) &&
+                (!insert->getGroupId().isValid() || insert->getGroupId() == doc.getElement(id)->getGroupId()))
+                found.insert(child);
+    if (found.empty())
+        return all;
+    found.insert(all.begin(), all.end());
+    DLLAccess_Replico::getInstance().addArraysOf(&doc, &found);
+    for (const ElementId id : found)
+        if (!all.contains(id))
+            all.push_back(id);
     return all;
 }

@@ -63,3 +63,5 @@ inline bool extractAcceleratedComplexCutData(const Element* /*host*/, int /*cut*
 }
 // With the holes that were cut into walls, floors and roofs, such as skylights: these belong to their hosts.
 Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids);
+// Also with the doors and whatever else stands in them, and with the rows that these are in.
+Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids);

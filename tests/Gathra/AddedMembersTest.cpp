@@ -20,7 +20,8 @@ struct AddedMembersTest : FurnishedProject {
                                             [&](Family*) {
                                                 addBlock({0, 0, 0}, {2, 1, 1});
                                             }),
-                       *sockets = addSocketFamily();
+                       *sockets = addSocketFamily(),
+                       *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     ElementId layers, slab, bench, group, second;
 
     AddedMembersTest() {
@@ -87,6 +88,12 @@ TEST_F(AddedMembersTest, StandInAllPlacesWithWhatBelongsToThem) {
         {"a row of benches", 4,
          [&] {
              return Arr<ElementId>{BaseArray::create(&doc, {bench}, Trf::translation({2.5, 0, 0}), 3)->getId()};
+         }},
+        {"a wall, and with it its door", 3.6 - 0.9 * 2.1 * 0.2 + 0.9 * 2.1 * 0.3,
+         [&] {
+             VWall* wall = addWall({0, 5.5, 0}, {6, 5.5, 0}, layers);
+             Drawing::place(doors, {3, 5.5, 0}, wall);
+             return Arr<ElementId>{wall->getId()};
          }},
         {"a glass front", 2.4,
          [&] {

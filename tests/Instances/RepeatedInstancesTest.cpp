@@ -8,6 +8,8 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
 
+#include <functional>
+
 namespace {
 
 struct RepeatedInstancesTest : FurnishedProject {
@@ -53,6 +55,26 @@ TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
     const double first = volumeOf(doc.getElement(array->getMember(0)[0]));
     for (int i = 1; i < 5; ++i)
         EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
+}
+
+TEST_F(RepeatedInstancesTest, WallsAreRepeatedWithTheirDoors) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
+    const Trf step = Trf::translation({0, 5, 0});
+    const std::function<void(ElementId)> kinds[] = {
+        [&](ElementId wall) { BaseArray::create(&doc, {wall}, step, 3); },
+        [&](ElementId wall) { ElementGroup::create(&doc, {wall}, "Wall")->place(step)->place(step); },
+    };
+    for (const int i : {0, 1}) {
+        VWall* wall = nullptr;
+        change([&] { wall = addWall({20.0 * i, 0, 0}, {20.0 * i + 9, 0, 0}, addLayers(0.3)); });
+        placeIn(doors, {20.0 * i + 3, 0, 0}, wall);
+        const size_t before = countPlaced();
+        change([&] { kinds[i](wall->getId()); });
+        EXPECT_EQ(countPlaced(), before + 2);
+        for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
+            if (!doc.getElement(id)->isInAFamily())
+                EXPECT_NEAR(volumeOf(doc.getElement(id)), 9 * 3 * 0.3 - 0.9 * 2.1 * 0.3, 1e-6);
+    }
 }
 
 // It is not a copy itself, and stays when the first wall changes.
