@@ -80,7 +80,7 @@ void HouseStory::drawPictures() {
                    }),
            "the views");
     // Walls; the frames of the doors; frame and pane of the window; posts. Then walls, slabs, and the wide door.
-    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 11046, 13200, 5 + 3 + 2 + 3);
+    showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 11850, 13200, 5 + 3 + 2 + 3);
     showPicture("Section.svg", "A section through the middle", *section, 13970, 8800, 7 + 4 + 2);
     showPicture("Front.svg", "The front", *front, 13970, 8800, 0);
 }

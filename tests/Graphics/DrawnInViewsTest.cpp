@@ -630,6 +630,27 @@ TEST_F(DrawnInViewsTest, GridsAndLevelsHaveHeads) {
     });
 }
 
+TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
+    for (const double y : {0, 4000})
+        addWall(at(0, y), at(6000, y));
+    DBViewSection* cut = nullptr;
+    change([&] {
+        cut = addSection(at(0, 2000));
+        cut->setName_("A-A");
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plans[1], cut);
+        EXPECT_EQ(seen.getTexts(), "A-A|A-A");
+        EXPECT_TRUE(seen.hasLine(6300, 2000, 7100, 2000));
+        EXPECT_TRUE(seen.hasLine(7100, 2000, 7100, 2600)) << "it looks north";
+        EXPECT_TRUE(seen.hasLine(-1100, 2000, -1100, 2600));
+        EXPECT_TRUE(look(in, section, cut).isEmpty());
+        EXPECT_TRUE(look(in, plans[1], section).isEmpty()) << "a front";
+    });
+    change([&] { plans[1]->hideCategoryTemporary(OST_SectionHeads); });
+    EXPECT_TRUE(Seen(plans[1], cut).isEmpty());
+}
+
 TEST_F(DrawnInViewsTest, TheTypeOfALevelNamesItsHead) {
     ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
     const FamilySymbol* head = load("Head", OST_LevelHeads, [](FamilyAuthor& author) {

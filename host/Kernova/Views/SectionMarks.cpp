@@ -1,0 +1,96 @@
+// Plans show where sections cut the building: on either side of it a stroke on the line of the cut, with an arrow the
+// way in which the section looks, and its name. Fronts, and what else looks at the building from outside, have no mark.
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "Pictal/GText.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Views/BuildingOutline.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ElementDrawer.h"
+
+#include <cmath>
+
+namespace {
+
+class SectionMark {
+public:
+    SectionMark(const DBViewSection& section, const DBViewPlan& plan)
+        : m_name(section.getName()), m_scale(plan.getViewScale_()), m_graphics(new GRep) {
+        m_textSize = annotationSetting(plan.getDocument(), AnnotationSetting::LevelAndTextSetting);
+        plan.getViewDirections(&m_right, &m_up, nullptr);
+        XYZ eye;
+        section.getViewDirections(&m_along, nullptr, &eye);
+        m_looks = -eye;
+    }
+
+    // Null for a cut that misses the building.
+    Owner<GRep> draw(const XYZ& onCut, const Outline& building, double height) {
+        const XYZ middle = building.getCenter(), half = 0.5 * building.getSize();
+        const auto getReach = [&](const XYZ& way) { return std::fabs(half.x * way.x) + std::fabs(half.y * way.y); };
+        const double beside = vecDot(middle - onCut, m_looks), reach = getReach(m_along) + onPaper(kGap);
+        if (std::fabs(beside) > getReach(m_looks))
+            return nullptr;
+        XYZ centre = middle - beside * m_looks;
+        centre.z = height;
+        drawEnd(centre + reach * m_along, m_along);
+        drawEnd(centre - reach * m_along, -m_along);
+        return std::move(m_graphics);
+    }
+
+private:
+    // On paper.
+    static constexpr double kGap = 3.0 / 304.8, kStroke = 8.0 / 304.8, kArrow = 6.0 / 304.8, kTip = 1.5 / 304.8;
+
+    double onPaper(double length) const { return length / m_scale; }
+
+    void drawEnd(const XYZ& from, const XYZ& outwards) {
+        const XYZ end = from + onPaper(kStroke) * outwards, tip = end + onPaper(kArrow) * m_looks;
+        addLine(from, end);
+        addLine(end, tip);
+        for (const double side : {-1.0, 1.0})
+            addLine(tip, tip + onPaper(kTip) * (side * outwards - 2.0 * m_looks));
+        if (!m_name.isEmpty())
+            addName(end + onPaper(kGap) * outwards, outwards);
+    }
+    void addLine(const XYZ& from, const XYZ& to) { m_graphics->attachSubNode(Owner<GNode>(new GLine(from, to))); }
+
+    // Its nearest side or corner lies at the point.
+    void addName(const XYZ& at, const XYZ& outwards) {
+        double width = 0.0, height = 0.0;
+        GText::measure(m_name, onPaper(m_textSize), &width, &height);
+        const double reach =
+            0.5 * (std::fabs(vecDot(outwards, m_right)) * width + std::fabs(vecDot(outwards, m_up)) * height);
+        Owner<GText> text(new GText(m_name, m_textSize, m_scale));
+        text->setCoord(at + reach * outwards - 0.5 * width * m_right + 0.5 * height * m_up);
+        text->setOrientation(m_right, m_up);
+        m_graphics->attachSubNode(std::move(text));
+    }
+
+    const AString m_name;
+    const double m_scale;
+    double m_textSize = 0.0;  // on paper
+    XYZ m_right, m_up;        // of the plan
+    XYZ m_along, m_looks;     // of the section
+    Owner<GRep> m_graphics;
+};
+
+Owner<GRep> drawMark(const Element& element, const DBView& view) {
+    const auto& section = static_cast<const DBViewSection&>(element);
+    const auto* plan = asKindOf<const DBViewPlan>(&view);
+    XYZ eye;
+    section.getViewDirections(nullptr, nullptr, &eye);
+    if (!plan || section.getSectionViewType_() != DBViewSection::SectionOrElevation::Section ||
+        plan->isCategoryHidden(OST_SectionHeads) || std::fabs(eye.z) > kVecTolerance)
+        return nullptr;
+    const Outline building = BuildingOutline::get(*plan);
+    return building.isEmpty() ? nullptr
+                              : SectionMark(section, *plan)
+                                    .draw(section.getDeprecatedViewOrigin(), building, plan->getCutPlaneElev_());
+}
+
+const ElementDrawer kMarks(DBViewSection::s_GetARunTimeClass(), drawMark);
+
+}  // namespace
