@@ -21,6 +21,7 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
+#include "TovelDB/Views/Viewport.h"
 #include "Wallix/CompoundStructure.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Graphics/DrawingOffice.h"
@@ -649,6 +650,34 @@ TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
     });
     change([&] { plans[1]->hideCategoryTemporary(OST_SectionHeads); });
     EXPECT_TRUE(Seen(plans[1], cut).isEmpty());
+}
+
+// At 1:100 a wall of 6 m is 60 mm long.
+TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const DBView* sheet = nullptr;
+    Viewport* viewport = nullptr;
+    change([&] {
+        sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
+        viewport = Viewport::placeOnSheet(sheet, plans[0], at(100, 200));
+        EXPECT_FALSE(Viewport::placeOnSheet(sheet, sheet, {}));
+    });
+    const auto expectMiddle = [&](const ADocument& in, double x, double y) {
+        const Seen seen = look(in, sheet, wall);
+        ASSERT_EQ(seen.countCuts(), 1);
+        const std::vector<UV>& outline = seen.areas[0].outlines[0];
+        const auto [left, right] = std::ranges::minmax(outline, {}, &UV::u);
+        const auto [low, high] = std::ranges::minmax(outline, {}, &UV::v);
+        EXPECT_NEAR((right.u - left.u) / kMm, 60, 0.01);
+        EXPECT_NEAR((left.u + right.u) / 2 / kMm, x, 0.01);
+        EXPECT_NEAR((low.v + high.v) / 2 / kMm, y, 0.01);
+    };
+    everywhere([&](const ADocument& in) { expectMiddle(in, 100, 200); });
+    EXPECT_EQ(sheet->getParameterValue(SHEET_SCALE)->asString(), "1 : 100");
+    change([&] { viewport->setMiddle(at(50, 200)); });
+    expectMiddle(doc, 50, 200);
+    change([&] { doc.deleteElementAndChildren(viewport->getId()); });
+    EXPECT_TRUE(Seen(sheet, wall).isEmpty());
 }
 
 TEST_F(DrawnInViewsTest, TheTypeOfALevelNamesItsHead) {

@@ -8,7 +8,7 @@
 #include "TovelDB/Views/Viewport.h"
 
 A_CLASS_DEF(Viewport, Element, A_CREATE)
-A_FIELDS(Viewport, 0, A_F(m_drawingId), A_F(m_viewId))
+A_FIELDS(Viewport, 0, A_F(m_drawingId), A_F(m_viewId), A_F(m_middle))
 A_CLASS_DEF(DBDrawing, Element, A_CREATE)
 A_FIELDS(DBDrawing, 0, A_F(m_viewId))
 
@@ -18,6 +18,43 @@ void Viewport::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>
     parents->insert(m_drawingId);
     parents->insert(m_viewId);
 }
+
+// ---- On sheets -----------------------------------------------------------------------------------------------------
+
+static const DBDrawing* findDrawing(const DBView& view) {
+    for (ElemIter it(*view.getDocument(), DBDrawing::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (const auto* drawing = static_cast<const DBDrawing*>(it.getElement()); drawing->getViewId() == view.getId())
+            return drawing;
+    return nullptr;
+}
+
+Viewport* Viewport::placeOnSheet(const DBView* sheet, const DBView* view, const XYZ& middle) {
+    if (sheet->getViewType() != ViewType::Sheet || view->getViewType() == ViewType::Sheet)
+        return nullptr;
+    ADocument* doc = sheet->getDocument();
+    DBDrawing::makeMissing(doc);
+    auto* viewport = new Viewport(doc, findDrawing(*sheet)->getId(), view->getId());
+    viewport->m_middle = middle;
+    doc->addElement(viewport);
+    return viewport;
+}
+
+Arr<const Viewport*> Viewport::getAllOnSheet(const DBView& sheet) {
+    Arr<const Viewport*> viewports;
+    const DBDrawing* drawing = sheet.getViewType() == ViewType::Sheet ? findDrawing(sheet) : nullptr;
+    for (ElementId id : drawing ? drawing->getElementIds() : Arr<ElementId>())
+        if (const auto* viewport = sheet.getDocument()->getElementAs<Viewport>(id);
+            viewport->getDBViewId() != sheet.getId())
+            viewports.append(viewport);
+    return viewports;
+}
+
+void Viewport::setMiddle(const XYZ& middle) {
+    preTouch();
+    m_middle = middle;
+}
+
+// ---- Drawings ------------------------------------------------------------------------------------------------------
 
 const Viewport* DBDrawing::getBaseViewport() const {
     for (ElementId id : getElementIds())

@@ -11,6 +11,7 @@ class DBDrawing : public Element {
     A_CLASS(DBDrawing)
 public:
     DBDrawing(ADocument* doc, ElementId viewId) : Element(doc), m_viewId(viewId) {}
+    ElementId getViewId() const { return m_viewId; }
     const Viewport* getBaseViewport() const;  // that of the drawing's own view; null when it is gone
     Arr<ElementId> getElementIds() const;     // of all viewports, ascending
 

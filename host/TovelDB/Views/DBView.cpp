@@ -14,8 +14,10 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/Viewer.h"
+#include "TovelDB/Views/Viewport.h"
 
 #include <cmath>
+#include <set>
 
 A_CLASS_DEF(Viewer, AObject, A_CREATE)
 A_FIELDS(Viewer, 0, A_F(m_targetPos), A_F(m_bounds))
@@ -209,13 +211,27 @@ bool isSheetText(ElementId paramId) {
     return isOneOf(paramId, texts);
 }
 
+// A sheet has the scales of the views on it.
+AString getScaleText(const DBView& view) {
+    std::set<long> scales;
+    for (const Viewport* viewport : Viewport::getAllOnSheet(view))
+        if (const auto* shown = view.getDocument()->getElementAs<DBView>(viewport->getDBViewId()))
+            scales.insert(std::lround(1.0 / shown->getViewScale_()));
+    if (scales.empty())
+        scales.insert(std::lround(1.0 / view.getViewScale_()));
+    AString text;
+    for (const long scale : scales)
+        text += AString::format(text.isEmpty() ? "1 : %ld" : ", 1 : %ld", scale);
+    return text;
+}
+
 }  // namespace
 
 Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
     if (paramId == SHEET_NAME)
         return Owner<ParameterValue>(new StringParameterValue(m_name));
     if (paramId == SHEET_SCALE)
-        return Owner<ParameterValue>(new StringParameterValue(AString::format("1 : %ld", std::lround(1.0 / m_scale))));
+        return Owner<ParameterValue>(new StringParameterValue(getScaleText(*this)));
     if (isSheetText(paramId)) {
         ParamStorage text;
         getParameterStorage(paramId, &text);

@@ -11,6 +11,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Painter.h"
 #include "TovelDB/Views/ViewGraphics.h"
+#include "TovelDB/Views/Viewport.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,7 +86,46 @@ ViewPicture::ViewPicture(const DBView* view) : m_scale(view->getViewScale_()) {
                    &painter);
     }
     m_shapes = painter.takeShapes();
+    addViewsOfSheet(*view);
 }
+
+// ---- Sheets --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// As the shape looks on paper, with its place there.
+void putOnPaper(double scale, const UV& from, const UV& to, ViewPicture::Shape* shape) {
+    const auto map = [&](const UV& point) { return to + scale * (point - from); };
+    for (auto* lines : {&shape->outlines, &shape->edges})
+        for (std::vector<UV>& line : *lines)
+            std::ranges::transform(line, line.begin(), map);
+    shape->letterSize *= scale;
+    if (!shape->fill.growsWithModel)
+        return;
+    shape->fill.origin = map(shape->fill.origin);
+    shape->fill.cell = scale * shape->fill.cell;
+    shape->fill.lines.apart *= scale;
+}
+
+}  // namespace
+
+void ViewPicture::addViewsOfSheet(const DBView& sheet) {
+    for (const Viewport* viewport : Viewport::getAllOnSheet(sheet)) {
+        const auto* view = sheet.getDocument()->getElementAs<DBView>(viewport->getDBViewId());
+        if (!view)
+            continue;
+        ViewPicture picture(view);
+        UV min, max;
+        picture.getBox(&min, &max);
+        const UV middle(viewport->getMiddle().x, viewport->getMiddle().y);
+        for (Shape& shape : picture.m_shapes) {
+            putOnPaper(picture.m_scale / m_scale, 0.5 * (min + max), middle, &shape);
+            m_shapes.push_back(std::move(shape));
+        }
+    }
+}
+
+// ---- The whole picture ---------------------------------------------------------------------------------------------
 
 void ViewPicture::getBox(UV* min, UV* max) const {
     *min = *max = UV();

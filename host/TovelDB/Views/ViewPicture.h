@@ -57,6 +57,8 @@ public:
     Err writeSvg(const AString& path) const;
 
 private:
+    void addViewsOfSheet(const DBView& sheet);
+
     std::vector<Shape> m_shapes;
     double m_scale = 0.01;  // paper over model
 };
