@@ -383,7 +383,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             return false;
         }
     }
-    m_instance->setInstanceOrigin(to);
+    m_instance->moveInstanceOrigin(to - origin);
     m_instance->setRefDir(turned);
     if (turnsAll)
         m_instance->setZAxis(turn.mapVector(own));
@@ -519,7 +519,7 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
         XYZ origin, direction;
         m_instance->getInstanceOrigin(&origin);
         m_instance->getRefDir(&direction);
-        m_instance->setInstanceOrigin(mirrored.mapPoint(origin));
+        m_instance->moveInstanceOrigin(mirrored.mapPoint(origin) - origin);
         m_instance->setRefDir(mirrored.mapVector(direction));
     }
     if (turnsAllAxes())

@@ -106,14 +106,10 @@ void FamilyInstance::setInstanceOrigin(const XYZ& origin, bool raw) {
 }
 
 void FamilyInstance::moveInstanceOrigin(const XYZ& step) {
-    XYZ from = m_instOrigin, to = from + step, stored = to;
-    const ElementId ground = std::fabs(step.z) > kVecTolerance && !m_workPlaneBased && mayHaveFreeHost(this)
-                                 ? getFreeFamilyHostId()
-                                 : ElementId();
-    if (ground.isValid() && !getHostElevationAtPoint(this, ground, false, &from, nullptr) &&
-        !getHostElevationAtPoint(this, ground, false, &to, nullptr))
-        stored.z -= to.z - from.z;
-    setInstanceOrigin(stored, true);
+    const bool isAside = !m_workPlaneBased && std::fabs(step.z) < kVecTolerance;
+    XYZ origin;
+    getInstanceOrigin(&origin, isAside);
+    setInstanceOrigin(origin + step, isAside);
 }
 
 XYZ FamilyInstance::getComputedInstOrigin() const {

@@ -86,27 +86,35 @@ void bringToLevel(FamilyInstance* instance, ElementId levelId) {
 
 namespace {
 
-// What was moved up or down, or copied there, until it stood on another floor, belongs to that.
+// What was moved or copied until it stood on another floor belongs to that. What only went aside, and off its own
+// floor, stands as high above the one that is there.
 void findOtherFloors(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);
         const ElementId former = instance && !instance->isWorkPlaneBasedInst() && !instance->isInAFamily()
                                      ? instance->getFreeFamilyHostId()
                                      : ElementId();
-        if (!doc->getElementAs<Floor>(former) || instance->getSuperInstanceId().isValid() ||
-            std::fabs(instance->getHeightAboveLevel()) < kVecTolerance)
+        if (!doc->getElementAs<Floor>(former) || instance->getSuperInstanceId().isValid())
             continue;
         const auto* last = asKindOf<const FamilyInstance>(before);
         const XYZ foot = instance->getTrf().getOrigin();
-        if (last && std::fabs(last->getTrf().getOrigin().z - foot.z) < kVecTolerance)
+        if (last && vecAlmostEqual(last->getTrf().getOrigin(), foot))
             continue;
+        const double height = instance->getHeightAboveLevel();
+        XYZ top, normal;
+        const bool isOff = !intersectHostWithRay(doc->getElement(former), GLine::unbounded(foot, {0, 0, 1}), &top,
+                                                 &normal, nullptr, nullptr, true);
+        if (!isOff && std::fabs(height) < kVecTolerance)
+            continue;
+        const bool wentAside = isOff && last && std::fabs(last->getHeightAboveLevel() - height) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
-        XYZ top = foot;
+        top = foot;
         if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||
-            std::fabs(top.z - foot.z) > kVecTolerance)
+            (!wentAside && std::fabs(top.z - foot.z) > kVecTolerance))
             continue;
         instance->setFreeFamilyHostId(ground);
-        instance->setHeightAboveLevel(0.0);
+        if (!wentAside)
+            instance->setHeightAboveLevel(0.0);
         changeStorey(instance, instance->getAssocLevelId(), doc->getElement(ground)->getAssocLevelId());
         instance->markAtomTouched(AtomType::InstanceTransform);
     }

@@ -645,6 +645,35 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
                   });
 }
 
+// Whether or not the move says how much higher that is.
+TEST_F(FurnishedRoomsTest, ADeskThatIsMovedAsideStandsOnTheFloorThatIsThere) {
+    Floor* slabs[2];
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        const Level* storey = addLevel(3);
+        for (const int i : {0, 1})
+            slabs[i] = addSlab({10.0 * i, 5, 3}, {10.0 * i + 10, 11, 3}, layers, storey);
+        EXPECT_EQ(slabs[1]->setHeightAboveLevel(0.5), Err_Success);
+    });
+    const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {1.6, 0.7, 0.7});
+    });
+    FamilyInstance* desk = nullptr;
+    change([&] { desk = asKindOf<FamilyInstance>(Drawing::place(desks, {2, 7, 3}, slabs[0])); });
+    for (const double rise : {0.0, 0.5}) {
+        changeAndBack(
+            [&] {
+                transformElements(&doc, {desk->getId()}, Trf::translation({9, 1, rise}));
+            },
+            [&](const ADocument& document, bool isMoved) {
+                const FamilyInstance* found = in(document, desk);
+                expectAt(found, isMoved ? XYZ(11, 8, 3.5) : XYZ(2, 7, 3));
+                EXPECT_EQ(found->getFreeFamilyHostId(), slabs[isMoved]->getId());
+            });
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
     const FamilySymbol* shelves = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
     Element* held[] = {place(shelves, {0, 0, 0}), place(shelves, {0, 5, 0}), place(shelves, {0, 10, 0})};

@@ -81,20 +81,26 @@ TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
 }
 
 // Placed in the change that draws the ramp, then moved along it: who says how far up that is gets no other height.
-TEST_F(HostedPlacementTest, ASeatStaysOnItsRampWhenItIsMoved) {
+TEST_F(HostedPlacementTest, ASeatStaysOnItsRamp) {
     const ElementId type = makeType(OST_Furniture, FamHost::None);
+    const Floor* ramp = nullptr;
     Instance* seat = nullptr;
     change([&] {
-        const Floor* ramp = Floor::create(&doc, layers, addSlope({30, 5, 3}, {20, 0, 2}, {0, 8, 0}));
+        ramp = Floor::create(&doc, layers, addSlope({30, 5, 3}, {20, 0, 2}, {0, 8, 0}));
         seat = Drawing(&doc).place(doc.getElementAs<FamilySymbol>(type), {40, 7, 4}, ramp);
     });
     ASSERT_TRUE(seat);
     EXPECT_NEAR(seat->getTrf().getOrigin().z, 4, 1e-6);
-    for (const auto& [way, height] :
-         {std::pair{XYZ(3, 1, 0.3), 4.3}, {{-5, 0, 0}, 3.8}, {{0, 0, 1.5}, 5.3}, {{5, 0, 0}, 5.8}}) {
+    const std::pair<XYZ, double> moves[] = {
+        {{3, 1, 0.3}, 4.3}, {{-5, 0, 0}, 3.8}, {{0, 0, 1.5}, 5.3}, {{5, 0, 0}, 5.8}};
+    for (const auto& [way, height] : moves) {
         change([&] { transformElements(&doc, {seat->getId()}, Trf::translation(way)); });
         EXPECT_NEAR(seat->getTrf().getOrigin().z, height, 1e-6);
     }
+    change([&] { mirrorElements(&doc, {ramp->getId(), seat->getId()}, Plane({1, 0, 0}, {5, 0, 0})); });
+    EXPECT_NEAR(seat->getTrf().getOrigin().z, 5.8, 1e-6);
+    change([&] { rotateElements(&doc, {ramp->getId(), seat->getId()}, GLine({7, 7, 0}, {7, 7, 1}), 1.2); });
+    EXPECT_NEAR(seat->getTrf().getOrigin().z, 5.8, 1e-6);
 }
 
 TEST_F(HostedPlacementTest, ADrainLiesOnTopOfItsFloor) {
