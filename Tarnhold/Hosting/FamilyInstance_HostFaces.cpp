@@ -1,6 +1,7 @@
 // The faces of its host between which an insert stands.
 #define A_SOURCE "Elem\\FamInst"
 #include "Formex/Face.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
@@ -66,8 +67,7 @@ Err putFaces(const HostFaceIds& found, bool isFlipped, Find find, Arr<AnyFace*>*
 Err FamilyInstance::getInsertionFacesForHost(Element* host, Arr<Face*>* faces, Arr<const Face*>* constFaces,
                                              const XYZ* testPoint) const {
     HostFaceIds found;
-    if (!A_ASSERT(faces || constFaces) ||
-        findHostFaces(*this, m_pInplaceInsertionHelper.get(), host, testPoint, &found))
+    if (!A_ASSERT(faces || constFaces) || findHostFaces(*this, getPlaceInShape(*this), host, testPoint, &found))
         return Err_Failure;
     const auto toChange = [&](int id) { return found.m_element->getGeometryFromIdForWrite(id); };
     const auto toRead = [&](int id) { return found.m_element->getGeometryFromId(id); };

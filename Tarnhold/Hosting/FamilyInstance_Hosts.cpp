@@ -3,6 +3,7 @@
 #include "Copying/LinkedHostCell.h"
 #include "Family/GridFamRef.h"
 #include "Hosting/HostQueries.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -276,7 +277,9 @@ static double getStepToFoot(const FamilyInstance& insert, const Element* former,
 
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
-    if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host))) {
+    const bool hasShape = asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
+    if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host)) ||
+        (hasShape && !getPlaceInShape(*this))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
     }
@@ -306,10 +309,11 @@ double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
     if (!asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
         return m_hostParam;
-    if (!m_pInplaceInsertionHelper)
+    const InplaceInsertionHelper* place = getPlaceInShape(*this);
+    if (!place)
         return A_WARNED(0.0, "InplaceInsertionHelper not initialized");
     XYZ origin, normal;
-    if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(host, &origin, &normal))
+    if (place->getInstanceOriginAndNormal(host, &origin, &normal))
         return m_hostParam;
     return vecDot(vecCross(normal, {0, 0, 1}), origin);
 }

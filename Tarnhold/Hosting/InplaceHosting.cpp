@@ -172,6 +172,11 @@ void addParents(const Element& host, const FamilyInstance& insert, Arr<Atom>* pa
 
 }  // namespace
 
+const InplaceInsertionHelper* getPlaceInShape(const FamilyInstance& insert) {
+    const FamilyInstance* whole = insert.getSuperInstanceId().isValid() ? insert.getSuperInstance() : nullptr;
+    return whole ? getPlaceInShape(*whole) : insert.getInplaceInsertionHelper();
+}
+
 void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,
                        Arr<Atom>* parents) {
     const auto* hostInstance = asKindOf<FamilyInstance>(host);

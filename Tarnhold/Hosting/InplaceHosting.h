@@ -7,7 +7,11 @@
 class Atom;
 class Element;
 class FamilyInstance;
+class InplaceInsertionHelper;
 class Trf;
+
+// Where an insert sits on such a host. A part has the place of the component around it; null for all others.
+const InplaceInsertionHelper* getPlaceInShape(const FamilyInstance& insert);
 
 // The transform of an insert in such a host or in a face wall, and what it depends on. Each may be null.
 void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,

@@ -5,6 +5,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -266,9 +267,10 @@ Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidth
     const auto* insert = host->getDocument()->getElementAs<FamilyInstance>(insertId);
     const FamilySymbol* type = insert ? insert->getComputedSymbol() : nullptr;
     const Element* owner = hostInstance ? hostInstance->getComputedSymbol() : host;
-    if (!type || !insert->getInplaceInsertionHelper() || !owner)
+    const InplaceInsertionHelper* kept = insert ? getPlaceInShape(*insert) : nullptr;
+    if (!type || !kept || !owner)
         return Err_Failure;
-    InplaceInsertionHelper place = *insert->getInplaceInsertionHelper();
+    InplaceInsertionHelper place = *kept;
     XYZ origin, normal, placement;
     if (place.getSymbolOriginAndNormal(host, &origin, &normal, &placement) ||
         (place.getOtherFaceId() == -1 && place.recomputeOtherFaceId(host, false)))

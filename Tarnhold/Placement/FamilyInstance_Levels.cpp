@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
@@ -55,10 +56,11 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 double FamilyInstance::getElevation() const {
     if (!isHostedInPlace(*this))
         return m_elevation;
-    if (!m_pInplaceInsertionHelper)
+    const InplaceInsertionHelper* place = getPlaceInShape(*this);
+    if (!place)
         return A_WARNED(0.0, "InplaceInsertionHelper not initialized");
     XYZ origin, normal;
-    if (m_pInplaceInsertionHelper->getInstanceOriginAndNormal(getHostElem(), &origin, &normal))
+    if (place->getInstanceOriginAndNormal(getHostElem(), &origin, &normal))
         return m_elevation;
     return origin.z - getLevelElevation(*this);
 }
@@ -66,6 +68,8 @@ double FamilyInstance::getElevation() const {
 void FamilyInstance::setElevation(double elevation) {
     if (!isHostedInPlace(*this))
         return store<double>(&FamilyInstance::m_elevation, elevation);
+    if (m_superInstanceId.isValid())
+        return;  // it goes with the component around it
     if (!m_pInplaceInsertionHelper) {
         A_WARN("InplaceInsertionHelper not initialized");
         return;

@@ -74,6 +74,50 @@ TEST_F(InPlaceWallTest, AProgramPlacesInsertsAsTheToolDoes) {
     EXPECT_FALSE(reason.empty()) << "the wall has ended there";
 }
 
+// The sidelight is a window of its own, which needs a wall as well.
+TEST_F(InPlaceWallTest, HoldsADoorOfWhichAPartIsAWindow) {
+    const auto save = [&](ADocument* family, const char* name) {
+        files.push_back(std::make_unique<TempFile>());
+        const AString path = (files.back()->folder + "/" + name).c_str();
+        EXPECT_EQ(DocumentFile::saveAs(family, path), Err_Success);
+        return path;
+    };
+    ADocument light, entrance;
+    changeIn(&light, [&] {
+        InsertFamily(&light, OST_Windows, 0.5, 1, 1, 0.1);
+        asKindOf<Family>(light.getOwnerFamilyBase())->setShared(true);
+    });
+    changeIn(&entrance, [&] { InsertFamily(&entrance, OST_Doors, 1, 2, 0, 0.1); });
+    const FamilySymbol* sidelight = loadFamily(&entrance, save(&light, "Light"));
+    changeIn(&entrance, [&] {
+        const auto* family = asKindOf<Family>(entrance.getOwnerFamilyBase());
+        EXPECT_TRUE(Drawing(&entrance).place(sidelight, {1.5, 0, 0}, entrance.getElement(family->getDummyRefId(0))));
+    });
+    loadFamily(&doc, save(&entrance, "Entrance"));
+    const FamilyInstance* door = nullptr;
+    EXPECT_EQ(change([&] {
+                  door = asKindOf<FamilyInstance>(place(findType("Entrance", "Entrance"), {5, 0.1, 0}, wall));
+              }),
+              Err_Success);
+    ASSERT_TRUE(door) << reason;
+    ASSERT_EQ(door->getSubInstTable().size(), 1);
+    const auto* part = doc.getElementAs<FamilyInstance>(door->getSubInstTable().begin()->first);
+    EXPECT_EQ(part->getHostId(), wall->getId());
+    EXPECT_NEAR(part->getElevation(), door->getElevation(), 1e-9);
+}
+
+// It has a place on a face there, which nobody has shown.
+TEST_F(InPlaceWallTest, AWindowDoesNotLeaveAPlainWallForIt) {
+    FamilyInstance* window = nullptr;
+    const VWall* plain = nullptr;
+    change([&] { plain = addWall({0, 20, 0}, {10, 20, 0}); });
+    change([&] { window = asKindOf<FamilyInstance>(place(windows, {5, 20, 0}, plain)); });
+    ASSERT_TRUE(window);
+    EXPECT_EQ(change([&] { window->changeHost(wall->getId(), 5); }), Err_Success);
+    EXPECT_TRUE(claimReport("An insert keeps its host"));
+    EXPECT_EQ(window->getHostId(), plain->getId());
+}
+
 TEST_F(InPlaceWallTest, KeepsItsHoleWhenItIsMadeThicker) {
     ExtrusionElem* body = nullptr;
     FamilyInstance* thicker = drawInPlace(OST_Walls, "Thicker", [&] { body = addBox({0, 6, 0}, {10, 6.5, 10}); });
