@@ -148,6 +148,11 @@ bool bounds(const VWall& wall, const RoomElem& room) {
     return mayBound(room, wall) && (!end.isValid() || getPresence(room, end) == Presence::Demolished);
 }
 
+// Earlier phases show the room as it was before the wall came.
+bool isOlderThan(const VWall& wall, const RoomElem& room) {
+    return getPresence(wall, room.getCreatedPhaseId()) != Presence::NotYetBuilt;
+}
+
 std::vector<const VWall*> findWallsNear(const RoomElem& room) {
     ADocument* doc = room.getDocument();
     Outline place;
@@ -643,7 +648,7 @@ void followWalls(ADocument* doc) {
     kvo::Map<ElementId, std::vector<const MovedWall*>> rooms;
     for (const MovedWall& wall : walls)
         for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
-            if (!isLaidAnew(*room, former) && mayBound(*room, *wall.now))
+            if (!isLaidAnew(*room, former) && mayBound(*room, *wall.now) && isOlderThan(*wall.now, *room))
                 rooms[room->getId()].push_back(&wall);
     for (const auto& [id, before] : former) {
         const auto* room = doc->getElementAs<RoomElem>(id);
