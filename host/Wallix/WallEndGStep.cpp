@@ -277,21 +277,28 @@ const WallAt* findWhoGoesPast(const WallAt& wall, const Arr<WallAt>& corner) {
 
 std::vector<Stretch> findStretches(const WallAt& self) {
     Arr<WallAt> corner;
+    std::vector<Stretch> whole(1);
     for (const EndInfo& info : findThoseAtEnd(*self.wall, self.end)) {
         const auto* member = self.wall->getDocument()->getElementAs<VWall>(info.getElementId());
-        if (!member || !member->getCurve() || member->hasCurtainWallType_())
-            continue;  // without a solid there is nothing to meet
+        if (!member || !member->getCurve())
+            continue;
+        if (member->hasCurtainWallType_()) {  // without a solid: the wall ends square on its line
+            if (const auto beyond = findCrossing(self, {member, info.getEnd()});
+                std::fabs(beyond.value_or(0.0)) > kVecTolerance)
+                whole[0].target.reset(new Plane(self.getDirection(), self.getPoint() - *beyond * self.getDirection()));
+            continue;
+        }
         if (info.getEnd() < 2) {
             corner.push_back({member->getId() == self.wall->getId() ? self.wall : member, info.getEnd()});
             continue;
         }
-        std::vector<Stretch> whole(1);
         const int side = findSideOfCarrier(self, *member, info);
         whole[0].target = side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
         return whole;
     }
+    if (corner.size() < 2 && whole[0].target)
+        return whole;
     if (const WallAt* carrier = findWhoGoesPast(self, corner)) {
-        std::vector<Stretch> whole(1);
         whole[0].target = makeSideInCorner(self, *carrier);
         return whole;
     }

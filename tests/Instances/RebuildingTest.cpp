@@ -1,4 +1,5 @@
 // An old house is rebuilt: some of it goes, new parts take its place, and each plan shows what stood in its phase.
+#include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/HostInfill.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/Phases.h"
 
@@ -266,6 +268,43 @@ TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { doc.deleteElementAndChildren(front->getId()); });
     EXPECT_NEAR(cutIn(now), 0.3 * (3 * 5 - 0.15), 1e-6) << "the partition does not get longer where the old wall was";
+}
+
+// It is drawn where the new front has come to stand, a metre before the end of the old wall beside it.
+TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
+    ElementId later;
+    Element* front = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {0, 5, 0}, layers)->setPhaseCreated_(old);
+        EXPECT_EQ(demolish(wall, now), Err_Success);
+        front = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    change([&] { move(front, {0, -1, 0}); });
+    change([&] {
+        later = addPhase(&doc, "Later");
+        EXPECT_EQ(demolish(front, later), Err_Success);
+        autoJoin(&doc, false, {addWall({0, -1, 0}, {10, -1, 0}, layers)->getId()});
+    });
+    EXPECT_NEAR(cutIn(old), 0.3 * (10 + 5), 1e-6);
+    EXPECT_NEAR(cutIn(now), 0.3 * (10 + 6), 1e-6);
+    EXPECT_NEAR(cutIn(later), 0.3 * (10 + 6), 1e-6);
+}
+
+// The user is told to draw it anew.
+TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
+    const RoomElem* room = nullptr;
+    Element* front = nullptr;
+    change([&] {
+        room = RoomElem::create(&doc, makePolygon({{0, 0.15, 0}, {10, 0.15, 0}, {10, 4.15, 0}, {0, 4.15, 0}}), 3);
+        doc.getElement(room->getId())->setPhaseCreated_(old);
+        EXPECT_EQ(demolish(wall, now), Err_Success);
+        front = addWall({0, 0, 0}, {10, 0, 0}, layers);
+    });
+    doc.getFailures()->clearShown();
+    change([&] { move(front, {0, -1, 0}); });
+    EXPECT_NEAR(room->getParameterValue(HOST_AREA_COMPUTED)->asDouble(), 40, 1e-6);
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1);
 }
 
 // A wing goes on in line with the old wall until it is moved; the wall between them reaches it.

@@ -129,6 +129,8 @@ private:
         m_index.findNear(Outline(point, point), &near);
         for (int i : near) {
             const Member& other = m_members[i];
+            if (member.isAsking)
+                addReplaced(member, end, other, &meeting);
             if ((!member.isAsking && !other.isAsking) || !canJoin(member, end, other))
                 continue;
             bool meets = false;
@@ -182,8 +184,29 @@ private:
         return !former.empty();
     }
 
-    // Those that meet the member stay joined to walls that are there in other phases or options than it, or that stand
-    // above or below it.
+    // What is built in the place of another one meets those that it met. They may have been built before, and end at a
+    // distance.
+    void addReplaced(const Member& member, int end, const Member& other, Arr<EndInfo>* meeting) const {
+        if (!member.driver->isJoinedAnewInEachPhase() || elemsCoexist(member.element, other.element) ||
+            getPriority(member, other) < 0)
+            return;
+        for (const int otherEnd : {0, 1}) {
+            Arr<EndInfo> joined;
+            other.driver->getElemsAtControlJoin(otherEnd, &joined);
+            const bool hasOthers = std::any_of(joined.begin(), joined.end(), [&](const EndInfo& info) {
+                return elemsCoexist(member.element, m_doc->getElement(info.getElementId()));
+            });
+            if (hasOthers && vecDist(other.driver->getCurve()->getEnd(otherEnd),
+                                     member.driver->getCurve()->getEnd(end)) <= TessEpsCntrl().getVertexEps())
+                meeting->push_back(EndInfo(other.element->getId(), otherEnd));
+        }
+    }
+    static bool mayStandApart(const Member& member, const Element& met, const Element& joined) {
+        return member.driver->isJoinedAnewInEachPhase() && met.getCreatedPhaseId() != joined.getCreatedPhaseId();
+    }
+
+    // Those that meet the member stay joined to walls that are there in other phases or options than it, that were
+    // built in another phase, or that stand above or below it.
     void addThoseJoinedOtherwise(const Member& member, Arr<EndInfo>* meeting) const {
         for (int i = 0, count = meeting->size(); i < count; ++i) {
             const EndInfo met = (*meeting)[i];
@@ -192,7 +215,8 @@ private:
             for (const EndInfo& info : joined)
                 if (const Element* element = m_doc->getElement(info.getElementId());
                     element && meeting->find(info) < 0 &&
-                    (!elemsCoexist(member.element, element) || areAboveEachOther(*member.element, *element)))
+                    (!elemsCoexist(member.element, element) || areAboveEachOther(*member.element, *element) ||
+                     mayStandApart(member, *m_doc->getElement(met.getElementId()), *element)))
                     meeting->push_back(info);
         }
     }
