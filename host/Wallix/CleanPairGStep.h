@@ -1,4 +1,5 @@
-// Joins the solids of two elements: where both would stand, only the older one does. Both hold a step.
+// Joins the solids of two elements: where both would stand, only the older one does, or the wall in which a column
+// stands. Both hold a step.
 #pragma once
 
 #include "Wallix/PairBaseGStep.h"
