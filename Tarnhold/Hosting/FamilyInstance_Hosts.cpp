@@ -287,6 +287,8 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const XYZ formerFacing = getTrf().getY();
     if (const double step = getStepToFoot(*this, former, host); step != 0.0)
         setElevation(getElevation() + step);
+    if (m_extraHostIds.contains(hostId))
+        removeExtraHostId(hostId);  // it goes through both walls
     setHostId(hostId);
     setHostParam(hostParam);
     bool hasMoved = false;

@@ -57,6 +57,20 @@ TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
         EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
 }
 
+TEST_F(RepeatedInstancesTest, ADoorThroughTwoWallsGoesOverToTheOtherOne) {
+    VWall* walls[2] = {};
+    change([&] {
+        for (const int i : {0, 1})
+            walls[i] = addWall({0, 0.3 * i, 0}, {12, 0.3 * i, 0}, addLayers(0.3));
+    });
+    FamilyInstance* door =
+        placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {3, 0, 0}, walls[0]);
+    change([&] { door->addExtraHostId(walls[1]->getId()); });
+    change([&] { door->changeHost(walls[1]->getId(), 3); });
+    EXPECT_EQ(door->getHostId(), walls[1]->getId());
+    EXPECT_FALSE(door->getExtraHostIds().contains(walls[1]->getId()));
+}
+
 TEST_F(RepeatedInstancesTest, WallsAreRepeatedWithTheirDoors) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     const Trf step = Trf::translation({0, 5, 0});
