@@ -503,13 +503,17 @@ Err BaseArray::updateCopies() {
 }
 
 // Stored with the array, so it must be the same number on every machine. Without what copies do not take over, and
-// without the members of groups: those of one type follow each other.
+// without the members of groups: those of one type follow each other. But those that have yet to find their ceiling
+// count, or copies that were made meanwhile would be left without one.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
     const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
     for (ElementId id : all) {
-        if (all.count(getDocument()->getElement(id)->getGroupId()))
+        if (const Element* element = getDocument()->getElement(id); all.count(element->getGroupId())) {
+            if (liesInFreePlane(*element))
+                sum = (sum ^ static_cast<std::uint64_t>(id.getInt())) * 1099511628211u;
             continue;
+        }
         const Owner<Element> copy = getDocument()->copyElement(id);
         copy->setGroupId(ElementId());
         copy->setSharedGRep(SharedConst<GRep>());  // computed, and shared in other ways each time

@@ -1,7 +1,9 @@
 // Rows from storey to storey: each member takes the floor, the ceiling and the wall that are there.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -117,6 +119,39 @@ TEST_F(RowsUpwardsTest, ARowIsRepeatedUpwards) {
                 member.push_back(raster->getMember(storey)[3 * i + k]);
             expectIn(doc, member, storey, 6 + 4 * i);
         }
+}
+
+// The rooms of a hotel. What is added to one hangs on what is there in all of them.
+TEST_F(RowsUpwardsTest, GroupsInARowAreRepeatedUpwards) {
+    ElementGroup* room = nullptr;
+    change([&] {
+        room = ElementGroup::create(&doc, first, "Room");
+        const BaseArray* row = BaseArray::create(&doc, {room->getId()}, Trf::translation({4, 0, 0}), 3);
+        BaseArray::create(&doc, {row->getMember(0)[0], row->getMember(1)[0], row->getMember(2)[0]},
+                          Trf::translation({0, 0, 10}), 3);
+    });
+    const auto expectAll = [&](const char* when) {
+        SCOPED_TRACE(when);
+        int numGroups = 0;
+        for (const ElementId id : doc.getElementTable().getIds(ElementGroup::s_GetARunTimeClass())) {
+            Arr<ElementId> member;
+            for (const ElementId original : first)
+                member.push_back(doc.getElementAs<ElementGroup>(id)->getGroupHelper()->getMemberIdFromIndex(
+                    room->getGroupHelper()->getMemberIndex(original)));
+            expectIn(doc, member, numGroups / 3, 5 + 4 * (numGroups % 3));
+            ++numGroups;
+        }
+        EXPECT_EQ(numGroups, 9);
+    };
+    expectAll("made at once");
+    change([&] {
+        room->beginModification();
+        const auto* desk = doc.getElementAs<FamilyInstance>(first[0]);
+        EXPECT_TRUE(room->addMember(
+            Drawing::place(desk->getMasterFamilySymbol(), {5, 12, 0}, doc.getElement(storeys[0].slab))->getId()));
+        room->finishModification();
+    });
+    expectAll("with another desk");
 }
 
 TEST_F(RowsUpwardsTest, TheUserIsToldWhereThereIsNoCeiling) {

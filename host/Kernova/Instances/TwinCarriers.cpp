@@ -96,6 +96,14 @@ kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::
     return added;
 }
 
+bool liesInFreePlane(const Element& element) {
+    ElementId id;
+    const auto* plane = asKindOf<const Instance>(&element) && WorkPlaneInterface::hasWorkPlaneParam(&element, &id)
+                            ? element.getDocument()->getElementAs<SketchPlane>(id)
+                            : nullptr;
+    return plane && !plane->getRefElemId_().isValid();
+}
+
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
     for (const auto& [original, twin] : twins) {
         const ElementId* own = kvo::find(ownFaces, twin);

@@ -28,6 +28,8 @@ void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, 
 // Like pasted copies they lie on free planes afterwards. These are returned, and have to go along.
 kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
 
+bool liesInFreePlane(const Element& element);  // until it has found another face
+
 // When the twins have gone their way: as high above their faces as the originals are above theirs.
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces);
 
