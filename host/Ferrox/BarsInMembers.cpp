@@ -4,9 +4,10 @@
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
-#include "Kernova/Curves/PlanIndex.h"
+#include "Kernova/Curves/ElementPlaces.h"
 #include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/Instances/Instance.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/Reach.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
@@ -15,8 +16,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -98,12 +102,26 @@ std::vector<XYZ> getPoints(const Rebar& bar) {
     return points;
 }
 
+class BarPlaces : public IndexAppInfo<BarPlaces, 1016, ElementPlaces> {
+    A_CLASS(BarPlaces)
+public:
+    using IndexAppInfo::IndexAppInfo;
+    static Outline lookAt(const Element& element) {
+        Outline place;
+        if (const auto* bar = asKindOf<const Rebar>(&element))
+            for (const XYZ& point : getPoints(*bar))
+                place.addPoint(point);
+        return place;
+    }
+};
+A_CLASS_DEF(BarPlaces, AppInfo, A_CREATE)
+A_FIELDS(BarPlaces, 1)
+
 class FollowingBars {
 public:
     explicit FollowingBars(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
 
     void follow() {
-        findBars();
         kvo::Set<ElementId> changed;
         for (const auto& [id, before] : m_former) {
             changed.insert(id);
@@ -143,32 +161,26 @@ private:
     }
 
     // Those that somebody has moved, or that are new, lie where they shall.
-    void findBars() {
-        for (const ElementId id : m_doc->getElementTable().getIds(Rebar::s_GetARunTimeClass())) {
-            const auto* bar = m_doc->getElementAs<Rebar>(id);
-            const auto* former = static_cast<const Rebar*>(getFormer(id, bar));
-            if (!former || !former->getTrf().isEqual(bar->getTrf()) || isHeldInPlace(*bar) ||
-                DLLAccess_Replico::getInstance().isCopyInArray(bar))
-                continue;
-            const std::vector<XYZ>& points = m_bars[id] = getPoints(*bar);
-            Outline place;
-            for (const XYZ& point : points)
-                place.addPoint(point);
-            m_places.enter(id, place);
-        }
+    bool mayFollow(const Rebar& bar) const {
+        const auto* former = static_cast<const Rebar*>(getFormer(bar.getId(), &bar));
+        return former && former->getTrf().isEqual(bar.getTrf()) && !isHeldInPlace(bar) &&
+               !DLLAccess_Replico::getInstance().isCopyInArray(&bar);
     }
 
     // A bar belongs to what holds more than half of it.
     void takeAlong(const Body& before, const Body& now) {
         kvo::Set<ElementId> near;
-        m_places.findNear(before.getBox(), &near);
+        BarPlaces::get(m_doc).findNear(m_doc, before.getBox(), &near);
         for (const ElementId id : near) {
-            const auto bar = m_bars.find(id);
-            const auto isWithin = [&](const XYZ& point) { return before.contains(point); };
-            if (bar == m_bars.end() || 2 * std::ranges::count_if(bar->second, isWithin) <= std::ssize(bar->second))
+            auto* bar = m_doc->getElementAs<Rebar>(id);
+            if (m_taken.count(id) || !mayFollow(*bar))
                 continue;
-            takeAlong(m_doc->getElementAs<Rebar>(id), bar->second, before, now);
-            m_bars.erase(bar);
+            const std::vector<XYZ> points = getPoints(*bar);
+            const auto isWithin = [&](const XYZ& point) { return before.contains(point); };
+            if (2 * std::ranges::count_if(points, isWithin) <= std::ssize(points))
+                continue;
+            m_taken.insert(id);
+            takeAlong(bar, points, before, now);
         }
     }
 
@@ -195,20 +207,23 @@ private:
                 m_misfits.insert(bar->getId());
         }
         const Trf way = now.frame * Trf::translation(shift) * before.frame.invert();
-        bar->getMoveHelper()->transform(way, nullptr);
+        if (!way.isIdentity())
+            bar->getMoveHelper()->transform(way, nullptr);
     }
 
     ADocument* m_doc;
     const FormerElements m_former;
-    kvo::Map<ElementId, std::vector<XYZ>> m_bars;  // with points of them, as long as they have not moved
-    PlanIndex<ElementId> m_places;
-    kvo::Set<ElementId> m_misfits;
+    kvo::Set<ElementId> m_taken, m_misfits;
 };
 
 void followMembers(ADocument* doc) {
-    if (!doc->getElementTable().getIds(Rebar::s_GetARunTimeClass()).empty())
-        FollowingBars(doc).follow();
+    if (doc->getElementTable().getIds(Rebar::s_GetARunTimeClass()).empty())
+        return;
+    if (!doc->getRegenStepRepository()->isSettled())  // a group has been modified
+        doc->regenerate(RegenerateOptions("followMembers"));
+    FollowingBars(doc).follow();
 }
-const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes::AlsoMembers);
+const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes::AlsoMembers,
+                                   RegisterSettledCheck::Turn::Last);
 
 }  // namespace

@@ -1,6 +1,10 @@
 // Bars go along with what they reinforce, and keep their cover.
 #include "Ferrox/Rebar.h"
+#include "Gathra/ElementGroup.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/BarFamily.h"
 
@@ -50,6 +54,36 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
             Err_Success);
     });
     expectStart(lower, {0.9, 4, 6.1}, "moved together");
+}
+
+// A beam on a wall goes up only when that has settled.
+TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
+    VWall* walls[2] = {};
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        for (const int i : {0, 1})
+            walls[i] = makeNewWall(WallClass::Basic, &project, GLine({10.0 * i, -3, 0}, {10.0 * i, 5, 0}), layers,
+                                   ground->getId(), 7);
+    });
+    change([&] {
+        for (VWall* wall : walls)
+            EXPECT_EQ(wall->setHeight(9), Err_Success);
+    });
+    expectStart(lower, {1, 0.1, 9.1}, "higher");
+}
+
+TEST_F(BarsInMembersTest, BarsFollowInAllGroupsOfAType) {
+    ElementGroup *first = nullptr, *second = nullptr;
+    change([&] { first = ElementGroup::create(&project, {beam->getId(), lower->getId()}, "Beam"); });
+    change([&] { second = first->place(Trf::translation({0, 20, 0})); });
+    change([&] {
+        EXPECT_EQ(first->beginModification(), Err_Success);
+        EXPECT_EQ(transformElements(&project, {beam->getId()}, Trf::translation({0, 3, 0})), Err_Success);
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    expectStart(lower, {1, 3.1, 7.1}, "first");
+    const ElementId other = second->getMembers().at(first->getGroupHelper()->getMemberIndex(lower->getId()));
+    expectStart(project.getElementAs<Rebar>(other), {1, 23.1, 7.1}, "second");
 }
 
 TEST_F(BarsInMembersTest, BarsStayInAColumnAndSayWhenTheyDoNotFit) {

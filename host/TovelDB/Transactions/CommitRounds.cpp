@@ -20,13 +20,14 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 
-#include <utility>
+#include <iterator>
 
 #define A_SOURCE "TovelDB\\CommitRounds"
 
 namespace {
 
 constexpr int kMaxRounds = 20;
+constexpr RegisterSettledCheck::Turn kTurns[] = {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last};
 
 void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
     if (element && element->hasGeomSteps())
@@ -39,15 +40,15 @@ void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
 bool CommitRounds::exec() {
     const EarlierCalls::Whole scope;
     RegisterCommitCheck::callAll(m_doc);
-    bool hasSettled = false;
+    int numSettled = 0;
     while (m_numRounds < kMaxRounds) {
         Err result = Err_Success;
         if (!bringUpToDate(&result))
             return false;
         if (result == Err_Success) {
             m_doc->getAfterExecutionQueue().run();
-            if (!isAnythingWaiting() && !std::exchange(hasSettled, true))
-                RegisterSettledCheck::callAll(m_doc);
+            for (; numSettled < std::ssize(kTurns) && !isAnythingWaiting(); ++numSettled)
+                RegisterSettledCheck::callAll(m_doc, kTurns[numSettled]);
             if (isAnythingWaiting())
                 continue;
         }

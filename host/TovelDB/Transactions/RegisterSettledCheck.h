@@ -11,14 +11,18 @@ public:
     // Members of a group can't follow each other later. Who changes them is also called when one has been modified,
     // before the others of its type follow, and must bear it to be called again.
     enum class Changes { Nothing, AlsoMembers };
+    // The last ones look at the shapes of what has followed the first ones.
+    enum class Turn { First, Last };
 
     using Check = void (*)(ADocument* doc);
-    RegisterSettledCheck(Check check, Changes changes) : m_check(check), m_changes(changes) {}
+    RegisterSettledCheck(Check check, Changes changes, Turn turn = Turn::First)
+        : m_check(check), m_changes(changes), m_turn(turn) {}
 
-    static void callAll(ADocument* doc);
+    static void callAll(ADocument* doc, Turn turn);
     static void callThoseThatChangeMembers(ADocument* doc);
 
 private:
     Check m_check;
     Changes m_changes;
+    Turn m_turn;
 };
