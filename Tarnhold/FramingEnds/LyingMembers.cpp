@@ -23,6 +23,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 
@@ -47,6 +48,13 @@ const FamilyInstance* findStraightBeam(const MemberOwner& owner) {
 }
 bool areSame(const GLine& a, const GLine& b) {
     return vecAlmostEqual(a.getEnd(0), b.getEnd(0), kSame) && vecAlmostEqual(a.getEnd(1), b.getEnd(1), kSame);
+}
+
+bool areSame(const TopLine& a, const TopLine& b) {
+    return std::ranges::equal(a.heights, b.heights) &&
+           std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double place) {
+               return vecAlmostEqual(a.plan->getPoint(place), b.plan->getPoint(place), kSame);
+           });
 }
 
 // From the line of a straight beam straight up to one of its faces.
@@ -84,7 +92,8 @@ public:
 
     void follow() {
         for (const VWall* wall : findChangedWalls(*m_doc))
-            noteChange(wall->getId());
+            if (const auto carrier = makeWallCarrier(*wall); carrier && !areSame(carrier->before, carrier->now))
+                noteChange(wall->getId());
         for (const auto& [id, before] : m_former)
             if (const Element* now = before ? m_doc->getElement(id) : nullptr)
                 noteChange(*before, *now);
