@@ -130,13 +130,13 @@ class WallEndParamStep : public CurveEndParamByIntStep {
 public:
     using CurveEndParamByIntStep::CurveEndParamByIntStep;
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
-        if (const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId()))
+        const auto* wall = doc->getElementAs<VWall>(getElementId());
+        if (wall && parents)
+            addPhasesAtEnd(*wall, getEnd(), parents);
+        else if (wall)
             preferFarthest(*wall);
-        if (parents)
-            addPhasesAtEnd(*doc->getElementAs<VWall>(getElementId()), getEnd(), parents);
         const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
-        const auto* wall = parents ? nullptr : doc->getElementAs<VWall>(getElementId());
-        if (!wall || !wall->getCurve())
+        if (parents || !wall || !wall->getCurve())
             return err;
         Arr<EndInfo> toJoin = findEndsBeyond(*wall);
         wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the others may have been passed
