@@ -7,6 +7,7 @@
 #include "Kernova/Curves/ElementPlaces.h"
 #include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Reach.h"
 #include "Pictal/GFilterTestData.h"
@@ -25,7 +26,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/SketchedHost.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,13 +69,19 @@ bool mayHoldBars(const Element& element) {
     return asKindOf<const HostObj>(&element) || (asKindOf<const Instance>(&element) && isStructuralMember(element));
 }
 
-// With the graphics that its type had before, if that has changed since. The element's own come first.
-bool findBody(const Element& element, const ElementType* formerType, Body* body) {
+// The sketch is that of a floor or a roof at the time.
+bool findFrame(const Element& element, const Sketch* sketch, Trf* frame) {
+    const auto* instance = asKindOf<const Instance>(&element);
     const auto* host = asKindOf<const HostObj>(&element);
-    if (!element.getGRep() || (host && !host->getBodyFrame(&body->frame)))
+    if (instance || sketch)
+        *frame = instance ? instance->getTrf() : sketch->getPlaceFrame();
+    return instance || sketch || (host && host->getBodyFrame(frame));
+}
+
+// With the graphics that its type had before, if that has changed since. The element's own come first.
+bool findBody(const Element& element, const ElementType* formerType, const Sketch* sketch, Body* body) {
+    if (!element.getGRep() || !findFrame(element, sketch, &body->frame))
         return false;
-    if (!host)
-        body->frame = static_cast<const Instance&>(element).getTrf();
     const bool isOfType = formerType && formerType->getGRep() && !instanceHasOwnGeometry(&element);
     Arr<const Geometry*> solids;
     Arr<Trf> places;
@@ -91,6 +98,11 @@ bool findBody(const Element& element, const ElementType* formerType, Body* body)
                 body->reaches[axis].add({reach.low + origin, reach.high + origin});
         }
     return !body->reaches[0].isEmpty();
+}
+
+const Sketch* findSketch(const Element& element) {
+    const auto* host = asKindOf<const SketchedHost>(&element);
+    return host ? host->getSketch() : nullptr;
 }
 
 std::vector<XYZ> getPoints(const Rebar& bar) {
@@ -131,8 +143,12 @@ public:
         for (const ElementId id : changed) {
             const Element *now = m_doc->getElement(id), *before = now ? getFormer(id, now) : nullptr;
             Body body, bodyNow;
-            if (before && mayHoldBars(*now) && findBody(*before, findFormerType(*before), &body) &&
-                findBody(*now, nullptr, &bodyNow) && !isSame(body, bodyNow))
+            if (!before || !mayHoldBars(*now))
+                continue;
+            const Sketch* sketch = findSketch(*now);
+            const auto* formerSketch = sketch ? asKindOf<const Sketch>(getFormer(sketch->getId(), sketch)) : nullptr;
+            if (findBody(*before, findFormerType(*before), formerSketch, &body) &&
+                findBody(*now, nullptr, sketch, &bodyNow) && !isSame(body, bodyNow))
                 takeAlong(body, bodyNow);
         }
         if (m_misfits.empty())

@@ -4,6 +4,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/BarFamily.h"
@@ -70,6 +71,26 @@ TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
             EXPECT_EQ(wall->setHeight(9), Err_Success);
     });
     expectStart(lower, {1, 0.1, 9.1}, "higher");
+}
+
+// Its lower side is at 7.5 first.
+TEST_F(BarsInMembersTest, BarsFollowTheirFloor) {
+    const Floor* floor = nullptr;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        VarSketch* outline =
+            building.addSketch(building.addSketchPlane(roof), {{20, 0, 8}, {40, 0, 8}, {40, 12, 8}, {20, 12, 8}});
+        floor = Floor::create(&project, layers, outline);
+    });
+    const Rebar* bar = addBar(Trf::translation({24, 3, 7.6}));
+    move(floor, {1, 2, 0});
+    expectStart(bar, {25, 5, 7.6}, "moved");
+    change([&] { EXPECT_EQ(roof->setElevation_(9), Err_Success); });
+    expectStart(bar, {25, 5, 8.6}, "with its level");
+    change([&] {
+        EXPECT_EQ(rotateElements(&project, {floor->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success);
+    });
+    expectStart(bar, {-5, 25, 8.6}, "turned");
 }
 
 TEST_F(BarsInMembersTest, BarsFollowInAllGroupsOfAType) {
