@@ -19,6 +19,7 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/ChangedWalls.h"
 #include "Wallix/VWall.h"
 
@@ -108,10 +109,11 @@ public:
     }
 
 private:
-    // A straight beam, a truss, or a joist in the middle or at a side of a floor.
+    // A straight beam or a truss.
     struct Member {
         GLine before, now, laid;         // when all else had settled, and where it goes
         double under = 0.0, over = 0.0;  // from its line to its underside and its top
+        double growth = 0.0;             // how much higher its top is than before, seen from the line
         bool isCarried = false;
     };
     struct Floor {
@@ -137,11 +139,23 @@ private:
             for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
                 if (m_doc->getElementAs<BeamSystem>(id))
                     wait(id);
-        } else if (const GLine* line = getLine(&before), *lineNow = getLine(&now);
-                   line && lineNow && !areSame(*line, *lineNow)) {
+        } else if (asKindOf<const FamilySymbol>(&before)) {
+            for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
+                noteGrowth(id);
+        } else if (const GLine* line = getLine(&before), *lineNow = getLine(&now); !line || !lineNow) {
+            return;
+        } else if (areSame(*line, *lineNow)) {
+            noteGrowth(now.getId());
+        } else {
             noteChange(now.getId());
             wait(now.getId());  // it may only have followed its level
         }
+    }
+    void noteGrowth(ElementId id) {
+        const Element* element = m_doc->getElement(id);
+        const Member* member = asBeam(element) ? findMember(*element) : nullptr;
+        if (member && std::abs(member->growth) > kSame)
+            noteChange(id);
     }
     // Who lies on it is asked, and whoever looks for its carriers finds it where it was.
     void noteChange(ElementId id) {
@@ -175,10 +189,11 @@ private:
         const Member* member = beam ? findMember(element) : nullptr;
         if (!member)
             return std::nullopt;
-        const auto getTop = [&](const GLine& line) {
-            return makeTopLine(line, line.getEnd(0).z + member->over, line.getEnd(1).z + member->over);
+        const auto getTop = [&](const GLine& line, double over) {
+            return makeTopLine(line, line.getEnd(0).z + over, line.getEnd(1).z + over);
         };
-        return Carrier{getTop(member->before), getTop(getPlaceInOwner(*beam).value_or(member->laid)),
+        return Carrier{getTop(member->before, member->over - member->growth),
+                       getTop(getPlaceInOwner(*beam).value_or(member->laid), member->over),
                        beam->getCurveDriver()->getWidth(beam), member->over - member->under, false};
     }
     // Nothing lies on glass.
@@ -241,11 +256,27 @@ private:
             return nullptr;
         Member member{*before, *now, *now, getHeightOf(VCurveShiftDir::Bottom, *beam),
                       getHeightOf(VCurveShiftDir::Top, *beam)};
+        const auto isLevel = [](const GLine& line) { return almostEqual(line.getEnd(0).z, line.getEnd(1).z); };
+        if (!truss && isLevel(*before) && isLevel(*now))
+            member.growth = findGrowth(*beam, *before, *now);
         if (truss) {  // its line lies in its chord
             member.over -= member.under;
             member.under = -member.over;
         }
         return &m_members.emplace(element.getId(), member).first->second;
+    }
+
+    // Of a level beam that has another type now, or whose type has other values.
+    double findGrowth(const FamilyInstance& beam, const GLine& before, const GLine& now) const {
+        const auto* former = static_cast<const FamilyInstance*>(getFormer(beam));
+        const ElementId typeId = former->getInstanceInfo().getSymbolId();
+        const auto changed = m_former.find(typeId);
+        const Element* type = changed == m_former.end() ? m_doc->getElement(typeId) : changed->second;
+        Outline box, boxNow;
+        if ((former == &beam && type == beam.getSymbol()) || !type || !type->getBBox(&box) || !beam.getBBox(&boxNow))
+            return 0.0;
+        box.transform(former->getTrf());
+        return boxNow.getMax().z - now.getEnd(0).z - (box.getMax().z - before.getEnd(0).z);
     }
 
     // Somebody has moved the end, or a neighbour has taken it along. What its level takes along still lies on its
@@ -257,11 +288,10 @@ private:
     }
     // Before the change: what has been moved into it since may have been joined to it there.
     bool isHung(const FamilyInstance& beam, int end) const {
-        const FamInstCurveDriver& former =
-            *static_cast<const FamilyInstance*>(getFormer(beam))->getFamInstCurveDriver();
+        const auto* former = static_cast<const FamilyInstance*>(getFormer(beam))->getFamInstCurveDriver();
         ElementId other;
-        return former.hasCarrier(end) || beam.getFamInstCurveDriver()->hasCurveJoinedColumns(&beam, end) ||
-               (former.isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
+        return !former || former->hasCarrier(end) || beam.getFamInstCurveDriver()->hasCurveJoinedColumns(&beam, end) ||
+               (former->isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
     }
     bool isOnColumn(const Element& element, const Member& member, int end) const {
         const XYZ point = member.before.getEnd(end);

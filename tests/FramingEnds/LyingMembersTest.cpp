@@ -153,6 +153,13 @@ TEST_F(LyingMembersTest, APlateTakesUpTheBeamOnIt) {
     });
     expectLine(plates[0], {0, 30, 9}, {0, 40, 9}, "plate");
     expectLine(beam, {0, 30, 10}, {20, 30, 10}, "beam");
+    const FamilySymbol* deep = BeamFamily{.height = 1.5, .name = "Deep"}.load(&project);
+    change([&] {
+        for (const FamilyInstance* plate : plates)
+            EXPECT_EQ(project.getElement(plate->getId())->changeTypeIdInternal(deep->getId(), nullptr, false),
+                      Err_Success);
+    });
+    expectLine(beam, {0, 30, 10.5}, {20, 30, 10.5}, "on deeper plates");
 }
 
 TEST_F(LyingMembersTest, TrussesFollowTheirWallsAndCarryTheirPurlins) {
