@@ -1,11 +1,15 @@
 #include "Ductory/ConnectorElem.h"
 
 #include "Ductory/ConnectorDataCell.h"
+#include "Formex/Geometry.h"
+#include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
+#include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GPoint.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
@@ -20,8 +24,11 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
+#include <cmath>
 
 A_CLASS_DEF(ConnectorElem, Element, A_CREATE)
 A_FIELDS(ConnectorElem, 1, A_F(m_connectorIdx), A_F(m_domain), A_F(m_type), A_F(m_profile), A_F(m_sketchPlaneId),
@@ -120,6 +127,35 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     return connector;
 }
 
+static const Face* findFaceAt(const GenSweep& form, const Trf& place) {
+    const Geometry* solid = form.isVoid() ? nullptr : form.getGeometry();
+    for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
+        const Face* face = solid->getFace(i);
+        double distance = 0.0;
+        if (face->isPlanar() && !face->projectPntToSurf(place.getOrigin(), nullptr, &distance) &&
+            std::abs(distance) <= kVecTolerance && face->isPntWithinFace(place.getOrigin(), kVecTolerance) &&
+            vecsAreParallel(face->getNormal(place.getOrigin()), place.getZ()) == 1)
+            return face;
+    }
+    return nullptr;
+}
+
+// It goes along with the form from whose face it leads.
+static void layOnForm(ConnectorElem* connector) {
+    ADocument* doc = connector->getDocument();
+    for (ElemIter it(*doc, GenSweep::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* form = static_cast<const GenSweep*>(it.getElement());
+        const Face* face =
+            form->getFamilyId() == connector->getFamilyId() ? findFaceAt(*form, connector->getFrame()) : nullptr;
+        if (!face)
+            continue;
+        const GeomRef ref(form->getId(), face->getTag());
+        connector->setWorkPlaneId(
+            Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
+        return;
+    }
+}
+
 ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ& facing,
                                      ConnectorDomainType::Enum domain) {
     XYZ normal = facing;
@@ -129,7 +165,9 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     Drawing drawing(doc);
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));
     const SketchPlane* plane = drawing.addSketchPlane(datum);
-    return create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
+    ConnectorElem* connector = create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
+    callLater<layOnForm>(*connector);  // forms that are drawn with it have no faces yet
+    return connector;
 }
 
 Trf ConnectorElem::getFrame() const {

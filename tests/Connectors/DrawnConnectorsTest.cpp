@@ -117,11 +117,8 @@ TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
         VarSketch* outline = file.addSketch(file.addSketchPlane(side), {{2, 0, 5}, {2, 1, 5}, {2, 1, 6}, {2, 0, 6}});
         file.addDimension(axis, outline->getCurveElem(0), {0, 0, 1}, outline, true);
         file.addDimension(top, outline->getCurveElem(2), {0, 0, 1}, outline, true);
-        const ExtrusionElem* nozzle = ExtrusionElem::create(&file.doc, outline, 0, 1);
-        file.doc.regenerate(RegenerateOptions("Nozzle"));
-        const GeomRef end(nozzle->getId(), nozzle->getEndFaceId(1));
-        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(end), ElementId()));
-        inlet = ConnectorElem::create(&file.doc, plane->getId(), {3, 0.5, 5.5}, ConnectorDomainType::Piping);
+        ExtrusionElem::create(&file.doc, outline, 0, 1);
+        inlet = ConnectorElem::create(&file.doc, {3, 0.5, 5.5}, {1, 0, 0}, ConnectorDomainType::Piping);
     });
     file.change([&] { EXPECT_EQ(file.family->setValue(height, ParamStorage(4.0), nullptr), Err_Success); });
     EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
