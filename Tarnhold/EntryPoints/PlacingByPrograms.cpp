@@ -410,7 +410,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return placeInView(doc, *type, point, view);
     if (placement == FamilyPlacementType::WorkPlaneBased && !asKindOf<SketchPlane>(host))
         return host ? placeOnFace(doc, *type, point, host) : placeOnLevelPlane(doc, *type, point);
-    ElementId levelId = host ? host->getAssocLevelId() : ElementId();
+    const auto* wall = asKindOf<VWall>(host);
+    ElementId levelId = wall ? findStoreyInWall(*wall, point.z) : host ? host->getAssocLevelId() : ElementId();
     if (!levelId.isValid())
         levelId = findLevelBelow(doc, point.z);
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it

@@ -439,4 +439,32 @@ TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
     expectAt(twin, {7, 5, 10});
 }
 
+// A wall through two storeys has one in each. It is repeated where there is a level for its wall alone.
+TEST_F(RepeatedStoreysTest, AWindowBelongsToTheStoreyInWhichItStands) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-1, 0, 0}, {1, 0, 3});
+    VWall* wall = nullptr;
+    FamilyInstance *low = nullptr, *high = nullptr;
+    must([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, layers, 20); });
+    must([&] {
+        low = asKindOf<FamilyInstance>(Drawing::place(type, {5, 0, 0}, wall));
+        high = asKindOf<FamilyInstance>(Drawing::place(type, {5, 0, 10}, wall));
+    });
+    EXPECT_EQ(low->getAssocLevelId(), floor->getId());
+    EXPECT_EQ(high->getAssocLevelId(), upper->getId());
+    must([&] { move(upper, {0, 0, 1}); });
+    EXPECT_NEAR(lowOf(low->getId()), 0, 1e-6);
+    EXPECT_NEAR(lowOf(high->getId()), 11, 1e-6);
+
+    ElementGroup* copy = nullptr;
+    must([&] {
+        copy = ElementGroup::create(&doc, {wall->getId(), low->getId(), high->getId()}, "Front")
+                   ->place(Trf::translation({0, 9, 20}));
+    });
+    kvo::Set<int> heights;
+    for (const auto& [index, id] : copy->getMembers())
+        if (doc.getElementAs<FamilyInstance>(id))
+            heights.insert(int(std::lround(lowOf(id))));
+    EXPECT_EQ(heights, (kvo::Set<int>{20, 31}));
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
+#include "Wallix/VWall.h"
 
 #include <cmath>
 
@@ -74,14 +76,24 @@ double getRise(const ADocument& doc, ElementId from, ElementId to) {
 
 namespace {
 
-// -1 when there is none.
-ElementId findLevelAbove(const ADocument* doc, ElementId id, double rise) {
+// That which lies as much higher, or else the one below. -1 when there is none.
+ElementId findLevelAbove(const ADocument* doc, ElementId id, double rise, bool isExact = true) {
     const auto* level = doc->getElementAs<Level>(id);
     ElementId found;
     bool isThere = false;
     if (level)
-        findLevelNear(doc, level->getElevation() + rise, 0.0, 1e-6, true, &found, &isThere, ElementId(), ElementId());
-    return isThere ? found : ElementId();
+        findLevelNear(doc, level->getElevation() + rise, 0.0, 1e-6, isExact, &found, &isThere, ElementId(),
+                      ElementId());
+    return isThere || !isExact ? found : ElementId();
+}
+
+// Its wall goes along, and takes it up by nothing: where there is no such storey, it counts its height from another.
+double raiseInWall(ADocument* doc, InsertableInst* insert, double rise) {
+    const ElementId former = insert->getAssocLevelId(), level = findLevelAbove(doc, former, rise, false);
+    const double left = level.isValid() && insert->setAssocLevelIdIfSupported(level) == Err_Success
+                            ? rise - getRise(*doc, former, level)
+                            : rise;
+    return insert->move(XYZ(0.0, 0.0, left).data(), nullptr) == Err_Success ? rise : rise - left;
 }
 
 // The outline of a slab that was drawn on one level goes over to the other. False when it lies in another plane.
@@ -104,6 +116,9 @@ double changeStorey(ADocument* doc, Element* element, double rise, const LevelPa
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     if (!heights || heights->getNumLevels() < 2) {
         const ElementId former = element->getAssocLevelId(), level = findLevel(former);
+        auto* insert = asKindOf<InsertableInst>(element);
+        if (insert && former.isValid() && !level.isValid() && doc->getElementAs<VWall>(insert->getHostId2Cut()))
+            return raiseInWall(doc, insert, rise);
         if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
             return 0.0;
         const double up = getRise(*doc, former, level);
