@@ -270,6 +270,23 @@ bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     return basis.numRows() > 0 && !vecIsNull(step) && vecIsNull(projectPerpToBasis(basis, step));
 }
 
+// Moved aside, a lamp stays on its sloping ceiling. Who also says how far up it goes gets that.
+void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const {
+    constexpr double kSteepest = 0.25;  // upwards in the normal
+    XYZ step = trf->getOrigin();
+    SuppressGenTrfArgs args;
+    args.moveVector = step.data();
+    if (!trf->isTranslation() || std::abs(step.z) > kVecTolerance || !m_instance->isWorkPlaneBasedInst() ||
+        !m_instance->isWorkPlaneBasedAttached() || isLoose() ||
+        shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args))
+        return;
+    Trf plane;
+    m_instance->getWorkPlaneTrf(plane);
+    const XYZ normal = plane.getZ();
+    if (std::abs(normal.z) > kSteepest)
+        trf->setOrigin({step.x, step.y, -(step.x * normal.x + step.y * normal.y) / normal.z});
+}
+
 Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (atoms) {
         if (m_instance->touchesAtomInstanceParamsOnOriginChange())
@@ -279,6 +296,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
             atoms->append(Atom(AtomType::OriginCoordinate, m_instance->getId(), axis));
         return Err_Success;
     }
+    followSlope(ids, &trf);
     const bool isHostMoved = contains(ids, m_instance->getHostId());
     const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
     m_instance->trfRefPnt(trf);

@@ -81,6 +81,7 @@ private:
     bool isLoose() const;  // on such a plane, or on what was a round face
     void takeLoosePlaneAlong(const Trf& trf);
     bool isHeldBack(const XYZ& step) const;
+    void followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
     void refuseByItself(const FailureDefinitionId& id) const;
     bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // and says so

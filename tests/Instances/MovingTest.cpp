@@ -220,7 +220,7 @@ TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
 }
 
 // Far from where the model begins.
-TEST_F(MovingTest, ALampGoesWithItsRoofAndStaysInPlaceWhenThatGetsSteeper) {
+TEST_F(MovingTest, ALampGoesWithItsRoofAndAlongItAndStaysInPlaceWhenThatGetsSteeper) {
     const FamilySymbol* lamps = addSocketFamily();
     ProfileRoof* roof = nullptr;
     const FamilyInstance* lamp = nullptr;
@@ -233,6 +233,13 @@ TEST_F(MovingTest, ALampGoesWithItsRoofAndStaysInPlaceWhenThatGetsSteeper) {
     change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {205, 5, 12.5}, roof)); });
     ASSERT_TRUE(lamp) << reason;
     const XYZ start = at(lamp), way(1, 3, 0.5);
+    // By itself it follows the slope when it goes aside, and else goes where it is sent.
+    for (const auto& [sent, gone] :
+         {std::pair(XYZ(1, 2, 0), XYZ(1, 2, 0.4)), {{1, 2, 0.4}, {1, 2, 0.4}}, {{1, 0, -1}, {1, 0, -1}}}) {
+        change([&] { EXPECT_EQ(transformElements(&doc, {lamp->getId()}, Trf::translation(sent)), Err_Success); });
+        expectAt(lamp, start + gone);
+        ASSERT_TRUE(undo());
+    }
     changeAndBack(
         [&] { EXPECT_EQ(transformElements(&doc, {roof->getId()}, Trf::translation(way)), Err_Success); },
         [&](const ADocument& document, bool isMoved) { expectAt(in(document, lamp), isMoved ? start + way : start); });
