@@ -10,6 +10,8 @@
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -131,10 +133,18 @@ void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const Is
     PEP::updateForDeletion(args, instance, kvo::IsMemberOf<ElementId>(meaningless));
 }
 
+// That of the wall on whose face it hangs. -1 when that goes as well.
+ElementId findLevelOfCarrier(const FamilyInstance& instance, const IsDeleted& isDeleted) {
+    const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
+    const Element* carrier = plane ? plane->getRefElem_() : nullptr;
+    const ElementId levelId = carrier && !isDeleted(carrier->getId()) ? getStoreyId(*carrier) : ElementId();
+    return isGone(levelId, isDeleted) ? ElementId() : levelId;
+}
+
 // What stands in a host stays there, on the host's level.
 void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
     if (isGone(instance->getScheduleOnlyLevelId(), isDeleted))
-        instance->setScheduleOnlyLevelId(ElementId());
+        instance->setScheduleOnlyLevelId(findLevelOfCarrier(*instance, isDeleted));
     if (instance->getCategoryId() == OST_StructuralFraming) {
         const Owner<ParameterValue> level = instance->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
         if (level && level->isElementId() && isGone(level->asElementId(), isDeleted)) {

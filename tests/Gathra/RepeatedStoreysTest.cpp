@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -465,6 +466,15 @@ TEST_F(RepeatedStoreysTest, AWindowBelongsToTheStoreyInWhichItStands) {
         if (doc.getElementAs<FamilyInstance>(id))
             heights.insert(int(std::lround(lowOf(id))));
     EXPECT_EQ(heights, (kvo::Set<int>{20, 31}));
+
+    const FamilyInstance* sign = nullptr;
+    must([&] { sign = asKindOf<FamilyInstance>(Drawing::place(sockets, {9, 0.15, 14}, wall)); });
+    for (const Level* level : {upper, floor}) {
+        EXPECT_EQ(high->getAssocLevelId(), level->getId());
+        EXPECT_EQ(sign->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), level->getId());
+        if (level == upper)
+            must([&] { doc.deleteElementAndChildren(upper->getId()); });
+    }
 }
 
 }  // namespace
