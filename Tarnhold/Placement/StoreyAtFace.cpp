@@ -13,11 +13,11 @@ ElementId findLevelBelow(const ADocument* doc, double height) {
 }
 
 ElementId findStoreyInWall(const VWall& wall, double height) {
-    constexpr double kSlab = 1.0;  // whoever ends within that of the next storey is not in it
+    constexpr double kLowest = 6.0, kSlab = 1.0;  // a landing is no storey, nor what the wall hardly reaches
     const ADocument* doc = wall.getDocument();
     const Level *own = wall.getLevel_(), *there = doc->getElementAs<Level>(findLevelBelow(doc, height));
     double span[2];
-    const bool passes = own && there && there->getElevation() > own->getElevation() && !wall.getZSpan(span) &&
+    const bool passes = own && there && there->getElevation() > own->getElevation() + kLowest && !wall.getZSpan(span) &&
                         span[1] > there->getElevation() + kSlab;
     return passes ? there->getId() : wall.getAssocLevelId();
 }
