@@ -307,6 +307,13 @@ bool divide(const Walls& some, const Walls& others, const RoomElem& room) {
 
 // ---- Walls that move ---------------------------------------------------------------------------------------------
 
+// Beside the middle of its edge.
+XYZ findPointWithin(const RoomElem& room, const GCurve& edge) {
+    const XYZ middle = edge.getPoint(0.5), aside = 2 * kNear * vecCross({0.0, 0.0, 1.0}, edge.getTangent(0.5));
+    const XYZ left = middle + aside;
+    return room.contains({left.x, left.y, room.getBase()}) ? left : middle - aside;
+}
+
 struct MovedWall {
     Owner<GCurve> from, to;  // of the same kind, lines in the same sense
     double width = 0.0, newWidth = 0.0;
@@ -340,11 +347,6 @@ private:
         if (wasGlass != isGlass)
             return isGlass ? 0.0 : std::copysign(newWidth / 2, within);
         return distance * newWidth / width;
-    }
-    static XYZ findPointWithin(const RoomElem& room, const GCurve& edge) {
-        const XYZ middle = edge.getPoint(0.5), aside = 2 * kNear * vecCross({0.0, 0.0, 1.0}, edge.getTangent(0.5));
-        const XYZ left = middle + aside;
-        return room.contains({left.x, left.y, room.getBase()}) ? left : middle - aside;
     }
 };
 
@@ -694,6 +696,33 @@ bool isOpened(const RoomElem& room, const Walls& unchanged, const ChangedWalls& 
     });
 }
 
+// How much of a straight edge lies in walls. Rooms may reach to the line of glass.
+double getLengthInWalls(const RoomElem& room, const GLine& edge, const Walls& walls) {
+    const XYZ within = findPointWithin(room, edge);
+    double length = 0.0;
+    for (const auto& [wall, width] : walls) {
+        const auto* line =
+            isGlass(room.getDocument()->getElement(wall->getTypeId())) ? nullptr : asKindOf<GLine>(wall->getCurve());
+        const double distance = line ? getDistance(*line, edge.getEnd(0)) : 0.0,
+                     side = line && getDistance(*line, within) < distance ? -1.0 : 1.0;
+        if (line && side * distance < width / 2 - kNear)
+            length += getLengthAlong(edge, *line, width, 0.0);
+    }
+    return length;
+}
+
+// Where one was made longer, what stood beside it may have been thinner.
+bool isEntered(const RoomElem& room, const ChangedWalls& changed) {
+    double thickest = 0.0;
+    for (const StandingWall& wall : changed.come)
+        thickest = std::max(thickest, wall.width);
+    return std::ranges::any_of(room.getOutline(), [&](const GCurve* edge) {
+        const auto* line = asKindOf<GLine>(edge);
+        return line && getLengthInWalls(room, *line, changed.come) - getLengthInWalls(room, *line, changed.gone) >
+                           thickest + kNear;
+    });
+}
+
 bool standAlike(const VWall& a, const VWall& b) {
     const auto areAtOnePlace = [&](double place) {
         const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
@@ -734,7 +763,7 @@ void tellOfOtherWalls(ADocument* doc) {
         for (const StandingWall& each : changed.come)
             come.insert(each.wall);
         const Walls unchanged = findWalls(*room, come);
-        const bool isConcerned = isOpened(*room, unchanged, changed) ||
+        const bool isConcerned = isOpened(*room, unchanged, changed) || isEntered(*room, changed) ||
                                  (divide(changed.come, unchanged, *room) && !divide(changed.gone, unchanged, *room));
         if (isConcerned && !doc->getFailures()->isAnyAbout({id}))  // it may have been told already
             concerned.insert(id);

@@ -379,6 +379,24 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
     }
 }
 
+// It reaches to the line of the glass, and to the face of the wall beside that.
+TEST_F(RoomsAtWallsTest, WhoMakesAWallLongerInsteadOfGlassIsTold) {
+    VWall* front = nullptr;
+    change([&] {
+        doc.deleteElementAndChildren(right->getId());
+        between->getCurveDriverForWrite()->setLineEnd(between, 1, {5, 4, 0});
+        front = addWall({5, 4, 0}, {5, 9, 0}, draw(new CurtainHostAttr(&doc, OST_Walls))->getId());
+        left->setOutline(
+            makePolygon({{0.25, 0.25, 0}, {4.75, 0.25, 0}, {4.75, 4, 0}, {5, 4, 0}, {5, 8.75, 0}, {0.25, 8.75, 0}}));
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        between->getCurveDriverForWrite()->setLineEnd(between, 1, {5, 6, 0});
+        front->getCurveDriverForWrite()->setLineEnd(front, 0, {5, 6, 0});
+    });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+}
+
 // Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
 // does.
 TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
