@@ -109,7 +109,7 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     if (kind == FamHost::None && asKindOf<FamilyInstance>(host) &&
         getHostTypeForFamilyInstance(host) == FamHost::None &&
         FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
-        return "IDS_PLACED_ON_FLOOR";
+        return "IDS_PLACED_ON_COMPONENT";
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !isHostOf())
         return kind == FamHost::Ceiling ? "IDS_PLACED_IN_CEILING" : "IDS_PLACED_IN_ROOF";

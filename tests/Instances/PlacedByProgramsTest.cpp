@@ -589,7 +589,9 @@ TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
         const Instance* desk = d.place(type("Large"), at(2300, 1700));
         EXPECT_FALSE(d.place(type("Small"), at(2700, 1900, 500), desk));
     });
-    EXPECT_EQ(told(), " [\"Kind : Small\" can't be placed here. It stands on a floor or a level.]");
+    EXPECT_EQ(told(),
+              " [\"Kind : Small\" can't be placed here. It stands on a floor or a level. On other components only "
+              "families for any face do.]");
 }
 
 // Its author has left the type with the lower sill current.
