@@ -126,8 +126,7 @@ private:
     static void addParents(const HylSystem& system, Arr<Atom>* parents) {
         parents->append(Atom(AtomType::ConnectorReferences, system.getId()));
         Arr<ElementId> ids = system.getElementIds();
-        if (ids.empty())  // who is not fed follows its members
-            ids = system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll);
+        ids.append(system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll));  // they may not be fed
         for (const ElementId id : ids)
             for (const Atom& atom : {Atom(AtomType::ConnectorReferences, id), Atom(AtomType::ConnectorFlows, id),
                                      Atom(AtomType::Param, id, PHASE_CREATED)})  // touched with the design option
@@ -161,19 +160,26 @@ void HylSystem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     Element::getDetermRegenSteps(steps);
 }
 
-bool HylSystem::hasConnectedMember() const {
+// Where the source is demolished with all that it feeds, nobody misses it.
+bool HylSystem::lacksSource(bool isAnyConnected) const {
+    const Element* source = getDocument()->getElement(m_sourceId);
+    const bool isDemolished = source && source->getDemolishedPhaseId().isValid();
+    if (isAnyConnected && !isDemolished)
+        return false;
     const Arr<ElementId> members = m_oConnectors->getConnectedObjects(ConnectorType::MaskAll);
-    return std::any_of(members.begin(), members.end(), [this](ElementId id) {
-        const ConnectorManager* connectors = getDocument()->getElement(id)->getConnectorManager();
-        return connectors && connectors->isOccupied(ConnectorType::MaskPhysical);
+    return std::any_of(members.begin(), members.end(), [&](ElementId id) {
+        const Element* member = getDocument()->getElement(id);
+        const ConnectorManager* connectors = member->getConnectorManager();
+        return connectors && connectors->isOccupied(ConnectorType::MaskPhysical) &&
+               !(isDemolished && member->getDemolishedPhaseId().isValid());
     });
 }
 
 void HylSystem::updateFlows() {
     const SystemFlows flows = updateSystemFlows(*this, m_elementIds);
-    const FlowState state = flows.hasRing                              ? FlowState::Ring
-                            : !flows.hasSource && hasConnectedMember() ? FlowState::NoSource
-                                                                       : FlowState::Known;
+    const FlowState state = flows.hasRing                  ? FlowState::Ring
+                            : lacksSource(flows.hasSource) ? FlowState::NoSource
+                                                           : FlowState::Known;
     if (state == m_flowState && flows.elements == m_elementIds && almostEqual(flows.flow, m_flow) &&
         almostEqual(flows.fixtureUnits, m_fixtureUnits))
         return;

@@ -160,6 +160,16 @@ TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenB
     demolish({outlet, right}, ElementId());
     expectFlows(2.5, 2, 0.5, "both taken back");
     EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
+    change([&] { EXPECT_EQ(system->addMember(getConnector(getOutlet(back), 0)), Err_Success); });
+    const Arr<ElementId> all = system->getElementIds();
+    demolish({fan}, phases[1]);
+    EXPECT_EQ(system->getFlowState(), HylSystem::FlowState::NoSource);
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+    change([&] {
+        for (const ElementId id : all)
+            doc.getElement(id)->setPhaseDemolished_(phases[1]);
+    });
+    EXPECT_EQ(system->getFlowState(), HylSystem::FlowState::Known) << "all of it has gone";
 }
 
 TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
