@@ -1,6 +1,10 @@
 #include "Annora/IndependentTag.h"
 
 #include "Annora/KeynoteTag.h"
+#include "Formex/Edge.h"
+#include "Formex/FaceTools.h"
+#include "Formex/Geometry.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/LinkedCopies.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
@@ -9,6 +13,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
@@ -21,6 +26,8 @@
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/DBView.h"
+
+#include <limits>
 
 A_CLASS_DEF(IndependentTag, Element, A_CREATE)
 A_FIELDS(IndependentTag, 1, A_F(m_tagged), A_F(m_head), A_F(m_orientation), A_F(m_oLeader), A_F(m_anchor),
@@ -102,6 +109,36 @@ Err IndependentTag::moveLeaderEnd(const XYZ& vector) {
 
 namespace {
 
+// Between the arms of a counter there is nothing to point at: there the leader ends at the nearest edge.
+XYZ moveOnto(const Element& tagged, const XYZ& point, const XYZ& eye) {
+    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (tagged.getGRep())
+        parseForGeometry(tagged.getGRep(), in3d, &solids, &trfs);
+    XYZ nearest = point;
+    double distance = std::numeric_limits<double>::max();
+    for (int k = 0; k < solids.size(); ++k) {
+        const Trf inSolid = trfs[k].invert();
+        const XYZ at = inSolid.mapPoint(point), towards = inSolid.mapVector(eye);
+        for (int i = 0; i < solids[k]->getNumFaces(); ++i)
+            if (intersectFaceWithLine(*solids[k]->getFace(i), GLine::unbounded(at, towards), nullptr))
+                return point;
+        for (int i = 0; i < solids[k]->getNumEdges(); ++i) {
+            const Owner<GCurve> edge = solids[k]->getEdge(i)->convertToCrv();
+            XYZ foot;
+            if (!edge || edge->closestPoint(at + vecDot(edge->getEnd(0) - at, towards) * towards, &foot))
+                continue;
+            const XYZ way = foot - at - vecDot(foot - at, towards) * towards;
+            if (vecLength(way) >= distance - kVecTolerance)
+                continue;
+            distance = vecLength(way);
+            nearest = trfs[k].mapPoint(at + way);
+        }
+    }
+    return nearest;
+}
+
 // What the leader reaches of a component is the module's to say. The link, if any, leads from the component's document.
 // Between the leaf and the swing of a door there is nothing: it is reached where it stands in its wall.
 XYZ getPlaceOf(const IndependentTag& tag, const Element& tagged, const Trf& link) {
@@ -112,6 +149,10 @@ XYZ getPlaceOf(const IndependentTag& tag, const Element& tagged, const Trf& link
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance()) {
         module->getModelTestPointForIndependentTag(view, &tagged, head, &point);
         XYZ inWall, eye;
+        if (view && tag.getLeader() && asKindOf<Instance>(&tagged)) {
+            view->getViewDirections(nullptr, nullptr, &eye);
+            point = moveOnto(tagged, point, eye);
+        }
         if (tagged.getCategoryId() == OST_Doors && view && view->getViewType() == ViewType::FloorPlan &&
             module->getDefHeadPosForDoorWindowTag(tagged.getDocument(), HostOrLinkElementId(tagged.getId()), view,
                                                   &inWall, false, 0.0) == Err_Success) {

@@ -209,6 +209,22 @@ TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
     expect(3000, 4000);
 }
 
+// The middle of its box lies between the arms.
+TEST_F(DrawnInViewsTest, ALeaderEndsOnAnAngledCounter) {
+    const FamilySymbol* counters = load("Counter", OST_Furniture, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {3000, 650, 1000});
+        author.addBlock({0, 650, 0}, {650, 2400, 1000});
+    });
+    const FamilySymbol* type = load("Tag", OST_MultiCategoryTags, [](FamilyAuthor& author) {
+        author.addLine({-5, 0, 0}, {5, 0, 0});
+    });
+    const Instance* counter = nullptr;
+    change([&] { counter = Drawing::place(counters, at(0, 0)); });
+    const XYZ end = addTag(counter, at(4000, 4000), true, type)->getLeader()->getEnd();
+    EXPECT_NEAR(end.x / kMm, 1500, 0.01);
+    EXPECT_NEAR(end.y / kMm, 650, 0.01);
+}
+
 TEST_F(DrawnInViewsTest, AViewShowsTheTextsLinesAndHatchingsDrawnInIt) {
     Element *text = nullptr, *line = nullptr, *model = nullptr, *region = nullptr;
     ElementId pattern;
