@@ -173,7 +173,10 @@ public:
         const std::vector<std::vector<ConnectorFlow>> results = computeResults();
         for (size_t i = 0; i < m_pieces.size(); ++i) {
             const Arr<Connector*>& connectors = m_pieces[i].connectors;
-            if (known.count(connectors[0]->ownerId()))
+            // What stays is fed in the end, or not at all.
+            const bool isFormer =
+                m_scene.phaseId.isValid() && !connectors[0]->ownerPtr()->getDemolishedPhaseId().isValid();
+            if (isFormer || known.count(connectors[0]->ownerId()))
                 continue;
             flows->elements.append(connectors[0]->ownerId());
             for (int at = 0; at < connectors.size(); ++at)

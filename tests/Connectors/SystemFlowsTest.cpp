@@ -159,6 +159,10 @@ TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenB
     EXPECT_DOUBLE_EQ(getFlow(right), 2) << "as long as it is there";
     demolish({outlet, right}, ElementId());
     expectFlows(2.5, 2, 0.5, "both taken back");
+    demolish({tee}, phases[1]);
+    EXPECT_DOUBLE_EQ(getFlow(right), 0) << "nothing reaches it";
+    demolish({tee}, ElementId());
+    expectFlows(2.5, 2, 0.5, "connected again");
     EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
     change([&] { EXPECT_EQ(system->addMember(getConnector(getOutlet(back), 0)), Err_Success); });
     const Arr<ElementId> all = system->getElementIds();
