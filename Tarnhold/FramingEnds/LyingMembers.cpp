@@ -79,7 +79,7 @@ TopLine makeTopLine(const GCurve& curve, double low, double high) {
     return top;
 }
 
-// Around a line, with the lines of all that may lie on it or carry it.
+// Around a line from one corner to another, with the lines of all that may lie on it or carry it.
 Outline getPlaceAround(const XYZ& start, const XYZ& end) {
     const XYZ widest(2.0, 2.0, 6.0);
     Outline place(start, start);
@@ -163,7 +163,9 @@ private:
         const std::optional<Carrier> carrier = element ? makeCarrier(*element) : std::nullopt;
         if (!carrier)
             return;
-        XYZ start = carrier->before.plan->getEnd(0), end = carrier->before.plan->getEnd(1);
+        Outline plan;
+        carrier->before.plan->addToBBox(&plan);
+        XYZ start = plan.getMin(), end = plan.getMax();
         start.z = carrier->before.heights[0];
         end.z = carrier->before.heights[1];
         const Outline place = getPlaceAround(start, end);

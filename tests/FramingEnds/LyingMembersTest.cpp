@@ -1,5 +1,6 @@
 // What lies on walls, and on beams that lie on these, goes along with them.
 #include "Instances/InstanceEnumerations.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
@@ -89,6 +90,19 @@ TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
                 project.deleteElementAndChildren(beam->getId());
         });
     }
+}
+
+TEST_F(LyingMembersTest, BeamsFollowARoundWall) {
+    VWall* round = nullptr;
+    change([&] {
+        const GArc arc({30, 6, 0}, {1, 0, 0}, {0, 1, 0}, 5, M_PI / 2, 3 * M_PI / 2);
+        round = makeNewWall(WallClass::Basic, &project, arc, layers, ground->getId(), 8);
+    });
+    const FamilyInstance* beam = lay({20, 3, 8}, {26, 3, 8});
+    move(round, {1, 0, 0});
+    expectLine(beam, {20, 3, 8}, {27, 3, 8}, "wall moved");
+    setHeights({round, right}, 9);
+    expectLine(beam, {20, 3, 9}, {27, 3, 9}, "both higher");
 }
 
 TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
