@@ -18,6 +18,7 @@
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
@@ -204,9 +205,11 @@ public:
     void move(const HostObj& host) const {
         ADocument* doc = host.getDocument();
         DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-        for (const ElementId id : module ? host.findInserts() : Arr<ElementId>())
+        // Doors, and shelves, which cut nothing.
+        for (const ElementId id : module ? ElemDepFunctions::getChildren(doc, host.getId()) : Arr<ElementId>())
             if (auto* insert = doc->getElementAs<InsertableInst>(id);
-                insert && insert->getHostId2Cut() == host.getId() && !isHeldByGroup(*insert))
+                insert && insert->getHostId2Cut() == host.getId() && !insert->getSuperComponentId().isValid() &&
+                !isHeldByGroup(*insert))
                 module->setInstanceHostParam(insert, getParam(module->getHostParam(insert)));
         const std::vector<Element*> standing = findWhatStandsOn(doc, {host.getId()});
         kvo::Set<ElementId> moved;

@@ -3,6 +3,7 @@
 
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 
@@ -579,6 +580,25 @@ TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsHoleAndAPlaceOfItsOwn) {
         EXPECT_NEAR(Drawing::volumeOf(copy), volume, 1e-6);
         EXPECT_EQ(boxOf(copy, at(0, 20000 * i)), boxOf(floor));
     }
+}
+
+// It cuts nothing, and keeps its part of the length as doors do.
+TEST_F(PlacedByProgramsTest, AShelfStaysInTheMiddleOfAWallThatGetsRound) {
+    KindFamily shelf;
+    ASSERT_EQ(shelf.make(OST_Casework, Template::Wall), "");
+    ASSERT_EQ(load(shelf.doc), "");
+    const XYZ from = at(1000, 12000), to = at(5000, 12000);
+    VWall* straight = nullptr;
+    const Instance* placed = nullptr;
+    change(doc, [&] {
+        straight = makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, ground->getId(), 3000 * kMm);
+    });
+    change(doc, [&] { placed = d.place(type("Small"), at(3000, 12000), straight); });
+    change(doc, [&] {
+        Owner<GCurve> round(GArc::throughPoints(from, at(3000, 13000), to));
+        EXPECT_EQ(straight->getCurveDriverForWrite()->setCurve(straight, std::move(round), true, true), 0);
+    });
+    EXPECT_NEAR(placed->getTrf().getOrigin().x / kMm, 3000, 0.1) << told();
 }
 
 TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
