@@ -1,12 +1,14 @@
 #include "Placement/HangingInstances.h"
 
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
+#include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -78,6 +80,24 @@ void updateTie(FamilyInstance* instance) {
     instance->markAtomTouched(AtomType::Finish);
 }
 
+// A straight wall that was bent has no flat face any more: what hung on that hangs on the round one.
+void hangOnBentFace(FamilyInstance* instance, const SketchPlane* former) {
+    ADocument* doc = instance->getDocument();
+    const PlaneRef* plane = former ? former->getRestrictedPlaneRefAccess().getPlaneRef() : nullptr;
+    const GeomRef* face = plane ? plane->getDefiningGeomRef() : nullptr;
+    const Element* carrier = face ? doc->getElement(face->getElementId()) : nullptr;
+    Pick pick;
+    if (!carrier || !instance->isWorkPlaneBasedInst() || !carrier->convertGeomRefToPick(*face, &pick))
+        return;
+    const XYZ place = instance->getTrf().getOrigin(), direction = instance->getTrf().getX();
+    Owner<PointOnFaceDriver> driver(new PointOnFaceDriver(PointOnFaceDriverType::Placed, ElementId(), false, true));
+    if (driver->setData(doc, pick, place, &direction, false, nullptr))
+        return;
+    instance->detachFromWorkPlane(false);
+    instance->setPointOnFaceDriver(driver);
+    makeHosts2CutConsistent(doc, instance, {});
+}
+
 // Those that were placed or moved, and those whose plane has lost its wall.
 void updateTies(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
@@ -86,8 +106,10 @@ void updateTies(ADocument* doc) {
             updateTie(instance);
         else if (isLoose(element))
             for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
-                if (auto* onPlane = doc->getElementAs<FamilyInstance>(child))
+                if (auto* onPlane = doc->getElementAs<FamilyInstance>(child)) {
+                    hangOnBentFace(onPlane, asKindOf<SketchPlane>(before));
                     updateTie(onPlane);
+                }
     }
 }
 const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);

@@ -222,32 +222,38 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
 
 // Its doors and signs keep their part of its length, also when it bends less and what was near its end would be beyond.
 TEST_F(DraggedHostsTest, AWallIsBent) {
-    const auto makeCurve = [](double y, double z = 0) {  // its level says how high the wall stands
-        const XYZ start(10, 0, z), end(-10, 0, z);
-        return y > 0 ? Owner<GCurve>(GArc::throughPoints(start, {0, y, z}, end)) : Owner<GCurve>(new GLine(start, end));
-    };
-    VWall* wall = nullptr;
-    change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeCurve(5), addLayers(0.5), floor->getId(), 3); });
     const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
                        *signs = addSocketFamily();
     constexpr double parts[] = {0.04, 0.5, 0.9};
-    for (const double part : parts) {
-        const XYZ at = wall->getCurve()->getPoint(part), along = wall->getCurve()->getTangent(part);
-        add(0, "door", placeIn(doors, at, wall));
-        add(0, "sign",
-            placeOn(signs, wall, wall->getSideFaceId(0, true), at + 0.25 * vecCross({0, 0, 1}, along) + XYZ(0, 0, 2.5),
-                    along));
-    }
-    for (const double y : {7.0, 1.0, 0.0, 10.0}) {
-        EXPECT_EQ(change([&] { wall->getCurveDriverForWrite()->setCurve(wall, makeCurve(y, y / 2), true, true); }),
-                  Err_Success);
-        for (size_t i = 0; i < things.size(); ++i) {
-            double part = 0;
-            wall->getCurve()->projectPoint(things[i].where(), nullptr, &part, true);
-            EXPECT_NEAR(part, parts[i / 2], 1e-6) << things[i].name << ", " << y;
-            EXPECT_LT(vecDist2d(wall->getCurve()->getPoint(part), things[i].where()), 0.3)
-                << things[i].name << ", " << y;
-            EXPECT_NEAR(things[i].where().z, i % 2 ? 2.5 : 0.0, 1e-6) << things[i].name << ", " << y;
+    for (const double first : {5.0, 0.0}) {
+        const auto makeCurve = [&](double y, double z = 0) {  // its level says how high the wall stands
+            const XYZ start(10, 20 * first, z), end(-10, 20 * first, z), middle(0, 20 * first + y, z);
+            return y > 0 ? Owner<GCurve>(GArc::throughPoints(start, middle, end))
+                         : Owner<GCurve>(new GLine(start, end));
+        };
+        VWall* wall = nullptr;
+        change(
+            [&] { wall = makeNewWall(WallClass::Basic, &doc, *makeCurve(first), addLayers(0.5), floor->getId(), 3); });
+        things.clear();
+        for (const double part : parts) {
+            const XYZ at = wall->getCurve()->getPoint(part), along = wall->getCurve()->getTangent(part);
+            add(0, "door", placeIn(doors, at, wall));
+            add(0, "sign",
+                placeOn(signs, wall, wall->getSideFaceId(0, true),
+                        at + 0.25 * vecCross({0, 0, 1}, along) + XYZ(0, 0, 2.5), along));
+        }
+        for (const double y : {7.0, 1.0, 0.0, 10.0}) {
+            EXPECT_EQ(change([&] { wall->getCurveDriverForWrite()->setCurve(wall, makeCurve(y, y / 2), true, true); }),
+                      Err_Success);
+            for (size_t i = 0; i < things.size(); ++i) {
+                const std::string what =
+                    things[i].name + (first > 0 ? ", round, " : ", straight, ") + std::to_string(y);
+                double part = 0;
+                wall->getCurve()->projectPoint(things[i].where(), nullptr, &part, true);
+                EXPECT_NEAR(part, parts[i / 2], 1e-6) << what;
+                EXPECT_LT(vecDist2d(wall->getCurve()->getPoint(part), things[i].where()), 0.3) << what;
+                EXPECT_NEAR(things[i].where().z, i % 2 ? 2.5 : 0.0, 1e-6) << what;
+            }
         }
     }
 }
