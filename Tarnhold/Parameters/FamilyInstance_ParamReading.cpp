@@ -305,7 +305,7 @@ Value readRoom(const FamilyInstance& instance, ElementId id) {
     const ADocument* doc = instance.getDocument();
     if (id == ELEM_ROOM_ID) {
         const DBView* view = instance.getOwnerDBView();
-        const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseId(doc);
+        const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseOf(instance);
         return give(instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, instance.getOwnerDBViewId(),
                                        allPotentialOptions, nullptr, nullptr));
     }
@@ -343,14 +343,9 @@ Value readUtilization(const FamilyInstance& instance) {
         return Value();
     constexpr ElementId mainModel(-1);
     const ADocument* doc = instance.getDocument();
-    ElementId phase = AllProjectPhases::getLastPhaseId(doc);
-    if (const ElementId gone = instance.getDemolishedPhaseId(); gone.isValid()) {
-        const Arr<ElementId>& phases = AllProjectPhases::get(doc)->getPhaseIds();
-        const auto end = std::find(phases.begin(), phases.end(), gone);
-        if (end == phases.begin() || gone == instance.getCreatedPhaseId())
-            return refuse(Err_NoValue);
-        phase = *(end - 1);
-    }
+    const ElementId phase = AllProjectPhases::getLastPhaseOf(instance);
+    if (!phase.isValid() && instance.getDemolishedPhaseId().isValid())
+        return refuse(Err_NoValue);
     const ElementId room =
         instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, ElementId(), mainModel, nullptr, nullptr);
     double coefficient = 0.0;

@@ -26,6 +26,7 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -96,6 +97,26 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
                 EXPECT_EQ(room, rooms[side != isChanged]->getId()) << side;
             }
         });
+}
+
+TEST_F(FurnishedRoomsTest, WhatIsDemolishedTellsTheRoomInWhichItStood) {
+    const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1.6, 0.7, 0.7}); });
+    const FamilyInstance* desk = place(type, {2, 2, 0});
+    const auto drawRoom = [&](const char* number) {
+        RoomElem* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 4, 0}, {0, 4, 0}}), 3);
+        const StringParameterValue text(number);
+        EXPECT_EQ(room->setParameterValue(ROOM_NUMBER, &text), Err_Success);
+        return room;
+    };
+    change([&] {
+        addPhase(&doc);
+        RoomElem* room = drawRoom("101");
+        const ElementId later = addPhase(&doc);
+        room->setPhaseDemolished_(later);
+        doc.getElement(desk->getId())->setPhaseDemolished_(later);
+        drawRoom("201");
+    });
+    EXPECT_EQ(desk->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), "101");
 }
 
 // On the side of the wall that it is on, or from which it is let into that, and not on that to which doors belong.

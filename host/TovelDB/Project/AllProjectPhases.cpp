@@ -63,6 +63,15 @@ ElementId AllProjectPhases::getLastPhaseId(const ADocument* doc) {
     return phases && phases->m_phaseIds.size() > 0 ? phases->m_phaseIds[phases->m_phaseIds.size() - 1] : ElementId();
 }
 
+ElementId AllProjectPhases::getLastPhaseOf(const Element& element) {
+    const ElementId gone = element.getDemolishedPhaseId();
+    const AllProjectPhases* phases = gone.isValid() ? get(element.getDocument()) : nullptr;
+    if (!phases)
+        return getLastPhaseId(element.getDocument());
+    const int end = phases->m_phaseIds.find(gone);
+    return end <= 0 || gone == element.getCreatedPhaseId() ? ElementId() : phases->m_phaseIds[end - 1];
+}
+
 bool AllProjectPhases::isOrderCorrect(const ADocument* doc, ElementId first, ElementId second) {
     const AllProjectPhases* phases = get(doc);
     if (!phases)

@@ -23,8 +23,9 @@ public:
     static AllProjectPhases* getOrCreate(ADocument* doc);
 
     const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
-    void appendPhase(ElementId phaseId);                    // the first one is that of all that was built before
-    static ElementId getLastPhaseId(const ADocument* doc);  // in which is built, whatever drawings show
+    void appendPhase(ElementId phaseId);                      // the first one is that of all that was built before
+    static ElementId getLastPhaseId(const ADocument* doc);    // in which is built, whatever drawings show
+    static ElementId getLastPhaseOf(const Element& element);  // in which it is there; -1 without one
     // Whether the first phase is not after the second; true when either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
     // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The
