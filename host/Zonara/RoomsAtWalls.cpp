@@ -783,6 +783,21 @@ WallsAround::WallsAround(const RoomElem& room) {
                          ::isGlass(wall->getDocument()->getElement(wall->getTypeId()))});
 }
 
+bool isWalledOff(const RoomElem& room, const RoomElem& outer) {
+    const Walls walls = findWalls(outer, {});
+    const auto isAtBoundary = [&](const GCurve& edge) {
+        const XYZ middle = edge.getPoint(0.5);
+        return std::ranges::any_of(outer.getOutline(), [&](const GCurve* side) {
+            double distance = 0.0;
+            return !side->closestPoint({middle.x, middle.y, outer.getBase()}, nullptr, nullptr, true, &distance) &&
+                   distance <= kNear;
+        });
+    };
+    return std::ranges::all_of(room.getOutline(), [&](const GCurve* edge) {
+        return isEnough(getLengthAlong(*edge, walls), *edge) || isAtBoundary(*edge);
+    });
+}
+
 Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room) {
     const Walls walls = findWalls(room, {});
     OwnerArr<GCurve> edges;

@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Presence.h"
+#include "Wallix/VWall.h"
 #include "Zonara/ColumnsInRooms.h"
 #include "Zonara/DLLAccess_Zonara.h"
 #include "Zonara/RoomElem.h"
@@ -78,12 +79,13 @@ std::vector<Owner<Geometry>> findColumnsAt(double elevation, const RoomElem& roo
 
 }  // namespace
 
-// A later room takes the place of former ones that end at its boundary: walls between them have gone. One that stands
-// free within it is still there.
+// A later room takes the place of former ones that end at its boundary when walls between them have gone. One that
+// stands free within it is still there.
 bool standsWithin(const RoomElem& room, const RoomElem& outer) {
     const double area = room.getOutlineArea();
     return area > 0.0 && area < outer.getOutlineArea() - kVecTolerance &&
-           std::abs(room.getBase() - outer.getBase()) < kStep && surrounds(outer, room, getAge(room) < getAge(outer));
+           std::abs(room.getBase() - outer.getBase()) < kStep && surrounds(outer, room, false) &&
+           (getAge(room) >= getAge(outer) || surrounds(outer, room, true) || isWalledOff(room, outer));
 }
 
 // As plans show it: columns may have a wider foot, and lean.
@@ -114,6 +116,11 @@ double getFreeArea(const RoomElem& room, const DBView* view) {
     return rest.computeVolume() / kSlice;
 }
 
+static bool areThereTogether(const Element* a, const Element* b) {
+    return a && b && a->getCreatedPhaseId() == b->getCreatedPhaseId() &&
+           a->getDemolishedPhaseId() == b->getDemolishedPhaseId();
+}
+
 void touchRoomsAroundChanged(ADocument* doc) {
     kvo::Set<ElementId> around;
     const auto takeNear = [&](Outline place, double margin) {
@@ -138,8 +145,13 @@ void touchRoomsAroundChanged(ADocument* doc) {
         }
     };
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const Element* now = doc->getElement(id);
         look(before);
-        look(doc->getElement(id));
+        look(now);
+        Outline box;
+        if (const Element* wall = asKindOf<VWall>(now ? now : before);
+            wall && !areThereTogether(before, now) && wall->getBBox(&box))
+            takeNear(box, 0.0);  // one that is walled off may count to them now
     }
     for (const ElementId id : around)
         doc->getElement(id)->markAtomTouched(AtomType::Finish);

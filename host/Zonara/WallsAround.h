@@ -23,5 +23,7 @@ struct WallsAround {
     explicit WallsAround(const RoomElem& room);  // as they stand now
 };
 
+// Whether a room within another has walls towards it that stand as long as that one.
+bool isWalledOff(const RoomElem& room, const RoomElem& outer);
 // The outline of a room up to the other side of its walls.
 Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room);

@@ -259,6 +259,32 @@ TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
     expectArea(0);
 }
 
+// A later hall takes the place of the rooms before it. One that still has its walls stays.
+TEST_F(RoomsAtWallsTest, AFormerRoomStaysAtTheEdgeOfALaterOneAsLongAsItsWallDoes) {
+    RoomElem* hall = nullptr;
+    DBViewSchedule* list = nullptr;
+    ElementId later;
+    change([&] {
+        addPhase(&doc);
+        later = addPhase(&doc);
+        right->setPhaseDemolished_(later);
+        hall = drawRoom(0.25, 11.75);
+        hall->setPhaseCreated_(later);
+        ScheduleSchema rooms("Rooms");
+        rooms.setCategoryId(OST_Rooms);
+        rooms.addField(&doc, HOST_AREA_COMPUTED, "Area");
+        list = addSchedule(rooms);
+        list->setViewPhaseId(later);
+    });
+    const auto expectWidth = [&](double width) {
+        EXPECT_NEAR(areaOf(hall), width * 8.5, 1e-6);
+        EXPECT_EQ(list->getScheduleData().getRow(1)[0], doc.getAUnits_()->format(UnitType::Area, width * 8.5));
+    };
+    expectWidth(6.5);
+    change([&] { between->setPhaseDemolished_(later); });
+    expectWidth(11.5);
+}
+
 TEST_F(RoomsAtWallsTest, WhoDrawsARoomIntoAnotherOneIsTold) {
     const auto expectTold = [&](double from, double to, bool isTold) {
         doc.getFailures()->clearShown();
