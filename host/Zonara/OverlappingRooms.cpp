@@ -57,6 +57,7 @@ void tellWhichOverlap(ADocument* doc) {
                 doc->postFailure(Owner<FailureMessage>(new FailureMessage(kOverlap, {id, other->getId()})));
     }
 }
-const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing,
+                                 RegisterSettledCheck::Turn::Last);
 
 }  // namespace

@@ -153,10 +153,10 @@ bool isOlderThan(const VWall& wall, const RoomElem& room) {
     return getPresence(wall, room.getCreatedPhaseId()) != Presence::NotYetBuilt;
 }
 
-std::vector<const VWall*> findWallsNear(const RoomElem& room) {
+std::vector<const VWall*> findWallsNear(const RoomElem& room, const CurveLoop& outline) {
     ADocument* doc = room.getDocument();
     Outline place;
-    for (const GCurve* edge : room.getOutline())
+    for (const GCurve* edge : outline)
         edge->addToBBox(&place);
     place.addPoint(place.getMin() + XYZ(0.0, 0.0, room.getHeight()));
     kvo::Set<ElementId> near;
@@ -169,9 +169,10 @@ std::vector<const VWall*> findWallsNear(const RoomElem& room) {
     return walls;
 }
 
-Walls findWalls(const RoomElem& room, const kvo::Set<const VWall*>& butNot) {
+// Round the room, or where it had its outline before.
+Walls findWalls(const RoomElem& room, const kvo::Set<const VWall*>& butNot, const CurveLoop* former = nullptr) {
     Walls walls;
-    for (const VWall* wall : findWallsNear(room))
+    for (const VWall* wall : findWallsNear(room, former ? *former : room.getOutline()))
         if (bounds(*wall, room) && !butNot.count(wall))
             walls.push_back({wall, getWidth(*wall)});
     return walls;
@@ -581,6 +582,16 @@ bool isMovedInPart(const GCurve& edge, const RoomElem& room, const std::vector<c
     });
 }
 
+// Without those that were moved into it with their walls.
+size_t countRoomsThatWereWithin(const RoomElem& room) {
+    const FormerElements former = CommitRounds::getFormerElements(*room.getDocument());
+    return std::ranges::count_if(findRoomsWithin(room), [&](const RoomElem* other) {
+        const auto changed = former.find(other->getId());
+        const auto* before = changed == former.end() ? nullptr : asKindOf<RoomElem>(changed->second);
+        return !before || standsWithin(*before, room);
+    });
+}
+
 // False when it can't, when a part of a wall has stayed, or when the room would reach beyond another wall or take in
 // another room.
 bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const MovedWall*>& walls, RoomElem* room) {
@@ -597,7 +608,7 @@ bool takeEdgesAlong(const OwnerArr<GCurve>& edges, const std::vector<const Moved
         if (edges[i] && getLengthAlong(*room->getOutline().getCurve(i), others) > thickest + kNear)
             return false;
     const bool wasDivided = divide(others, {}, *room);
-    const size_t numWithin = findRoomsWithin(*room).size();
+    const size_t numWithin = countRoomsThatWereWithin(*room);
     Owner<CurveLoop> before = room->getOutline().copy();
     if (!room->setOutline(makeOutline(room->getOutline(), edges)))
         return false;
@@ -637,6 +648,36 @@ bool isLaidAnew(const RoomElem& room, const FormerElements& former) {
            (!changed->second || !room.hasOutlineOf(static_cast<const RoomElem&>(*changed->second)));
 }
 
+// A bath in a corner is moved with its own walls along the outer ones, which stay: its walls still end there, and so
+// does the bath.
+void reachToStayingWalls(RoomElem* room, const CurveLoop& before, const std::list<MovedWall>& moved) {
+    kvo::Set<const VWall*> own;
+    for (const MovedWall& wall : moved)
+        own.insert(wall.now);
+    const Walls around = findWalls(*room, {}), staying = findWalls(*room, own, &before);
+    OwnerArr<GCurve> edges;
+    bool isAnyLeft = false, isMovedWithWall = false;
+    for (int i = 0; i < room->getOutline().getNumCurves(); ++i) {
+        const GCurve &now = *room->getOutline().getCurve(i), &was = *before.getCurve(i);
+        const bool isLeft = !isEnough(getLengthAlong(now, around), now) && isEnough(getLengthAlong(was, staying), was);
+        edges.append(isLeft ? was.copy() : Owner<GCurve>());
+        isAnyLeft |= isLeft;
+        isMovedWithWall |= std::ranges::any_of(moved, [&](const MovedWall& wall) {
+            return getLengthAlong(was, *wall.from, wall.width) > 0.0 &&
+                   getLengthAlong(now, *wall.to, wall.newWidth) > 0.0;
+        });
+    }
+    Owner<CurveLoop> outline = isAnyLeft && isMovedWithWall ? makeOutline(room->getOutline(), edges) : nullptr;
+    Owner<CurveLoop> alone = room->getOutline().copy();
+    if (!outline || !room->setOutline(std::move(outline)))
+        return;
+    const Walls enclosing = findWalls(*room, {});
+    const bool isEnclosed = std::ranges::all_of(
+        room->getOutline(), [&](const GCurve* edge) { return isEnough(getLengthAlong(*edge, enclosing), *edge); });
+    if (!isEnclosed || divide(enclosing, {}, *room))
+        room->setOutline(std::move(alone));
+}
+
 Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double width) {
     Outline box;
     wall.addToBBox(&box);
@@ -647,6 +688,11 @@ Arr<const RoomElem*> findRoomsAt(ADocument* doc, const GCurve& wall, double widt
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     std::list<MovedWall> walls = findMovedWalls(*doc, former);
+    for (const auto& [id, element] : former)
+        if (auto* room = doc->getElementAs<RoomElem>(id))
+            if (const auto* before = asKindOf<RoomElem>(element);
+                before && !room->getWallsWhenDrawn() && !isHeldByGroup(*room) && isLaidAnew(*room, former))
+                reachToStayingWalls(room, before->getOutline(), walls);
     kvo::Map<ElementId, std::vector<const MovedWall*>> rooms;
     for (const MovedWall& wall : walls)
         for (const RoomElem* room : findRoomsAt(doc, *wall.from, wall.width))
@@ -778,7 +824,7 @@ const RegisterSettledCheck kTellOfOtherWalls(tellOfOtherWalls, RegisterSettledCh
 }  // namespace
 
 WallsAround::WallsAround(const RoomElem& room) {
-    for (const VWall* wall : findWallsNear(room))
+    for (const VWall* wall : findWallsNear(room, room.getOutline()))
         lines.push_back({wall->getId(), wall->getCurve()->copy(), getWidth(*wall),
                          ::isGlass(wall->getDocument()->getElement(wall->getTypeId()))});
 }

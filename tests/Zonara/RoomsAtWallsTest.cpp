@@ -307,6 +307,34 @@ TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
     EXPECT_TRUE(left->contains({3.5, 4.5, 1}));
 }
 
+// Its own walls go on to the outer ones, and so does the bath. The room around it can't follow to the other corner.
+TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
+    RoomElem* bath = nullptr;
+    kvo::Set<ElementId> all;
+    change([&] {
+        all.insert(addWall({9, 9, 0}, {9, 6, 0}, between->getTypeId())->getId());
+        all.insert(addWall({9, 6, 0}, {12, 6, 0}, between->getTypeId())->getId());
+        autoJoin(&doc, true, {});
+        bath = RoomElem::create(&doc,
+                                makePolygon({{9.25, 6.25, 0}, {11.75, 6.25, 0}, {11.75, 8.75, 0}, {9.25, 8.75, 0}}), 3);
+        all.insert(bath->getId());
+        right->setOutline(makePolygon(
+            {{5.25, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 5.75, 0}, {8.75, 5.75, 0}, {8.75, 8.75, 0}, {5.25, 8.75, 0}}));
+    });
+    doc.getFailures()->clearShown();
+    double width = 2.5;
+    for (const double way : {-1.5, -0.5, 2.0}) {
+        change([&] { transformElements(&doc, all, Trf::translation({way, 0, 0})); });
+        width -= way;
+        EXPECT_NEAR(areaOf(bath), width * 2.5, 1e-6) << way;
+        EXPECT_NEAR(areaOf(right), 6.5 * 8.5 - (width + 0.5) * 3, 1e-6) << way;
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { mirrorElements(&doc, all, Plane({1, 0, 0}, {8.5, 0, 0})); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"));
+}
+
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
