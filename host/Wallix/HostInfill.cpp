@@ -297,6 +297,12 @@ Owner<FillPatternPlacerBase> HostInfill::createCutPatternPlacer_() const {
     return host ? host->createCutPatternPlacer_() : nullptr;
 }
 
+// What hangs on it stays where it is when the host gets longer, as on the host.
+bool HostInfill::getBodyFrame(Trf* frame) const {
+    const HostObj* host = getHost();
+    return host && host->getBodyFrame(frame);
+}
+
 // The faces have the histories that they have in the host. Sides of walls are not kept without their holes here.
 int HostInfill::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const {
     const HostObj* host = getHost();

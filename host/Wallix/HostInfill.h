@@ -24,6 +24,7 @@ public:
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
     Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
+    bool getBodyFrame(Trf* frame) const override;
 
     // Element
     PartitionHelper* getPartitionHelper() override;

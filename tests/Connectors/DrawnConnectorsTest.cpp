@@ -190,7 +190,7 @@ TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {
     const TempFile saved;
     ASSERT_EQ(DocumentFile::saveAs(&file.doc, saved.path), Err_Success);
     SqlDatabase(saved.path, SqlDatabase::OpenExisting)
-        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":5', "
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":6', "
                "'\"SketchPlane\",\"@v\":2'), '" +
                text.substr(from, to - from) + "', '\"m_refFrame\":[0,0,-1,-1,0,0,0,1,0,5,2,0]')")
                   .c_str());

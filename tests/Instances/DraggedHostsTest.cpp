@@ -19,6 +19,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
@@ -206,6 +207,26 @@ TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
     build();
     for (const auto& [end, x] : {std::pair(0, -2), {1, 14}, {0, 1}, {1, 12}})
         expectAfter([&] { walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], end, XYZ(x, 0, 0)); }, -1, {});
+}
+
+TEST_F(DraggedHostsTest, AWallGetsShorterInWhichADoorWasWalledUp) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
+    FamilyInstance* door = placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {4, 0, 0}, wall);
+    change([&] {
+        addPhase(&doc);  // that of all that stands
+        door->setPhaseDemolished_(addPhase(&doc));
+    });
+    const HostInfill* masonry = HostInfill::find(&doc, wall->getId(), door->getId());
+    ASSERT_TRUE(masonry);
+    const XYZ place(4, 0.25, 1);
+    const FamilyInstance* sign =
+        placeOn(addSocketFamily(), masonry, masonry->getFaceIdForInsert(0, &place), place, {1, 0, 0});
+    const XYZ before = sign->getTrf().getOrigin();
+    change([&] { wall->getCurveDriverForWrite()->setLineEnd(wall, 0, {1, 0, 0}); });
+    expectAt(sign, before);
+    change([&] { move(wall, {0, 2, 0}); });
+    expectAt(sign, before + XYZ(0, 2, 0));
 }
 
 TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
@@ -703,7 +724,7 @@ TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
-        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":5', "
+        .exec(("UPDATE elements SET fields = replace(replace(unpack(fields), '\"SketchPlane\",\"@v\":6', "
                "'\"SketchPlane\",\"@v\":1'), '" +
                frame + "', '" + other + "')")
                   .c_str());

@@ -33,16 +33,17 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 A_CLASS_DEF(SketchPlane, Element, A_CREATE)
-A_FIELDS(SketchPlane, 5, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
+A_FIELDS(SketchPlane, 6, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_adjustingTrf), A_F(m_sketchId),
          A_UPGRADER(2, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_isRefFrameOld = true; }),
          A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }),
-         A_UPGRADER(5, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
+         A_UPGRADER(6, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
 
 namespace {
 
@@ -292,6 +293,12 @@ bool repairRings(ADocument* doc) {
 const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
+// Members, and what fills the holes of walls and floors.
+static bool mayHaveCountedElsewhere(const Element* element) {
+    const auto* host = asKindOf<const HostObj>(element);
+    return asKindOf<const Instance>(element) || (host && host->isInfill());
+}
+
 bool SketchPlane::renewRefFrames(ADocument* doc) {
     bool hasRenewed = false;
     for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -304,7 +311,7 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
             continue;
         const Trf& was = plane->m_refFrame;
         if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin())) ||
-            (mayBeInMiddle && !isSameFrame(now, was) && asKindOf<const Instance>(plane->getRefElem_()))) {
+            (mayBeInMiddle && !isSameFrame(now, was) && mayHaveCountedElsewhere(plane->getRefElem_()))) {
             plane->m_refFrame = now;
             hasRenewed = true;
         }
