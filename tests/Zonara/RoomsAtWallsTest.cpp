@@ -335,6 +335,24 @@ TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"));
 }
 
+TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
+    const VWall* second = nullptr;
+    const RoomElem* last = nullptr;
+    change([&] {
+        second = addWall({8, 0, 0}, {8, 9, 0}, between->getTypeId());
+        autoJoin(&doc, true, {});
+        right->setOutline(makePolygon({{5.25, 0.25, 0}, {7.75, 0.25, 0}, {7.75, 8.75, 0}, {5.25, 8.75, 0}}));
+        last = drawRoom(8.25, 11.75);
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        transformElements(&doc, {between->getId(), second->getId(), right->getId()}, Trf::translation({0.9, 0, 0}));
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    expectWidths(5.4, 2.5);
+    EXPECT_NEAR(areaOf(last), 2.6 * 8.5, 1e-6);
+}
+
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
