@@ -223,8 +223,27 @@ bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, co
     return !found->pick.isNull();
 }
 
-// On fronts of glass it is one of a panel. What crosses a window lies on the wall at both sides of it. If there is no
-// such face, the user is told.
+// What crosses a window lies on the wall at both sides of it, and what begins at a door on the wall beside that. Only a
+// line that lies on no face goes to the nearest one.
+bool findFaceAlong(const Element& host, const Arr<const Geometry*>& solids, const Arr<Trf>& trfs, const XYZ& from,
+                   const XYZ& to, FoundFace* found) {
+    const XYZ middle = 0.5 * (from + to);
+    const XYZ places[][2] = {{from, to}, {middle, middle}, {from, from}, {to, to}};
+    for (const XYZ(&ends)[2] : places) {
+        FoundFace face;
+        const auto isOn = [&](const XYZ& end) {
+            return std::fabs(vecDot(end - face.foot, face.outward)) < kVecTolerance;
+        };
+        if (findNearestFace(host, solids, trfs, ends, &face) && isOn(from) && isOn(to)) {
+            *found = face;
+            return true;
+        }
+    }
+    return findNearestFace(host, solids, trfs, places[0], found) ||
+           findNearestFace(host, solids, trfs, places[1], found);
+}
+
+// On fronts of glass it is one of a panel. If there is no such face, the user is told.
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& from, const XYZ& to,
                  FoundFace* found) {
     const XYZ middle = 0.5 * (from + to);
@@ -241,8 +260,8 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
         doc->regenerate(RegenerateOptions("placeInstance"));
         hasSolids();
     }
-    if (carrier && (findNearestFace(*carrier, solids, trfs, {from, to}, found) ||
-                    findNearestFace(*carrier, solids, trfs, {middle, middle}, found)))
+    if (carrier && (vecAlmostEqual(from, to) ? findNearestFace(*carrier, solids, trfs, {from, to}, found)
+                                             : findFaceAlong(*carrier, solids, trfs, from, to, found)))
         return true;
     tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
     return false;
