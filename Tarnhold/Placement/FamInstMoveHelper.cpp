@@ -401,7 +401,13 @@ bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
     const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
     if (!FreePlacementScope::isOpen() || trf.isTranslation() || !plane || !asKindOf<HostObj>(plane->getRefElem_()))
         return false;
-    m_instance->setAssocSketchPlaneId(makeFreePlane(doc, trf * plane->getFrame()), true);
+    const XYZ start = m_instance->getCurveDriver()->getCurve()->getEnd(0);
+    const auto holdsLine = [&](const Trf& frame) {
+        return std::abs(vecDot(start - frame.getOrigin(), frame.getZ())) <= kVecTolerance;
+    };
+    const Trf former = plane->getFrame(), moved = trf * former;
+    const bool isThere = !holdsLine(moved) && holdsLine(former);  // a copy of the plane may go before the line
+    m_instance->setAssocSketchPlaneId(makeFreePlane(doc, isThere ? former : moved), true);
     return true;
 }
 

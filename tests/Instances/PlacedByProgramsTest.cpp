@@ -132,6 +132,8 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
         {"in the air", nullptr, at(2000, 3000, 700), at(4500, 3000, 700), "2000 3000 700 .. 4500 4000 1200"},
         {"on a wall, across its opening", wall, at(2000, 350, 900), at(4500, 350, 900),
          "2000 -100 900 .. 4500 400 1900"},
+        {"on a wall, from within its opening", wall, at(3000, 400, 900), at(4500, 400, 900),
+         "3000 -100 900 .. 4500 400 1900"},
         {"below a floor", slab, at(2000, 3000, 2800), at(4500, 3000, 2800), "2000 2000 2300 .. 4500 3000 2800"}};
     for (const auto& row : rows) {
         const Instance* placed = nullptr;
@@ -245,8 +247,8 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
         const bool isGrouped = how != "pasted", isMoved = how == "moved with a group";
         Arr<ElementId> things;
         change(doc, [&] {
-            things = {d.placeAlong(type("Small", "Ledge"), at(2000, 400, 900), at(4500, 400, 900), wall)->getId(),
-                      d.place(type("Small", "Sign"), at(7000, 400, 1500), wall)->getId(),
+            things = {d.place(type("Small", "Sign"), at(7000, 400, 1500), wall)->getId(),
+                      d.placeAlong(type("Small", "Ledge"), at(2000, 400, 900), at(4500, 400, 900), wall)->getId(),
                       d.placeAlong(type("Small", "Ledge"), at(2000, 3000), at(4500, 3000), floor)->getId()};
             if (isGrouped)
                 group = ElementGroup::create(&doc, things, "Things");
