@@ -33,6 +33,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
+#include "Wallix/HostInfill.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -384,6 +385,13 @@ void letHostArrive(ADocument* doc, const FamilySymbol& type, const Element* host
         doc->regenerate(RegenerateOptions("placeInstance"));
 }
 
+// What belongs to a wall belongs to it also where an opening was filled. Signs hang on the face of the masonry there.
+const Element* findWallAround(const FamilySymbol& type, const Element* host) {
+    const auto* masonry = type.getFamilyHostType(0) == FamHost::Wall ? asKindOf<HostInfill>(host) : nullptr;
+    const auto* wall = masonry ? asKindOf<VWall>(masonry->getUltimostHost()) : nullptr;
+    return wall ? wall : host;
+}
+
 // The view that the content of a flat family is drawn in. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -417,6 +425,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return nullptr;
     letHostArrive(doc, *type, host);
     const EarlierCalls::Whole scope;
+    host = findWallAround(*type, host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;

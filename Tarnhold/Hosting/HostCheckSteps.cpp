@@ -115,6 +115,8 @@ const SketchPlane* getWorkPlane(const FamilyInstance& instance) {
     return instance.getDocument()->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
 }
 
+bool isOnPlane(const FamilyInstance& instance) { return instance.isWorkPlaneBasedInst() || liesAlongLine(instance); }
+
 const GeomRef* getDefiningRef(const SketchPlane& plane) {
     const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
     return ref ? ref->getDefiningGeomRef() : nullptr;
@@ -206,7 +208,7 @@ void postFindNewHostCallback_(const FamilyInstance& instance, bool isFromStep) {
 // What a lamp hangs on, or a sign: a face of a wall, floor, ceiling, roof or component, and the way from its
 // coordinates to the model's. Null for what stands on a plane.
 const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
-    if (!instance.isWorkPlaneBasedInst()) {
+    if (!isOnPlane(instance)) {
         const HostObj* host = instance.getHost();
         const XYZ origin = instance.getComputedInstOrigin();
         return asKindOf<Face>(host->getGeometryFromId(host->getFaceIdForInsert(0, &origin)));
@@ -258,13 +260,13 @@ bool isBesideWall(const FamilyInstance& instance, const VWall& wall) {
 
 // The face has ended before the instance, or lies beside all of it.
 bool isBesideFace(const FamilyInstance& instance) {
-    if (const auto* wall = instance.isWorkPlaneBasedInst() ? nullptr : asKindOf<VWall>(instance.getHost()))
+    if (const auto* wall = isOnPlane(instance) ? nullptr : asKindOf<VWall>(instance.getHost()))
         return isBesideWall(instance, *wall);
     Trf fromFace;
     const Face* face = findCarryingFace(instance, &fromFace);
     const auto* plane = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
     const Trf toFace = fromFace.invert();
-    if (!plane || face->isPntWithinFace(toFace.mapPoint(instance.getComputedInstOrigin()), kVecTolerance))
+    if (!plane || face->isPntWithinFace(toFace.mapPoint(getPlaceOnPlane(instance)), kVecTolerance))
         return false;
     const std::array<XYZ, 4> corners = layOutlineOn(*plane, instance, toFace);
     bool isOver = false;
@@ -293,13 +295,13 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance) {
 ElementId getCarryingHostId(const FamilyInstance* instance) {
     if (instance->getSuperInstanceId().isValid())
         return ElementId();
-    const bool isOnPlane = instance->isWorkPlaneBasedInst();
-    const SketchPlane* plane = isOnPlane ? getWorkPlane(*instance) : nullptr;
-    const Element* host = plane ? plane->getRefElem_() : isOnPlane ? nullptr : instance->getHost();
+    const bool hasPlane = isOnPlane(*instance);
+    const SketchPlane* plane = hasPlane ? getWorkPlane(*instance) : nullptr;
+    const Element* host = plane ? plane->getRefElem_() : hasPlane ? nullptr : instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // it is told that it doesn't cut
         isAtWall = asKindOf<VWall>(host) && !hasHole && !isCurtainPanel(instance) && !isMullion(instance),
-               isCarried = isOnPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
+               isCarried = hasPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
     return isCarried ? host->getId() : ElementId();
 }
 
@@ -398,7 +400,7 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
     if (!instance)
         return Err_Success;
     const ElementId hostId = getCarryingHostId(instance);
-    if (!hostId.isValid() && !instance->isWorkPlaneBasedInst())
+    if (!hostId.isValid() && !isOnPlane(*instance))
         return A_WARNED(Err_Success, "What am I doing here?");
     if (parents) {
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));

@@ -209,6 +209,26 @@ TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
         expectAfter([&] { walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], end, XYZ(x, 0, 0)); }, -1, {});
 }
 
+// It belongs to the wall, and not to the masonry that it is placed in.
+TEST_F(DraggedHostsTest, ADoorIsPlacedWhereOneWasWalledUp) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
+    FamilyInstance* former = placeIn(doors, {4, 0, 0}, wall);
+    change([&] {
+        addPhase(&doc);  // that of all that stands
+        former->setPhaseDemolished_(addPhase(&doc));
+    });
+    const FamilyInstance* door = nullptr;
+    change([&] {
+        door = asKindOf<FamilyInstance>(
+            Drawing::place(doors, {4, 0, 0}, HostInfill::find(&doc, wall->getId(), former->getId())));
+    });
+    ASSERT_TRUE(door);
+    EXPECT_EQ(door->getHostId(), wall->getId());
+    expectAt(door, {4, 0, 0});
+}
+
 TEST_F(DraggedHostsTest, AWallGetsShorterInWhichADoorWasWalledUp) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });

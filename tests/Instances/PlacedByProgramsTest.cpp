@@ -561,6 +561,17 @@ TEST_F(PlacedByProgramsTest, ACupboardStandsOnTheSideOfTheWallWhereItIsPut) {
         }
 }
 
+TEST_F(PlacedByProgramsTest, WhoMakesAWallShorterIsToldOfALedgeBeyondIt) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    change(doc, [&] { d.placeAlong(type("Small"), at(2000, 400, 900), at(4500, 400, 900), wall); });
+    for (const double start : {3000, 5000}) {
+        change(doc, [&] { wall->getCurveDriverForWrite()->setLineEnd(wall, 0, at(start, 500)); });
+        EXPECT_EQ(told(), start > 4500 ? " [The element lies outside the face of its host.]" : "");
+    }
+}
+
 TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsHoleAndAPlaceOfItsOwn) {
     change(doc, [&] {
         const std::vector<XYZ> stairs{at(3000, 3000), at(5000, 3000), at(5000, 6000), at(3000, 6000)};
