@@ -8,6 +8,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -769,6 +770,16 @@ bool isEntered(const RoomElem& room, const ChangedWalls& changed) {
     });
 }
 
+// Of a room that ends at the faces of others.
+bool isInThickerWall(const RoomElem& room) {
+    const Walls walls = findWalls(room, {});
+    bool isWithin = false, isAtFace = false;
+    for (const GCurve* edge : room.getOutline())
+        if (const auto* line = asKindOf<GLine>(edge); line && isEnough(getLengthAlong(*line, walls), *line))
+            (isEnough(getLengthInWalls(room, *line, walls), *line) ? isWithin : isAtFace) = true;
+    return isWithin && isAtFace;
+}
+
 bool standAlike(const VWall& a, const VWall& b) {
     const auto areAtOnePlace = [&](double place) {
         const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
@@ -815,6 +826,12 @@ void tellOfOtherWalls(ADocument* doc) {
             concerned.insert(id);
     }
     tell(doc, kOtherWalls, concerned);
+    kvo::Set<ElementId> repeated;
+    for (const auto& [id, before] : former)
+        if (const auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
+            room && DLLAccess_Replico::getInstance().isCopyInArray(room) && isInThickerWall(*room))
+            repeated.insert(id);
+    tell(doc, kKeepsOutline, repeated);
     for (const auto& [id, before] : former)
         if (auto* room = doc->getElementAs<RoomElem>(id))
             room->forgetWallsWhenDrawn();

@@ -353,6 +353,21 @@ TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
     EXPECT_NEAR(areaOf(last), 2.6 * 8.5, 1e-6);
 }
 
+// The outer wall, where the last one ends, is thicker than the partitions.
+TEST_F(RoomsAtWallsTest, WhoRepeatsARoomIntoAThickerWallIsTold) {
+    for (const double thickness : {0.5, 0.8}) {
+        change([&] {
+            walls[1]->changeTypeIdInternal(addLayers(thickness), nullptr, false);
+            doc.deleteElementAndChildren(right->getId());
+            right = drawRoom(5.25, 8.25);
+        });
+        doc.getFailures()->clearShown();
+        change([&] { BaseArray::create(&doc, {between->getId(), right->getId()}, Trf::translation({3.5, 0, 0}), 2); });
+        EXPECT_EQ(doc.getFailures()->getShown().size(), thickness > 0.5 ? 1u : 0u);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
