@@ -161,10 +161,10 @@ void HylSystem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 }
 
 // Where the source is demolished with all that it feeds, nobody misses it.
-bool HylSystem::lacksSource(bool isAnyConnected) const {
+bool HylSystem::lacksSource(bool hasSource) const {
     const Element* source = getDocument()->getElement(m_sourceId);
     const bool isDemolished = source && source->getDemolishedPhaseId().isValid();
-    if (isAnyConnected && !isDemolished)
+    if (hasSource && !isDemolished)
         return false;
     const Arr<ElementId> members = m_oConnectors->getConnectedObjects(ConnectorType::MaskAll);
     return std::any_of(members.begin(), members.end(), [&](ElementId id) {

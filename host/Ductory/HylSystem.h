@@ -63,7 +63,7 @@ private:
     bool isCircuitParam(ElementId param) const;
     bool carriesFlow() const;
     Arr<ElementId> getFlowParams() const;
-    bool lacksSource(bool isAnyConnected) const;
+    bool lacksSource(bool hasSource) const;
     void postFlowState() const;
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;

@@ -27,14 +27,12 @@ A_FIELDS(SlabIndex, 1)
 
 Arr<const SketchedHost*> findSlabsAt(const ADocument* doc, const XYZ& point) {
     ElementPlaces& places = SlabIndex::get(doc);
-    kvo::Set<ElementId> ids;
-    places.findNear(doc, Outline(point, point), &ids);
     Arr<const SketchedHost*> slabs;
-    for (const ElementId id : ids) {
-        const Outline& box = places.getPlaceOf(id);
+    for (const SketchedHost* slab : places.findNear<SketchedHost>(doc, Outline(point, point))) {
+        const Outline& box = places.getPlaceOf(slab->getId());
         if (point.x >= box.getMin().x && point.x <= box.getMax().x && point.y >= box.getMin().y &&
             point.y <= box.getMax().y)
-            slabs.push_back(doc->getElementAs<SketchedHost>(id));
+            slabs.push_back(slab);
     }
     return slabs;
 }

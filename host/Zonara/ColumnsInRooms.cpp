@@ -31,10 +31,5 @@ A_FIELDS(ColumnPlaces, 1)
 }  // namespace
 
 Arr<const Element*> findColumnsNear(const ADocument* doc, const Outline& place) {
-    kvo::Set<ElementId> ids;
-    ColumnPlaces::get(doc).findNear(doc, place, &ids);
-    Arr<const Element*> columns;
-    for (const ElementId id : ids)
-        columns.push_back(doc->getElement(id));
-    return columns;
+    return ColumnPlaces::get(doc).findNear<Element>(doc, place);
 }

@@ -26,10 +26,5 @@ A_FIELDS(RoomIndex, 1)
 }  // namespace
 
 Arr<const RoomElem*> findRoomsNear(const ADocument* doc, const Outline& place) {
-    kvo::Set<ElementId> ids;
-    RoomIndex::get(doc).findNear(doc, place, &ids);
-    Arr<const RoomElem*> rooms;
-    for (const ElementId id : ids)
-        rooms.push_back(doc->getElementAs<RoomElem>(id));
-    return rooms;
+    return RoomIndex::get(doc).findNear<RoomElem>(doc, place);
 }

@@ -16,6 +16,15 @@ void ElementPlaces::findNear(const ADocument* doc, const Outline& place, kvo::Se
         m_index.findNear(place, ids);
 }
 
+Arr<const Element*> ElementPlaces::findElementsNear(const ADocument* doc, const Outline& place) {
+    kvo::Set<ElementId> ids;
+    findNear(doc, place, &ids);
+    Arr<const Element*> elements;
+    for (const ElementId id : ids)
+        elements.push_back(doc->getElement(id));
+    return elements;
+}
+
 void ElementPlaces::findAcross(const ADocument* doc, const Plane& plane, kvo::Set<ElementId>* ids) {
     update(doc);
     m_index.findAcross(plane.getOrigin(), plane.getNorm(), ids);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Kernova/Curves/PlanIndex.h"
+#include "Ostrel/Arr.h"
 #include "TovelDB/Document/ChangedElements.h"
 
 #include <unordered_map>
@@ -23,6 +24,14 @@ public:
     void findAll(const ADocument* doc, kvo::Set<ElementId>* ids);
     // Seen from above. Some of them may only lie near the place: `getPlaceOf` tells.
     void findNear(const ADocument* doc, const Outline& place, kvo::Set<ElementId>* ids);
+    // The same in ascending order, for an index that only knows elements of one class.
+    template <class T>
+    Arr<const T*> findNear(const ADocument* doc, const Outline& place) {
+        Arr<const T*> found;
+        for (const Element* element : findElementsNear(doc, place))
+            found.push_back(static_cast<const T*>(element));
+        return found;
+    }
     // The same for those that an upright plane goes through.
     void findAcross(const ADocument* doc, const Plane& plane, kvo::Set<ElementId>* ids);
     const Outline& getPlaceOf(ElementId found) const { return m_entries.at(found).place; }
@@ -34,6 +43,7 @@ private:
         ElementId typeId;
     };
 
+    Arr<const Element*> findElementsNear(const ADocument* doc, const Outline& place);
     void update(const ADocument* doc);
     void enter(const Element& element);
     void leave(ElementId id);
