@@ -183,17 +183,28 @@ bool RoomElem::hasOutlineOf(const RoomElem& other) const {
 }
 
 bool RoomElem::setOutline(Owner<CurveLoop> outline) {
+    if (!followWalls(std::move(outline)))
+        return false;
+    m_oWallsWhenDrawn.reset(new WallsAround(*this));
+    m_hasFollowedWalls = false;
+    return true;
+}
+
+bool RoomElem::followWalls(Owner<CurveLoop> outline) {
     if (!outline || !makeFloor(*outline)->hasFaces())
         return false;
     preTouch();
     m_oOutline = std::move(outline);
     m_oFloor.reset();
-    m_oWallsWhenDrawn.reset(new WallsAround(*this));
+    m_hasFollowedWalls = true;
     markAtomTouched(AtomType::Finish);  // others stand in it now
     return true;
 }
 
-void RoomElem::forgetWallsWhenDrawn() { m_oWallsWhenDrawn.reset(); }
+void RoomElem::forgetWalls() {
+    m_oWallsWhenDrawn.reset();
+    m_hasFollowedWalls = false;
+}
 
 bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
@@ -203,7 +214,7 @@ bool RoomElem::transformOutline(const Trf& trf) {
     preTouch();
     m_oOutline = std::move(moved);
     m_oFloor.reset();
-    m_oWallsWhenDrawn.reset();
+    forgetWalls();
     return true;
 }
 
@@ -254,6 +265,7 @@ Owner<ParameterValue> RoomElem::getParameterValueImpl(ElementId paramId) const {
 
 void RoomElem::fieldsReplaced_() {
     m_oFloor.reset();
+    forgetWalls();
     Element::fieldsReplaced_();
 }
 

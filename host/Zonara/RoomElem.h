@@ -24,7 +24,10 @@ public:
     bool setOutline(Owner<CurveLoop> outline);       // false, and no change, for one that spans no level area
     // Null but for outlines that were drawn in this change, and not moved since.
     const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
-    void forgetWallsWhenDrawn();
+    // As setOutline, but the room still counts as drawn where it was before.
+    bool followWalls(Owner<CurveLoop> outline);
+    bool hasFollowedWalls() const { return m_hasFollowedWalls; }
+    void forgetWalls();  // at the end of a change
     double getHeight() const { return m_height; }
     Err setHeight(double height);  // 5, and no change, for what is none
     double getBase() const;
@@ -57,6 +60,7 @@ private:
     double m_height = 0.0;
     double m_heightAboveLevel = 0.0;  // of the outline
     Owner<WallsAround> m_oWallsWhenDrawn;
+    bool m_hasFollowedWalls = false;
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
     mutable Outline m_floorBox;        // most points are asked of all rooms, and lie far from them
 };

@@ -2,13 +2,12 @@
 // the room shall go along then.
 #pragma once
 
+#include "Formex/CurveLoop.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
-#include "Pictal/GCurve.h"
 
 #include <vector>
 
-class CurveLoop;
 class RoomElem;
 
 struct WallsAround {
@@ -18,6 +17,7 @@ struct WallsAround {
         double width;
         bool isGlass;
     };
+    Owner<CurveLoop> outline;
     std::vector<Line> lines;
 
     explicit WallsAround(const RoomElem& room);  // as they stand now

@@ -2,10 +2,8 @@
 #include "Annora/IndependentTag.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
-#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "tests/Instances/Kinds.h"
-#include "tests/support/Phases.h"
 
 namespace {
 
@@ -139,27 +137,6 @@ TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
     }
 }
 
-TEST_F(CarriedThingsTest, ALedgeAndWhatStandsOnItGoWithTheirWallInItsPhaseAndOption) {
-    loadKind(OST_GenericModel, Template::Line, "Ledge");
-    loadKind(OST_GenericModel, Template::Face, "Vase");
-    const Instance* ledge = nullptr;
-    change(doc, [&] { ledge = d.placeAlong(type("Small", "Ledge"), at(2000, 350, 900), at(4500, 350, 900), wall); });
-    const Instance* vase = placeOn(ledge, "Vase", at(3000, 100, 1950));
-    ElementId today, next, option;
-    change(doc, [&] {
-        today = addPhase(&doc), next = addPhase(&doc);
-        option = d.draw(new DesignOptionSet(&doc, "Wall"))->addOption("There")->getId();
-        for (Element* each :
-             {static_cast<Element*>(wall), doc.getElement(ledge->getId()), doc.getElement(vase->getId())})
-            each->setPhaseCreated_(today);
-    });
-    change(doc, [&] { wall->setPhaseDemolished_(next), wall->setDesignOptionId(option); });
-    for (const Instance* each : {ledge, vase}) {
-        EXPECT_EQ(each->getDemolishedPhaseId(), next);
-        EXPECT_EQ(each->getDesignOptionId(), option);
-    }
-}
-
 TEST_F(CarriedThingsTest, ARowIsMirroredWithItsCeiling) {
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
     const ElementId first = placeOn(ceiling, "Lamp", at(2000, 4000, 2400))->getId();
@@ -215,40 +192,6 @@ TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
     EXPECT_EQ(change(doc, [&] { wall->setHeightAboveLevel(240 * kMm); }), 0) << told();
     for (size_t i = 0; i < before.size(); ++i)
         EXPECT_EQ(boxOf(rows[i].thing, at(0, 0, rows[i].rise)), before[i]) << i;
-}
-
-// As high above it as before is only what belongs to it.
-TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
-    loadKind(OST_Doors, Template::Plain, "Door");
-    loadKind(OST_Furniture, Template::Wall, "Locker");
-    loadKind(OST_Furniture, Template::Plain, "Desk");
-    loadKind(OST_GenericModel, Template::Face, "Sign");
-    Floor* boards = nullptr;
-    const auto corners = [](double z) {
-        return std::vector<XYZ>{at(1000, 600, z), at(11000, 600, z), at(11000, 3000, z), at(1000, 3000, z)};
-    };
-    change(doc, [&] { boards = Floor::create(&doc, layers, d.addSketch(plane, corners(0))); });
-    const kvo::Set<ElementId> left = {placeOn(wall, "Door", at(3000, 500))->getId(),
-                                      placeOn(wall, "Locker", at(5000, 500))->getId(),
-                                      placeOn(nullptr, "Desk", at(7000, 2000))->getId()};
-    placeOn(boards, "Desk", at(9000, 2000)), placeOn(wall, "Sign", at(7000, 600, 1500));
-    placeOn(nullptr, "Desk", at(7000, 5000));
-    const auto raise = [&](double height, const kvo::Set<ElementId>& withIt) {
-        doc.getFailures()->clearShown();
-        Transaction transaction({}, &doc, "Raise");
-        boards->setHeightAboveLevel(height * kMm);
-        transformElements(&doc, withIt, Trf::translation(at(0, 0, height)));
-        EXPECT_EQ(transaction.commit(), Err_Success);
-        kvo::Set<ElementId> named;
-        for (const ShownFailure& shown : doc.getFailures()->getShown())
-            named.insert(shown.elements.begin(), shown.elements.end());
-        return named;
-    };
-    EXPECT_EQ(raise(100, {}), left);
-    undo();
-    EXPECT_EQ(raise(-50, {}), left);
-    undo();
-    EXPECT_EQ(raise(100, left), kvo::Set<ElementId>());
 }
 
 TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {

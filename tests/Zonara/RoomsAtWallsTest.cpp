@@ -467,7 +467,7 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
 }
 
 // It reaches to the line of the glass, and to the face of the wall beside that.
-TEST_F(RoomsAtWallsTest, WhoMakesAWallLongerInsteadOfGlassIsTold) {
+TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMadeLongerInsteadOfGlass) {
     VWall* front = nullptr;
     change([&] {
         doc.deleteElementAndChildren(right->getId());
@@ -481,7 +481,8 @@ TEST_F(RoomsAtWallsTest, WhoMakesAWallLongerInsteadOfGlassIsTold) {
         between->getCurveDriverForWrite()->setLineEnd(between, 1, {5, 6, 0});
         front->getCurveDriverForWrite()->setLineEnd(front, 0, {5, 6, 0});
     });
-    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    EXPECT_NEAR(areaOf(left), 4.5 * 5.75 + 4.75 * 2.75, 1e-6);
 }
 
 // Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
@@ -531,7 +532,7 @@ TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
     change([&] {
         const ElementId layers = between->getTypeId();
         round = makeNewWall(WallClass::Basic, &doc, makeArc(centre, 5.25), layers, floor->getId(), 3);
-        straight = addWall(centre - XYZ(5.25, 0.25, 0), centre + XYZ(5.25, -0.25, 0), layers);
+        straight = addWall(centre - XYZ(8, 0.25, 0), centre + XYZ(8, -0.25, 0), layers);
         Owner<CurveLoop> outline(new CurveLoop);
         outline->append(Owner<GCurve>(makeArc(centre, 5).copy().release()));
         outline->append(Owner<GCurve>(new GLine(centre - XYZ(5, 0, 0), centre + XYZ(5, 0, 0))));

@@ -1,0 +1,398 @@
+#include "Zonara/RoomPlan.h"
+
+#include "Formex/CurveLoop.h"
+#include "Formex/CurveTools.h"
+#include "Formex/Face.h"
+#include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr double kNear = 0.01;
+constexpr XYZ kUp{0.0, 0.0, 1.0};
+
+double getDefaultOffset(double width, bool isGlass) { return isGlass ? 0.0 : width / 2; }
+
+// Of those that stand for the same point of an arc.
+double getNearest(const GCurve& curve, double param, double to) {
+    double period = 0.0;
+    return curve.isParamCyclic(&period) ? param + period * std::round((to - param) / period) : param;
+}
+
+// From one point to the other, also beyond the ends. Null when they are one.
+Owner<GCurve> makePart(const GCurve& curve, const XYZ& from, const XYZ& to) {
+    double start = 0.0, end = 0.0;
+    Owner<GCurve> part = curve.copy();
+    if (curve.projectPoint(from, nullptr, &start) || curve.projectPoint(to, nullptr, &end))
+        return nullptr;
+    end = getNearest(curve, end, start);
+    return part->boundCurve(std::min(start, end), std::max(start, end)) ? nullptr : std::move(part);
+}
+
+// A wall that stands along an edge.
+struct Lining {
+    double start, end;  // raw parameters of the edge
+    double offset;      // of the edge off the line of the wall, to the left
+    bool isReversed;    // the edge runs against the wall
+};
+
+std::optional<Lining> findLining(const GLine& edge, const GLine& wall, double width) {
+    const int sense = vecsAreParallel(edge.getDirection(), wall.getDirection());
+    const double offset = vecDot(vecCross(kUp, edge.getDirection()), edge.getOrigin() - wall.getOrigin());
+    if (sense == 0 || std::abs(offset) > width / 2 + kNear)
+        return std::nullopt;
+    const auto getParam = [&](int end) { return vecDot(wall.getEnd(end) - edge.getOrigin(), edge.getDirection()); };
+    const auto [from, to] = std::minmax({getParam(0), getParam(1)});
+    return Lining{std::max(from, edge.getEndParam(0)), std::min(to, edge.getEndParam(1)), offset, sense < 0};
+}
+std::optional<Lining> findLining(const GArc& edge, const GArc& wall, double width) {
+    const bool isReversed = edge.getNorm().z * wall.getNorm().z < 0.0;
+    const double inwards = wall.getRadius() - edge.getRadius(), half = (wall.getEndParam(1) - wall.getEndParam(0)) / 2;
+    double middle = 0.0;
+    if (vecDist(edge.getCenter(), wall.getCenter()) > kNear || std::abs(inwards) > width / 2 + kNear ||
+        edge.projectPoint(wall.getPoint(0.5), nullptr, &middle))
+        return std::nullopt;
+    middle = getNearest(edge, middle, edge.rawParam(0.5));
+    return Lining{std::max(middle - half, edge.getEndParam(0)), std::min(middle + half, edge.getEndParam(1)),
+                  edge.getNorm().z > 0.0 ? inwards : -inwards, isReversed};
+}
+std::optional<Lining> findLining(const GCurve& edge, const WallLine& wall) {
+    const auto *line = asKindOf<GLine>(&edge), *wallLine = asKindOf<GLine>(wall.curve.get());
+    const auto *arc = asKindOf<GArc>(&edge), *wallArc = asKindOf<GArc>(wall.curve.get());
+    const std::optional<Lining> found = line && wallLine ? findLining(*line, *wallLine, wall.width)
+                                        : arc && wallArc ? findLining(*arc, *wallArc, wall.width)
+                                                         : std::nullopt;
+    return found && found->end - found->start > kNear ? found : std::nullopt;
+}
+
+bool liesOn(const CurveLoop& outline, const CurveLoop& other) {
+    return std::ranges::all_of(outline, [&](const GCurve* edge) {
+        return std::ranges::all_of(std::initializer_list<double>{0.0, 0.5}, [&](double place) {
+            return std::ranges::any_of(other, [&](const GCurve* side) {
+                double distance = 0.0;
+                return !side->closestPoint(edge->getPoint(place), nullptr, nullptr, true, &distance) &&
+                       distance <= 2 * kNear;
+            });
+        });
+    });
+}
+Owner<CurveLoop> makeCounterClockwise(const CurveLoop& outline) {
+    Owner<CurveLoop> loop = outline.copy();
+    if (loop->getSignedArea(kUp) < 0.0)
+        loop->flip();
+    return loop;
+}
+
+// Round walls run counter-clockwise, and straight ones as they did before, so that the same hand is the same side.
+void alignWall(PlanWall* wall) {
+    for (WallLine* line : {&wall->before, &wall->now})
+        if (const auto* arc = asKindOf<GArc>(line->curve.get()); arc && arc->getNorm().z < 0.0)
+            line->curve->flip();
+    const auto *before = asKindOf<GLine>(wall->before.curve.get()), *now = asKindOf<GLine>(wall->now.curve.get());
+    if (before && now && vecDot(before->getDirection(), now->getDirection()) < 0.0)
+        wall->now.curve->flip();
+}
+
+std::vector<WallLine> copyLines(const std::vector<PlanWall>& walls, WallLine PlanWall::*time) {
+    std::vector<WallLine> lines;
+    for (const PlanWall& wall : walls)
+        lines.push_back({(wall.*time).curve ? (wall.*time).curve->copy() : nullptr, (wall.*time).width});
+    return lines;
+}
+
+}  // namespace
+
+bool areAlike(const CurveLoop& a, const CurveLoop& b) { return liesOn(a, b) && liesOn(b, a); }
+
+bool encloses(const CurveLoop& outline, const XYZ& point) {
+    const XYZ start = outline.getCurve(0)->getEnd(0);
+    Geometry floor;
+    const Face* face = floor.addFace(Plane(kUp, start), outline);
+    return face && face->isPntWithinFace({point.x, point.y, start.z}, kVecTolerance);
+}
+
+XYZ findPointWithin(const CurveLoop& outline) {
+    const GCurve* longest = *std::ranges::max_element(outline, {}, &GCurve::approxLength);
+    const XYZ middle = longest->getPoint(0.5), aside = 2 * kNear * vecCross(kUp, longest->getTangent(0.5));
+    return encloses(outline, middle + aside) ? middle + aside : middle - aside;
+}
+
+RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
+    : m_outline(makeCounterClockwise(outline)), m_walls(std::move(walls)), m_numWalls(int(m_walls.size())) {
+    std::ranges::for_each(m_walls, [](PlanWall& wall) { alignWall(&wall); });
+    for (const GCurve* edge : *m_outline)
+        readEdge(*edge);
+    m_hasOpenEdges = int(m_walls.size()) > m_numWalls;
+    for (int i = 0; i < m_numWalls; ++i)
+        for (const int end : {0, 1})
+            addMissingEnd(i, end);
+    m_placesBefore = findPlaces(&PlanWall::before);
+    const auto own = std::ranges::find_if(
+        m_placesBefore, [&](const Place& place) { return place.outline && areAlike(*place.outline, *m_outline); });
+    if (own != m_placesBefore.end()) {
+        m_face = own->face;
+        m_corners = findCorners(m_face);
+    }
+}
+RoomPlan::~RoomPlan() = default;
+
+// ---- Edges --------------------------------------------------------------------------------------------------------
+
+void RoomPlan::readEdge(const GCurve& edge) {
+    std::vector<std::pair<Lining, int>> linings;
+    for (int i = 0; i < m_numWalls; ++i)
+        if (const auto lining = findLining(edge, m_walls[i].before)) {
+            linings.emplace_back(*lining, i);
+            Side& side = m_sides[{i, lining->isReversed}];
+            if (const double length = lining->end - lining->start; length > side.length)
+                side = {length, lining->offset};
+        }
+    std::ranges::sort(linings, {}, [](const auto& lining) { return lining.first.start; });
+    double start = edge.getEndParam(0);
+    int beside = linings.empty() ? -1 : linings[0].second;
+    for (const auto& [lining, wall] : linings) {
+        addOpenEdge(edge, start, lining.start, beside);
+        if (lining.end > start) {
+            start = lining.end;
+            beside = wall;
+        }
+    }
+    addOpenEdge(edge, start, edge.getEndParam(1), beside);
+}
+
+bool RoomPlan::isAtWall(const XYZ& point) const {
+    constexpr double kCorner = 0.75;  // both walls of a corner are half as thick, at most
+    for (int i = 0; i < m_numWalls; ++i) {
+        const WallLine& wall = m_walls[i].before;
+        double distance = 0.0;
+        if (wall.curve && !wall.curve->closestPoint(point, nullptr, nullptr, true, &distance) &&
+            (distance <= wall.width / 2 + kNear ||
+             std::min(vecDist(point, wall.curve->getEnd(0)), vecDist(point, wall.curve->getEnd(1))) <=
+                 kCorner * wall.width))
+            return true;
+    }
+    return false;
+}
+
+// In a passage it is as if the wall beside it went on.
+void RoomPlan::addOpenEdge(const GCurve& edge, double start, double end, int beside) {
+    if (end - start <= kNear || isAtWall(edge.getPoint((start + end) / 2, false)))
+        return;
+    const WallLine* wall = beside >= 0 ? &m_walls[beside].before : nullptr;
+    PlanWall open;
+    open.before.curve = makePart(wall ? *wall->curve : edge, edge.getPoint(start, false), edge.getPoint(end, false));
+    if (!open.before.curve)
+        return;
+    open.before.width = open.now.width = wall ? wall->width : 0.0;
+    const GCurve* wallNow = wall ? m_walls[beside].now.curve.get() : nullptr;
+    const GCurve& line = wallNow ? *wallNow : *open.before.curve;
+    open.now.curve = makePart(line, findEndNow(open.before, 0, line), findEndNow(open.before, 1, line));
+    if (wall)
+        for (const bool isReversed : {false, true})
+            if (const auto side = m_sides.find({beside, isReversed}); side != m_sides.end())
+                m_sides[{int(m_walls.size()), isReversed}] = side->second;
+    m_walls.push_back(std::move(open));
+}
+
+// It goes on to where it ended before.
+XYZ RoomPlan::findEndNow(const WallLine& line, int end, const GCurve& now) const {
+    XYZ point = line.curve->getEnd(end);
+    double nearest = 1e30;
+    int at = -1;
+    const GCurve* to = nullptr;
+    for (int i = 0; i < m_numWalls; ++i) {
+        double distance = 0.0;
+        const int meeting =
+            m_walls[i].before.curve ? findWallMeeting(line, end, m_walls[i].before, nullptr, &distance) : -1;
+        if (meeting >= 0 && (meeting < 2 ? 0.0 : distance) < nearest) {
+            nearest = meeting < 2 ? 0.0 : distance;
+            at = meeting;
+            to = m_walls[i].now.curve.get();
+        }
+    }
+    if (to && at < 2)
+        point = to->getEnd(at);
+    XYZ result;
+    if ((to && at == 2 && intersectCurvesNearPnt(now, *to, point, false, false, &result)) ||
+        !now.projectPoint(point, &result))
+        return result;
+    return point;
+}
+
+// A wall whose end has stayed while the one there was moved away: what is too narrow to walk through opens no room.
+void RoomPlan::addMissingEnd(int wall, int end) {
+    constexpr double kPassage = 1.5;
+    const PlanWall& own = m_walls[wall];
+    if (!own.before.curve || !own.now.curve ||
+        vecDist(own.before.curve->getEnd(end), own.now.curve->getEnd(end)) > kNear)
+        return;
+    const XYZ start = own.now.curve->getEnd(end);
+    std::optional<XYZ> found;
+    for (int i = 0; i < m_numWalls; ++i) {
+        const PlanWall& other = m_walls[i];
+        if (i == wall || !other.now.curve)
+            continue;
+        if (findWallMeeting(own.now, end, other.now) >= 0)
+            return;
+        XYZ crossing;
+        if (other.before.curve && findWallMeeting(own.before, end, other.before) >= 0 &&
+            intersectCurvesNearPnt(*own.now.curve, *other.now.curve, start, false, true, &crossing) &&
+            vecDist(start, crossing) <= kPassage)
+            found = crossing;
+    }
+    if (!found)
+        return;
+    PlanWall missing;
+    missing.isGlass = own.isGlass;
+    missing.now = {makePart(*own.now.curve, start, *found), own.now.width};
+    m_partOf[int(m_walls.size())] = wall;
+    m_walls.push_back(std::move(missing));
+}
+
+// ---- Places -------------------------------------------------------------------------------------------------------
+
+double RoomPlan::getOffset(int wall, bool isReversed) const {
+    const auto side = m_sides.find({wall, isReversed});
+    return side != m_sides.end() ? side->second.offset
+           : wall < m_numWalls   ? getDefaultOffset(m_walls[wall].before.width, m_walls[wall].wasGlass)
+                                 : 0.0;
+}
+
+double RoomPlan::getOffsetNow(int wall, bool isReversed) const {
+    const PlanWall& seen = m_walls[wall];
+    if (!seen.before.curve || seen.wasGlass != seen.isGlass || !(seen.before.width > 0.0))
+        return getDefaultOffset(seen.now.width, seen.isGlass);
+    return getOffset(wall, isReversed) * seen.now.width / seen.before.width;
+}
+
+// Rooms may be drawn round a wall that ends within them, or through it.
+WallFace RoomPlan::reduce(const WallFace& face) const {
+    return withoutDeadEnds(face, [&](int wall) { return m_sides.count({wall, false}) && m_sides.count({wall, true}); });
+}
+
+RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
+    const auto getSide = [&](const WallStretch& stretch) {
+        const auto part = m_partOf.find(stretch.wall);
+        return 2 * (part == m_partOf.end() ? stretch.wall : part->second) + stretch.isReversed;
+    };
+    Corners corners;
+    for (size_t i = 0; i < face.size(); ++i)
+        if (const int from = getSide(face[i]), to = getSide(face[(i + 1) % face.size()]);
+            from != to || face.size() == 1)
+            corners.emplace(from, to);
+    return corners;
+}
+
+std::vector<RoomPlan::Place> RoomPlan::findPlaces(WallLine PlanWall::*time) const {
+    const std::vector<WallLine> lines = copyLines(m_walls, time);
+    std::vector<Place> places;
+    for (const WallFace& around : findWallFaces(lines)) {
+        WallFace face = reduce(around);
+        Owner<CurveLoop> outline = makeFaceOutline(face, lines, [&](int wall, bool isReversed) {
+            return time == &PlanWall::now ? getOffsetNow(wall, isReversed) : getOffset(wall, isReversed);
+        });
+        places.push_back({std::move(face), std::move(outline)});
+    }
+    return places;
+}
+
+const std::vector<RoomPlan::Place>& RoomPlan::getPlacesNow() const {
+    if (m_placesNow.empty())
+        m_placesNow = findPlaces(&PlanWall::now);
+    return m_placesNow;
+}
+
+const CurveLoop* RoomPlan::findOutline() const {
+    const Place* own = nullptr;
+    for (const Place& place : getPlacesNow()) {
+        const Corners corners = findCorners(place.face);
+        if (std::ranges::none_of(corners, [&](const auto& corner) { return m_corners.count(corner) > 0; }))
+            continue;
+        if (own)
+            return nullptr;
+        own = &place;
+    }
+    return own ? own->outline.get() : nullptr;
+}
+
+const CurveLoop* RoomPlan::findOutlineAround(const XYZ& point) const {
+    for (const Place& place : getPlacesNow())
+        if (place.outline && encloses(*place.outline, point))
+            return place.outline.get();
+    return nullptr;
+}
+
+bool RoomPlan::isBetweenWalls(const CurveLoop& outline) const {
+    return std::ranges::any_of(getPlacesNow(),
+                               [&](const Place& place) { return place.outline && areAlike(outline, *place.outline); });
+}
+
+std::vector<const CurveLoop*> RoomPlan::findNewPlaces() const {
+    std::vector<const CurveLoop*> outlines;
+    for (const Place& place : getPlacesNow())
+        if (place.outline && std::ranges::none_of(m_placesBefore, [&](const Place& before) {
+                return before.outline && areAlike(*place.outline, *before.outline);
+            }))
+            outlines.push_back(place.outline.get());
+    return outlines;
+}
+
+bool RoomPlan::isMovedWithWalls(const CurveLoop& outline) const {
+    const Owner<CurveLoop> now = makeCounterClockwise(outline);
+    const auto isAlong = [](const CurveLoop& loop, const WallLine& wall) {
+        return std::ranges::any_of(loop, [&](const GCurve* edge) { return findLining(*edge, wall).has_value(); });
+    };
+    return std::ranges::any_of(m_walls, [&](const PlanWall& wall) {
+        return wall.before.curve && wall.now.curve && !arcsOrLinesAreTheSame(*wall.before.curve, *wall.now.curve) &&
+               isAlong(*m_outline, wall.before) && isAlong(*now, wall.now);
+    });
+}
+
+// The part of an edge that has no wall now, or another one, is longer than what belongs to a corner.
+bool RoomPlan::isLinedAsBefore() const {
+    double thickest = 0.0;
+    for (const PlanWall& wall : m_walls)
+        thickest = std::max({thickest, wall.before.width, wall.now.width});
+    return std::ranges::all_of(*m_outline, [&](const GCurve* edge) {
+        double lengths[] = {0.0, 0.0};
+        for (int i = 0; i < m_numWalls; ++i)
+            for (const int time : {0, 1})
+                if (const auto lining = findLining(*edge, time == 0 ? m_walls[i].before : m_walls[i].now))
+                    lengths[time] += lining->end - lining->start;
+        return std::abs(lengths[1] - lengths[0]) <= thickest + kNear;
+    });
+}
+
+std::vector<const GCurve*> RoomPlan::findOpenEdges() const {
+    std::vector<const GCurve*> open;
+    for (const GCurve* edge : *m_outline) {
+        double length = 0.0;
+        for (int i = 0; i < m_numWalls; ++i)
+            if (const auto lining = findLining(*edge, m_walls[i].before))
+                length += lining->end - lining->start;
+        if (length < (edge->getEndParam(1) - edge->getEndParam(0)) / 2 - kNear)
+            open.push_back(edge);
+    }
+    return open;
+}
+
+Owner<CurveLoop> RoomPlan::makeOutlineWithWalls() const {
+    Owner<CurveLoop> outline = makeFaceOutline(m_face, copyLines(m_walls, &PlanWall::before),
+                                               [&](int wall, bool isReversed) { return -getOffset(wall, isReversed); });
+    return outline ? std::move(outline) : m_outline->copy();
+}
+
+bool RoomPlan::isInWalls() const {
+    bool isWithin = false, isAtFace = false;
+    for (const auto& [key, side] : m_sides)
+        if (const PlanWall& wall = m_walls[key.first]; !wall.wasGlass)
+            (side.offset < wall.before.width / 2 - kNear ? isWithin : isAtFace) = true;
+    return isWithin && isAtFace;
+}
