@@ -370,7 +370,7 @@ void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
                 release(copy, *system);
     }
 }
-const RegisterCopyRepair kNewCopies(forgetFlowsOfOriginals, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
+const RegisterCopyRepair kCopies(forgetFlowsOfOriginals);
 
 // The system tells what flows while the primary options are chosen, when all phases are done. What belongs to another
 // option tells what flows there with that, and what is demolished what flows until then.

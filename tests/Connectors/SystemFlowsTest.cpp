@@ -1,6 +1,7 @@
 // What flows through a system of ducts: from its fan through a tee to its outlets.
 #include "Ductory/HylSystem.h"
 #include "Ductory/MEPConnectorCalculation.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -182,6 +183,9 @@ TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
     EXPECT_DOUBLE_EQ(getFlow(doc.getElement(copies[right->getId()])), 0);
     EXPECT_DOUBLE_EQ(getFlow(getConnector(doc.getElementAs<FamilyInstance>(copies[tee->getId()]), 0)), 0);
     expectFlows(2.5, 2, 0.5, "copied");
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {trunk->getId()}, Trf::translation({0, 9, 0}), 2); });
+    EXPECT_DOUBLE_EQ(getFlow(doc.getElement(row->getMember(1)[0])), 0) << "in a row";
 }
 
 TEST_F(SystemFlowsTest, RingsAndSystemsWithoutASourceSayThatTheirFlowIsUnknown) {
