@@ -52,7 +52,7 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
     return nullptr;
 }
 
-// At a tee the branch ends before the line of the run.
+// At a tee or an elbow the branch ends before the line of the run.
 double getGap(const MEPCurve& run, const XYZ& end) {
     const XYZ way = end - run.getEnd(0);
     return vecLength(way - vecDot(way, run.getDirection()) * run.getDirection());
@@ -124,7 +124,7 @@ bool wasConnectedTo(const Element* before, const ConnectorId& own, const Connect
     return false;
 }
 
-// The pipe on which the branch ends, or a piece of the run in which its tee sits.
+// The pipe on which the branch ends, or a piece of the run in which its tee or its elbow sits.
 const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined) {
     const Element* element = doc.getElement(joined);
     if (const auto* pipe = asKindOf<MEPCurve>(element))
@@ -134,8 +134,11 @@ const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined
         for (const ElementId id : element->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
             if (const auto* pipe = doc.getElementAs<MEPCurve>(id); pipe && id != branch)
                 pipes.push_back(pipe);
+    const auto* ending = doc.getElementAs<MEPCurve>(branch);
     const bool isTee = pipes.size() == 2 && vecsAreParallel(pipes[0]->getDirection(), pipes[1]->getDirection());
-    return isTee ? pipes[0] : nullptr;
+    const bool isElbow =
+        pipes.size() == 1 && ending && !vecsAreParallel(pipes[0]->getDirection(), ending->getDirection());
+    return isTee || isElbow ? pipes[0] : nullptr;
 }
 
 void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {

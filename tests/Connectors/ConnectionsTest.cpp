@@ -141,14 +141,17 @@ TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
     EXPECT_POINT(pipe->getEnd(1), {10, 0, 0});
 }
 
-// One branch ends on the pipe itself, the other one at a tee in it.
+// One branch ends on the pipe itself, one at a tee in it, and one at the elbow behind it.
 TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem) {
     const FamilySymbol* tees = addFitting(
         "Tee", OST_PipeFitting, ConnectorDomainType::Piping,
         {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0.5, 0, 0}, {1, 0, 0}}, {{0, -0.5, 0}, {0, -1, 0}}}, 0, PartType::Tee);
-    FamilyInstance* tee = place(tees, {10, 0, 0});
-    MEPCurve *pipe = addPipe({0, 0, 0}, {9.5, 0, 0}), *next = addPipe({10.5, 0, 0}, {20, 0, 0});
-    MEPCurve *atTee = addPipe({10, -5, 0}, {10, -0.5, 0}), *onPipe = addPipe({2, -5, 0}, {2, 0, 0});
+    FamilyInstance *tee = place(tees, {10, 0, 0}), *elbow = place(addElbow("Elbow", 0.5), {20, 0, 0});
+    MEPCurve *pipe = addPipe({0, 0, 0}, {9.5, 0, 0}), *next = addPipe({10.5, 0, 0}, {19.5, 0, 0});
+    MEPCurve *atTee = addPipe({10, -5, 0}, {10, -0.5, 0}), *onPipe = addPipe({2, -5, 0}, {2, 0, 0}),
+             *atElbow = addPipe({20, 5, 0}, {20, 0.5, 0});
+    join(next->getEndConnector(1), getConnector(elbow, 0));
+    join(atElbow->getEndConnector(1), getConnector(elbow, 1));
     join(pipe->getEndConnector(1), getConnector(tee, 0));
     join(next->getEndConnector(0), getConnector(tee, 1));
     join(atTee->getEndConnector(1), getConnector(tee, 2));
@@ -158,11 +161,12 @@ TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem
         EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {branch->getId()}, &copies), Err_Success);
         return copies.at(branch->getId());
     };
-    for (const MEPCurve* branch : {onPipe, atTee})
+    for (const MEPCurve* branch : {onPipe, atTee, atElbow})
         for (const std::string how : {"copied and moved", "pasted", "copied in place"}) {
-            SCOPED_TRACE(how + (branch == atTee ? ", at a tee" : ", on a pipe"));
+            SCOPED_TRACE(how + (branch == atTee ? ", at a tee" : branch == atElbow ? ", at an elbow" : ", on a pipe"));
             doc.getFailures()->clearShown();
-            const Trf way = Trf::translation({5, 0, 0});
+            const double along = branch == atElbow ? -5 : 5;
+            const Trf way = Trf::translation({along, 0, 0});
             ElementId copy;
             change([&] {
                 if (how != "pasted") {
@@ -183,7 +187,7 @@ TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem
             const auto* twin = doc.getElementAs<MEPCurve>(copy);
             EXPECT_EQ(twin->getEndConnector(1)->getAllRefs().size(), isInPlace ? 0 : 1);
             if (!isInPlace)
-                EXPECT_POINT(twin->getEnd(1), {branch->getEnd(0).x + 5, 0, 0});
+                EXPECT_POINT(twin->getEnd(1), {branch->getEnd(0).x + along, 0, 0});
         }
 }
 
