@@ -1,5 +1,6 @@
-// Where two beams that run the same way stand in each other, quantities count both. Who draws, moves or turns one is
-// told. Those that cross or end at each other are none of this: they are joined.
+// Where two beams that run the same way, two columns, or a column and a beam that passes it stand in each other,
+// quantities count both. Who draws, moves or turns one is told. Beams that cross or end at each other are none of this:
+// they are joined.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -20,13 +22,20 @@ constexpr FailureDefinitionId kOverlap{"B7D2A05E-41C8-4F3B-8E96-5A1C07F3D28B"};
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kOverlap, FailureSeverity::Warning, {"String_Family_MembersOverlap", 60642}, A_SOURCE, __LINE__);
 
-// Null for bent members, and for concrete: that grows together where it meets, and counts once.
-const GLine* getLine(const FamilyInstance& member) {
+bool isUprightColumn(const FamilyInstance& member) {
+    return member.getStructType() == StructuralType::Column && !member.isCurveDrivenColumn();
+}
+
+// None for bent members, and for concrete: that grows together where it meets, and counts once.
+std::optional<XYZ> getDirection(const FamilyInstance& member) {
+    if (member.structMaterial() == StructuralMaterialType::Concrete || GeomPosTools::isCutAway(member))
+        return std::nullopt;
+    if (isUprightColumn(member))
+        return XYZ(0, 0, 1);
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-    return driver && !member.isInPlaceStructuralFraming() &&
-                   member.structMaterial() != StructuralMaterialType::Concrete && !GeomPosTools::isCutAway(member)
-               ? asKindOf<const GLine>(driver->getCurve())
-               : nullptr;
+    const auto* line =
+        driver && !member.isInPlaceStructuralFraming() ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+    return line ? std::optional(line->getDirection()) : std::nullopt;
 }
 
 struct Span {
@@ -47,11 +56,13 @@ public:
     static constexpr FailureDefinitionId kMessage = kOverlap;
 
     static bool overlap(const FamilyInstance& a, const FamilyInstance& b) {
-        const GLine *line = getLine(a), *otherLine = getLine(b);
+        const std::optional<XYZ> direction = getDirection(a), otherDirection = getDirection(b);
         StructMemberBox box, other;
-        if (!line || !otherLine || !vecsAreParallel(line->getDirection(), otherLine->getDirection()) ||
-            a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) || getStructMemberBox(&a, &box, true) ||
-            getStructMemberBox(&b, &other, true))
+        if (!direction || !otherDirection || a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) ||
+            getStructMemberBox(&a, &box, true) || getStructMemberBox(&b, &other, true))
+            return false;
+        if (!vecsAreParallel(*direction, *otherDirection) && !(isUprightColumn(b) && passes(box, *direction, other)) &&
+            !(isUprightColumn(a) && passes(other, *otherDirection, box)))
             return false;
         const auto overlapAlong = [&](const GLine& edge) {
             const Span span(box, edge.getDirection()), theirs(other, edge.getDirection());
@@ -60,13 +71,20 @@ public:
         const GLine* const edges[] = {&box.edges[0], &box.edges[4], &box.edges[8], &other.edges[4], &other.edges[8]};
         return std::all_of(std::begin(edges), std::end(edges), [&](const GLine* edge) { return overlapAlong(*edge); });
     }
+
+private:
+    // A beam that ends in a column will be joined to it.
+    static bool passes(const StructMemberBox& beam, const XYZ& direction, const StructMemberBox& column) {
+        const Span span(beam, direction), theirs(column, direction);
+        return span.from < theirs.from - kNear && span.to > theirs.to + kNear;
+    }
 };
 A_CLASS_DEF(MembersOverlapWarning, PairWarning, A_CREATE)
 A_FIELDS(MembersOverlapWarning, 1)
 
 void tellWhichOverlap(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
-        if (const auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
+        if (const auto* member = doc->getElementAs<FamilyInstance>(id); member && getDirection(*member))
             MembersOverlapWarning::updateAround(*member, doc);
 }
 const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);

@@ -565,6 +565,27 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
     }
 }
 
+// One half of a hall is mirrored, with the posts in its middle.
+TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    drawGate();
+    const struct {
+        XYZ at;
+        double offset;
+        bool isTold;
+    } cases[] = {{{0, 0, 0}, 0, true},       // where one stands already
+                 {{-0.75, 0, 0}, 0, false},  // beside it
+                 {{5, 0, 0}, 0, true},       // as high as the beam
+                 {{5, 0, 0}, -1, false}};    // below it
+    for (const auto& [at, offset, isTold] : cases) {
+        project.getFailures()->clearShown();
+        change([&] { ColumnFamily::place(&building, post, at, ground, roof, offset); });
+        const auto& shown = project.getFailures()->getShown();
+        EXPECT_EQ(shown.size() == 1 && shown[0].text.contains("stand in each other"), isTold) << at.x << ' ' << offset;
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});
