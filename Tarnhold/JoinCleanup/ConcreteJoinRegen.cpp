@@ -6,12 +6,29 @@
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/ConcreteJoinEnds.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"
+#include "JoinCleanup/ConcreteJoinOrder.h"
 #include "JoinCleanup/ConcreteJoinTarget.h"
+#include "JoinCleanup/ConcreteJoins.h"
 #include "JoinCleanup/JoinRegeneration.h"
 #include "JoinCleanup/StructJoinCleanup.h"
+#include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
+
+// The members may have turned since they were joined. Where the user has said who goes through, that decides which two
+// of many make the corner.
+static ConcreteJoinGStep::BeamJoinType findPresentType(const ConcreteJoinGStep& step, const ADocument* doc,
+                                                       const Arr<EndInfo>& joined) {
+    using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
+    CDJoinInfo join;
+    join.setMembers(joined);
+    const Arr<EndInfo> members = getCleanedMembers(doc, join);
+    const bool isKept =
+        step.getBeamJoinType() == BeamJoinType::None || (step.getUserDefinedJoinLocally() && members.size() > 2);
+    const BeamJoinType present = isKept ? BeamJoinType::None : classifyBeamJoinType(doc, members);
+    return present == BeamJoinType::None ? step.getBeamJoinType() : present;
+}
 
 Err ConcreteJoinGStep::regen(Element* element) {
     if (!element)
@@ -29,7 +46,8 @@ Err ConcreteJoinGStep::regen(Element* element) {
     GeometryOwner target(Owner<Geometry>(new Geometry), Owner<GeomGenerator>(new LocalGeomGenerator));
     double setback = 0.0;
     int tagCounter = 0;
-    if (buildConcreteJoinTargetGeom(inst, m_end, m_joinType, joined, target.get(), &setback, &tagCounter))
+    const BeamJoinType type = findPresentType(*this, inst->getDocument(), joined);
+    if (buildConcreteJoinTargetGeom(inst, m_end, type, joined, target.get(), &setback, &tagCounter))
         return Err_Success;  // the end stays as the type has it
     if (!target->hasFaces() && isComingApart(inst, m_end, joined))
         return Err_Success;  // it is made anew without the one that left

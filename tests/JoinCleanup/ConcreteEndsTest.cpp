@@ -178,8 +178,8 @@ TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
         std::vector<double> joined, apart;
     } rows[] = {{{0, 90, 180}, {21, 19, 19}, {20, 20, 20}},
                 {{0, 120, 240}, {21.1547, 18.8453, 19.1340}, {21.1547, 20, 18.8453}},
-                {{0, 120, 60}, {20.8660, 19.1340, 18.5566}, {21.1547, 20, 18.8453}},
-                {{0, 240, 300}, {20.8660, 19.1340, 18.5566}, {21.1547, 20, 18.8453}}};
+                {{0, 120, 60}, {20.8660, 19.1340, 18.5566}, {20.5774, 20, 18.8453}},
+                {{0, 240, 300}, {20.8660, 19.1340, 18.5566}, {20.5774, 20, 18.8453}}};
     for (const auto& row : rows) {
         beams.clear();
         for (const double degrees : row.degrees)
@@ -420,6 +420,22 @@ TEST_F(ConcreteEndsTest, BeamsOfTwoSizesGoOnAlmostStraight) {
         drawBeam(bend, bend + (other == wide ? polar(15, 178) : XYZ(-15, 0, 0.3)));
     }
     expectJoined({30, 60, 30.02, 45.054});
+}
+
+// Two that were joined in one line end in a corner as flat as if they had been drawn there.
+TEST_F(ConcreteEndsTest, BeamsInOneLineKeepTheirLengthWhenTheirCommonEndIsMovedAside) {
+    drawBeam({-15, 0, 0}, {0, 0, 0});
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({30, 40});
+    for (const double aside : {0.03, 0.4, 1.0}) {
+        change([&] {
+            for (const int i : {0, 1}) {
+                auto* beam = project.getElementAs<FamilyInstance>(beams[i]);
+                EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 1 - i, {0, aside, 0}), Err_Success);
+            }
+        });
+        expectVolumes(&project, beams, {2 * std::hypot(15, aside), 2 * std::hypot(20, aside)}, "moved aside");
+    }
 }
 
 // A corner of two beams of 20.
