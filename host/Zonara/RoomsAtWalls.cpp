@@ -173,11 +173,6 @@ bool bounds(const VWall& wall, const RoomElem& room) {
     return mayBound(room, wall) && (!end.isValid() || getPresence(room, end) == Presence::Demolished);
 }
 
-// Earlier phases show the room as it was before the wall came.
-bool isOlderThan(const VWall& wall, const RoomElem& room) {
-    return getPresence(wall, room.getCreatedPhaseId()) != Presence::NotYetBuilt;
-}
-
 // Earlier phases show rooms as they were before later walls came. Those of a group are alike in all its places, and
 // between two modifications they only follow what changes everywhere: its own walls when their type gets thicker.
 enum class Walls { ToFollow, All };
@@ -230,9 +225,7 @@ RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const ChangedWa
         if (!change.place.intersects(place))
             continue;
         PlanWall wall;
-        const auto line = drawn ? std::ranges::find(drawn->lines, id, &WallsAround::Line::wallId)
-                                : std::vector<WallsAround::Line>::const_iterator();
-        if (drawn && line != drawn->lines.end()) {
+        if (const WallsAround::Line* line = drawn ? drawn->findLine(id) : nullptr) {
             if (isSeen(change.now ? *change.now : *change.before, room, which))
                 wall.before = makeLine(*line->curve, line->width, room);
             wall.wasGlass = line->isGlass;
@@ -366,6 +359,11 @@ const RegisterSettledCheck kTellOfWalls(tellOfWalls, RegisterSettledCheck::Chang
 WallsAround::WallsAround(const RoomElem& room) : outline(room.getOutline().copy()) {
     for (const VWall* wall : findWallsNear(room.getDocument(), getPlace(*outline, room.getHeight(), 0.0)))
         lines.push_back({wall->getId(), wall->getCurve()->copy(), getWidth(getType(*wall)), isGlass(getType(*wall))});
+}
+
+const WallsAround::Line* WallsAround::findLine(ElementId wallId) const {
+    const auto line = std::ranges::find(lines, wallId, &Line::wallId);
+    return line == lines.end() ? nullptr : &*line;
 }
 
 // As long as the outer one is there.

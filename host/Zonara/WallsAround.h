@@ -20,7 +20,8 @@ struct WallsAround {
     Owner<CurveLoop> outline;
     std::vector<Line> lines;
 
-    explicit WallsAround(const RoomElem& room);  // as they stand now
+    explicit WallsAround(const RoomElem& room);    // as they stand now
+    const Line* findLine(ElementId wallId) const;  // null for one that wasn't there
 };
 
 // Whether a room within another has walls towards it that stand as long as that one.
