@@ -1,5 +1,5 @@
-// Bars go along with the beam, column, wall or floor in which they lie. Nothing ties them together: what lay in one
-// before a change lies in the same place of it after that, as far from its nearer faces.
+// Bars go along with the beam, column, wall or floor in which they lie, also into another phase or option. Nothing ties
+// them together: what lay in one before a change lies in the same place of it after that, as far from its nearer faces.
 #define A_SOURCE "Ferrox\\BarsInMembers"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
@@ -30,6 +30,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -38,6 +40,9 @@ constexpr double kFits = 0.05;  // a member that gets no more longer or shorter 
 constexpr FailureDefinitionId kKeepSize{"0D8B51C6-92E7-4A3F-B6D4-5C1E7F20A983"};
 const RegisterFailureDefinition kKeepSizeDefinition = FailureDefinition::createFailureDefinition(
     kKeepSize, FailureSeverity::Warning, {"String_Ferrox_BarsKeepSize", 60403}, A_SOURCE, __LINE__);
+constexpr FailureDefinitionId kLeftAlone{"5B0E92D7-C4A1-4F68-93B7-E1D60A82F54C"};
+const RegisterFailureDefinition kLeftAloneDefinition = FailureDefinition::createFailureDefinition(
+    kLeftAlone, FailureSeverity::Warning, {"String_Ferrox_BarsLeftAlone", 60404}, A_SOURCE, __LINE__);
 
 // A solid, as far as it reaches along the axes of what it belongs to.
 struct Body {
@@ -100,9 +105,9 @@ bool findBody(const Element& element, const ElementType* formerType, const Sketc
     return !body->reaches[0].isEmpty();
 }
 
-const Sketch* findSketch(const Element& element) {
+ElementId getSketchId(const Element& element) {
     const auto* host = asKindOf<const SketchedHost>(&element);
-    return host ? host->getSketch() : nullptr;
+    return host ? host->getSketchId() : ElementId();
 }
 
 std::vector<XYZ> getPoints(const Rebar& bar) {
@@ -141,20 +146,27 @@ public:
                 changed.merge(ElemDepFunctions::getUsers(m_doc, id));
         }
         for (const ElementId id : changed) {
-            const Element *now = m_doc->getElement(id), *before = now ? getFormer(id, now) : nullptr;
+            const Element *now = m_doc->getElement(id), *before = getFormer(id, now);
             Body body, bodyNow;
-            if (!before || !mayHoldBars(*now))
+            if (!before || !mayHoldBars(now ? *now : *before))
                 continue;
-            const Sketch* sketch = findSketch(*now);
-            const auto* formerSketch = sketch ? asKindOf<const Sketch>(getFormer(sketch->getId(), sketch)) : nullptr;
-            if (findBody(*before, findFormerType(*before), formerSketch, &body) &&
-                findBody(*now, nullptr, sketch, &bodyNow) && !isSame(body, bodyNow))
+            const auto* sketch = m_doc->getElementAs<Sketch>(getSketchId(*before));
+            if (!findBody(*before, findFormerType(*before),
+                          asKindOf<const Sketch>(getFormer(getSketchId(*before), sketch)), &body))
+                continue;
+            if (!now) {
+                for (const Rebar* bar : findBarsIn(body))
+                    m_leftAlone.insert(bar->getId());
+                continue;
+            }
+            if (before != now)
+                takeIntoPhases(body, *before, *now);
+            if (findBody(*now, nullptr, sketch, &bodyNow) && !isSame(body, bodyNow))
                 takeAlong(body, bodyNow);
         }
-        if (m_misfits.empty())
-            return;
-        Owner<FailureMessage> message(new FailureMessage(kKeepSize, m_misfits));
-        m_doc->postFailure(std::move(message));
+        for (const auto& [message, bars] : {std::pair(kKeepSize, &m_misfits), {kLeftAlone, &m_leftAlone}})
+            if (!bars->empty())
+                m_doc->postFailure(Owner<FailureMessage>(new FailureMessage(message, *bars)));
     }
 
 private:
@@ -184,19 +196,42 @@ private:
     }
 
     // A bar belongs to what holds more than half of it.
-    void takeAlong(const Body& before, const Body& now) {
+    std::vector<Rebar*> findBarsIn(const Body& body) const {
         kvo::Set<ElementId> near;
-        BarPlaces::get(m_doc).findNear(m_doc, before.getBox(), &near);
+        BarPlaces::get(m_doc).findNear(m_doc, body.getBox(), &near);
+        std::vector<Rebar*> bars;
         for (const ElementId id : near) {
             auto* bar = m_doc->getElementAs<Rebar>(id);
-            if (m_taken.count(id) || !mayFollow(*bar))
-                continue;
-            const std::vector<XYZ> points = getPoints(*bar);
-            const auto isWithin = [&](const XYZ& point) { return before.contains(point); };
-            if (2 * std::ranges::count_if(points, isWithin) <= std::ssize(points))
-                continue;
-            m_taken.insert(id);
-            takeAlong(bar, points, before, now);
+            const std::vector<XYZ> points = mayFollow(*bar) ? getPoints(*bar) : std::vector<XYZ>();
+            const auto isWithin = [&](const XYZ& point) { return body.contains(point); };
+            if (2 * std::ranges::count_if(points, isWithin) > std::ssize(points))
+                bars.push_back(bar);
+        }
+        return bars;
+    }
+
+    void takeAlong(const Body& before, const Body& now) {
+        for (Rebar* bar : findBarsIn(before))
+            if (m_taken.insert(bar->getId()).second)
+                takeAlong(bar, getPoints(*bar), before, now);
+    }
+
+    // Those that were built, demolished and chosen together with it.
+    void takeIntoPhases(const Body& body, const Element& before, const Element& now) {
+        const ElementId created = now.getCreatedPhaseId(), demolished = now.getDemolishedPhaseId(),
+                        option = now.getDesignOptionId();
+        const bool isNewlyCreated = created != before.getCreatedPhaseId(),
+                   isNewlyDemolished = demolished != before.getDemolishedPhaseId(),
+                   isNewlyChosen = option != before.getDesignOptionId();
+        if (!isNewlyCreated && !isNewlyDemolished && !isNewlyChosen)
+            return;
+        for (Rebar* bar : findBarsIn(body)) {
+            if (isNewlyCreated && bar->getCreatedPhaseId() == before.getCreatedPhaseId())
+                bar->setPhaseCreated_(created);
+            if (isNewlyDemolished && bar->getDemolishedPhaseId() == before.getDemolishedPhaseId())
+                bar->setPhaseDemolished_(demolished);
+            if (isNewlyChosen && bar->getDesignOptionId() == before.getDesignOptionId())
+                bar->setDesignOptionId(option);
         }
     }
 
@@ -229,7 +264,7 @@ private:
 
     ADocument* m_doc;
     const FormerElements m_former;
-    kvo::Set<ElementId> m_taken, m_misfits;
+    kvo::Set<ElementId> m_taken, m_misfits, m_leftAlone;
 };
 
 void followMembers(ADocument* doc) {

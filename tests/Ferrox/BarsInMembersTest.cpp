@@ -2,12 +2,14 @@
 #include "Ferrox/Rebar.h"
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/BarFamily.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -55,6 +57,47 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
             Err_Success);
     });
     expectStart(lower, {0.9, 4, 6.1}, "moved together");
+}
+
+TEST_F(BarsInMembersTest, BarsAreBuiltAndDemolishedAndChosenWithTheirBeam) {
+    ElementId today, later, option;
+    change([&] {
+        today = addPhase(&project), later = addPhase(&project);
+        auto* set = building.draw(new DesignOptionSet(&project, "Beam"));
+        set->addOption("Without");
+        option = set->addOption("With")->getId();
+    });
+    change([&] {
+        beam->setPhaseCreated_(later);
+        upper->setDesignOptionId(option);  // its own
+    });
+    EXPECT_EQ(lower->getCreatedPhaseId(), later);
+    change([&] {
+        beam->setPhaseCreated_(today);
+        beam->setPhaseDemolished_(later);
+    });
+    EXPECT_EQ(lower->getCreatedPhaseId(), today);
+    EXPECT_EQ(lower->getDemolishedPhaseId(), later);
+    change([&] { beam->setDesignOptionId(option); });
+    EXPECT_EQ(lower->getDesignOptionId(), option);
+    change([&] { beam->setDesignOptionId(ElementId()); });
+    EXPECT_FALSE(lower->getDesignOptionId().isValid());
+}
+
+TEST_F(BarsInMembersTest, TheUserIsToldOfBarsWhoseBeamHasBeenDeleted) {
+    for (const bool isWithBars : {false, true}) {
+        project.getFailures()->clearShown();
+        change([&] {
+            Arr<ElementId> ids{beam->getId()};
+            if (isWithBars)
+                ids.append({lower->getId(), upper->getId()});
+            project.deleteElementsAndChildren(ids);
+        });
+        const auto& shown = project.getFailures()->getShown();
+        ASSERT_EQ(shown.size(), isWithBars ? 0u : 1u);
+        EXPECT_TRUE(isWithBars || shown[0].elements == kvo::Set<ElementId>({lower->getId(), upper->getId()}));
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
 }
 
 // A beam on a wall goes up only when that has settled.
