@@ -39,6 +39,8 @@ public:
     static Err getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst, Outline* box, XYZOut origin);
 
     // ---- The driving curve (FamInstCurveDriver_Curve.cpp)
+    // An end that somebody takes away from the side of another member leaves that (LeavingNeighbors.cpp).
+    Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
     // Moves one end. An end that leaves the sketch plane takes the member off it; the user is warned of that if asked.
     Err setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach);
     // Turns and scales the curve about its other end. Without a normal, the member's own plane counts. The curve

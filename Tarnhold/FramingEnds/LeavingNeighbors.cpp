@@ -1,5 +1,5 @@
 // Whom beams and braces leave: what is never there with them, what was not copied with them, and what stays behind when
-// they are moved.
+// they, or one of their ends, are moved.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
 #include "Formex/CurveTools.h"
@@ -22,6 +22,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/CutPairGStep.h"
@@ -338,4 +339,38 @@ bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredic
     if (hasLeft || mayJoinByItself(*member))
         autoJoinLater(member->getDocument(), {member->getId()});
     return hasLeft;
+}
+
+// ---- Other lengths -------------------------------------------------------------------------------------------------
+
+static bool isOffSide(const FamilyInstance& member, int end) {
+    ElementId carrierId;
+    const CurveDriver& driver = *member.getCurveDriver();
+    const Element* carrier =
+        driver.isEndAtSideJoin(end, &carrierId) ? member.getDocument()->getElement(carrierId) : nullptr;
+    const CurveDriver* theirs = carrier ? carrier->getCurveDriver() : nullptr;
+    double distance = 0.0;
+    return theirs && theirs->getCurve() &&
+           !copyCurveAtHeightOf(member, *carrier)
+                ->closestPoint(driver.getCurve()->getEnd(end), nullptr, nullptr, false, &distance) &&
+           distance > 0.5 * theirs->getJoinWidth(carrier) + kJoinReach;
+}
+
+// While they are regenerated, ends follow others that may have moved.
+Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
+    XYZ before[2];
+    const bool hadEnds = getEnds(&before[0], &before[1]) == Err_Success;
+    if (const Err err = StructCurveDriverBase::setLineEnds(element, start, end, touch))
+        return err;
+    ADocument* doc = element->getDocument();
+    const auto* member = asKindOf<FamilyInstance>(element);
+    if (!touch || !hadEnds || !member || !doc || isHeldInPlace(*member) ||
+        doc->getRegenStepRepository()->isRegenerating())
+        return Err_Success;
+    for (const int each : {0, 1})
+        if (!vecAlmostEqual(before[each], each ? end : start) && isOffSide(*member, each)) {
+            unjoinEnd(doc, EndInfo(member->getId(), each));
+            autoJoinLater(doc, {member->getId()});
+        }
+    return Err_Success;
 }

@@ -565,6 +565,19 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
     }
 }
 
+// A little is no other length: it ends on the line of the girder.
+TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
+    drawLine({0, 0, 8}, {10, 0, 8});
+    FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
+    join();
+    for (const auto& [to, place] : {std::pair(0.1, 0.0), {2.0, 2.0}, {-3.0, -3.0}}) {
+        change([&] { EXPECT_EQ(joist->getCurveDriverForWrite()->setLineEnd(joist, 0, {5, to, 8}), Err_Success); });
+        expectEnd(joist, 0, {5, place, 8}, "drawn back");
+        EXPECT_EQ(joist->getCurveDriver()->isJoinedAtEnd(0), place == 0.0) << to;
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 // One half of a hall is mirrored, with the posts in its middle.
 TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
