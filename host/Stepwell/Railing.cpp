@@ -19,6 +19,8 @@
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/PhasesOfHost.h"
 #include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/SketchedHost.h"
@@ -254,7 +256,10 @@ void Railing::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
 void Railing::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                 ADocument* doc) {
     preTouch();
-    if (m_hostId.isValid() && isDeleted(m_hostId))
+    if (m_hostId.isValid() && isDeleted(m_hostId)) {
+        if (m_hostId != getAssocLevelId())
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, {getId()})));
         m_hostId = ElementId();
+    }
     LevelMemberOwner::updateForDeletion(args, isDeleted, doc);
 }

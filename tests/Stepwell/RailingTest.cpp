@@ -93,6 +93,9 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
     expectChange(along(2, 3, 3), along(2, 4, 3.5), shift({rail}, {0, 1, 0.5}));
     expectChange(along(2, 4, 3.5), along(2, 4, 4.5), [&] { floor->setElevation_(1); });
     expectChange(along(2, 4, 4.5), along(2, 4, 4.5), [&] { deletePicks(&doc, {Pick(slab)}); });
+    const std::vector<ShownFailure>& told = doc.getFailures()->getShown();
+    ASSERT_FALSE(told.empty()) << "it hangs in the air";
+    EXPECT_TRUE(told.back().elements.contains(rail));
 }
 
 // They stand to the left of the line, over the floor.

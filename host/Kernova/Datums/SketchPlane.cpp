@@ -31,6 +31,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/HostObj.h"
@@ -467,9 +468,8 @@ void SketchPlane::becomeFree() {
 }
 
 namespace {
-constexpr FailureDefinitionId kLeftHanging{"94D1C5E7-2B38-4A60-8FD3-7E0A61B9C52D"};
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kLeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311}, A_SOURCE, __LINE__);
+    CarrierFailures::LeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311}, A_SOURCE, __LINE__);
 
 // Lamps and signs whose ceiling or wall has been deleted. Rows have deleted by now what stood on their members.
 void tellWhatIsLeftHanging(ADocument* doc) {
@@ -478,7 +478,7 @@ void tellWhatIsLeftHanging(ADocument* doc) {
         if (const auto* instance = doc->getElementAs<Instance>(id); instance && !instance->isInAFamily())
             left.insert(id);
     if (!left.empty())
-        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kLeftHanging, left)));
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, left)));
 }
 const RegisterSettledCheck kTell(tellWhatIsLeftHanging, RegisterSettledCheck::Changes::Nothing);
 }  // namespace

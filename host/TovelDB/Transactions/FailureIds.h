@@ -30,6 +30,10 @@ struct BendFailures {
     static constexpr FailureDefinitionId NotBentControl{"12DC6061-F171-4F4A-9B1A-750F458E8604"};
 };
 
+struct CarrierFailures {
+    static constexpr FailureDefinitionId LeftHanging{"94D1C5E7-2B38-4A60-8FD3-7E0A61B9C52D"};
+};
+
 struct CopyMonitorFailures {
     static constexpr FailureDefinitionId CannotMoveHostedFixtureViaCopyMonitor{"CA8BD897-5BE8-493E-BEDC-748A786FDD9F"};
 };
