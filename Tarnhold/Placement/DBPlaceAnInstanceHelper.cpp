@@ -77,6 +77,14 @@ ElementId DBPlaceAnInstanceHelper::getPreferredHostId(ElementId currentHostId) c
     return m_sourceHostId;
 }
 
+// The box round a slanting or round wall also has places far away from that.
+static bool isAwayFromWall(const Element* host, const XYZ& point) {
+    const auto* wall = asKindOf<VWall>(host);
+    const GCurve* curve = wall ? wall->getCurve_() : nullptr;
+    XYZ foot;
+    return curve && !curve->closestPoint(point, &foot) && vecDist2d(point, foot) > wall->getHostWidth();
+}
+
 // At the point, or else in the middle of the instance when that lies elsewhere.
 bool DBPlaceAnInstanceHelper::findOtherHost(const FamilyInstance& instance, const XYZ& point, ElementId* hostId,
                                             double* baseHeight) const {
@@ -92,7 +100,7 @@ bool DBPlaceAnInstanceHelper::findOtherHost(const FamilyInstance& instance, cons
         FamInstUtil::findHostForPaste(*getADoc(), getDBView(), m_canCutArcWalls, m_areRefsSymmetric, &filter,
                                       probe.data(), FamHost::FamilyHosts(m_hostType), hasBox ? &box : nullptr,
                                       preferredId, &found, baseHeight);
-        if (found.isValid() && found != currentId) {
+        if (found.isValid() && found != currentId && !isAwayFromWall(getADoc()->getElement(found), probe)) {
             *hostId = found;
             return true;
         }

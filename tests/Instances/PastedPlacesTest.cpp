@@ -406,6 +406,23 @@ TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
     ASSERT_TRUE(doc.getTransactions().redo());
 }
 
+// The box round a wall that slants reaches far into the room.
+TEST_F(OtherWallTest, ADoorDoesNotGoIntoAWallAwayFromIt) {
+    VWall* wall = nullptr;
+    Level* upper = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {8, 2, 0});
+        upper = addLevel(4);
+        makeNewWall(WallClass::Basic, &doc, GLine({0, 1, 4}, {8, 3, 4}), wallType, upper->getId(), 3.0);
+    });
+    const FamilyInstance* door = place({4, 1, 0}, wall);
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {door->getId()}), Err_Success);
+    PasteOptions options;
+    options.levelId = upper->getId();
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success); });
+    EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 1u);
+}
+
 struct RoundWallTest : PastingWorld<InsertWorld> {
     RoundWallTest() : PastingWorld(OST_Windows, "1000 x 1200", XYZ(-0.5, 0, 0), XYZ(0.5, 0, 1.2)) {}
 };
