@@ -72,17 +72,18 @@ std::optional<Lining> findLining(const GCurve& edge, const WallLine& wall) {
     return found && found->end - found->start > kNear ? found : std::nullopt;
 }
 
-bool liesOn(const CurveLoop& outline, const CurveLoop& other) {
+bool liesOn(const CurveLoop& outline, const CurveLoop& other, double tolerance) {
     return std::ranges::all_of(outline, [&](const GCurve* edge) {
         return std::ranges::all_of(std::initializer_list<double>{0.0, 0.5}, [&](double place) {
             return std::ranges::any_of(other, [&](const GCurve* side) {
                 double distance = 0.0;
                 return !side->closestPoint(edge->getPoint(place), nullptr, nullptr, true, &distance) &&
-                       distance <= 2 * kNear;
+                       distance <= tolerance;
             });
         });
     });
 }
+
 Owner<CurveLoop> makeCounterClockwise(const CurveLoop& outline) {
     Owner<CurveLoop> loop = outline.copy();
     if (loop->getSignedArea(kUp) < 0.0)
@@ -109,7 +110,9 @@ std::vector<WallLine> copyLines(const std::vector<PlanWall>& walls, WallLine Pla
 
 }  // namespace
 
-bool areAlike(const CurveLoop& a, const CurveLoop& b) { return liesOn(a, b) && liesOn(b, a); }
+bool areAlike(const CurveLoop& a, const CurveLoop& b, double tolerance) {
+    return liesOn(a, b, tolerance) && liesOn(b, a, tolerance);
+}
 
 bool encloses(const CurveLoop& outline, const XYZ& point) {
     const XYZ start = outline.getCurve(0)->getEnd(0);

@@ -14,7 +14,8 @@ struct PlanWall {
     bool wasGlass = false, isGlass = false;
 };
 
-bool areAlike(const CurveLoop& a, const CurveLoop& b);
+// Users draw less exactly than walls are moved.
+bool areAlike(const CurveLoop& a, const CurveLoop& b, double tolerance = 0.02);
 bool encloses(const CurveLoop& outline, const XYZ& point);  // at whatever height
 XYZ findPointWithin(const CurveLoop& outline);
 

@@ -207,7 +207,7 @@ Owner<CurveLoop> getOrigin(const RoomElem& room, const FormerElements& former) {
 
 // Moved by somebody, and not drawn.
 bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
-    return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline());
+    return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline(), kVecTolerance);
 }
 
 RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const ChangedWalls& changed, Walls which) {
@@ -269,7 +269,7 @@ Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& change
     else if (!isHeldByGroup(room) && !plan.hasOpenEdges() && plan.isMovedWithWalls(room.getOutline()))
         // A bath in a corner is moved with its own walls, and goes on to the outer ones, which stay.
         outline = plan.findOutlineAround(findPointWithin(room.getOutline()));
-    return outline && !areAlike(*outline, room.getOutline()) ? outline->copy() : nullptr;
+    return outline && !areAlike(*outline, room.getOutline(), kVecTolerance) ? outline->copy() : nullptr;
 }
 
 using NewOutlines = std::map<ElementId, Owner<CurveLoop>>;

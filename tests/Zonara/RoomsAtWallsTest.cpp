@@ -53,6 +53,9 @@ struct RoomsAtWallsTest : FurnishedProject {
 
 TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
     expectWidths(4.5, 6.5);
+    change([&] { move(between, {0.001, 0, 0}); });
+    expectWidths(4.501, 6.499);
+    ASSERT_TRUE(doc.getTransactions().undo());
     change([&] { move(between, {2, 0, 0}); });
     expectWidths(6.5, 4.5);
     change([&] { between->changeTypeIdInternal(addLayers(1), nullptr, false); });
