@@ -229,7 +229,7 @@ RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const ChangedWa
             if (isSeen(change.now ? *change.now : *change.before, room, which))
                 wall.before = makeLine(*line->curve, line->width, room);
             wall.wasGlass = line->isGlass;
-        } else if (change.before && isSeen(*change.before, room, which)) {
+        } else if (!drawn && change.before && isSeen(*change.before, room, which)) {
             wall.before = makeLine(*change.before->getCurve(), getWidth(change.formerType), room);
             wall.wasGlass = isGlass(change.formerType);
         }

@@ -488,6 +488,39 @@ TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMadeLongerInsteadOfGlass) {
     EXPECT_NEAR(areaOf(left), 4.5 * 5.75 + 4.75 * 2.75, 1e-6);
 }
 
+TEST_F(RoomsAtWallsTest, RoomsGoOnRoundWhatTheirWallsEncloseNow) {
+    const auto expectAreas = [&](double ofLeft, double ofRight, const char* what) {
+        EXPECT_NEAR(areaOf(left), ofLeft, 1e-6) << what;
+        EXPECT_NEAR(areaOf(right), ofRight, 1e-6) << what;
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << what;
+    };
+    const ElementId layers = between->getTypeId();
+    kvo::Set<ElementId> parts;
+    doc.getFailures()->clearShown();
+    change([&] {
+        addWall({7, 0, 0}, {7, 3, 0}, layers);
+        addWall({7, 3, 0}, {9, 3, 0}, layers);
+        addWall({9, 3, 0}, {9, 0, 0}, layers);
+    });
+    expectAreas(4.5 * 8.5, 6.5 * 8.5 - 2.5 * 3, "a closet at one wall");
+    change([&] {
+        for (const double y : {0.0, 6.0})
+            parts.insert(addWall({5, y, 0}, {5, y + 3, 0}, layers)->getId());
+        doc.deleteElementAndChildren(between->getId());
+        left->setOutline(left->getOutline().copy());
+        right->setOutline(right->getOutline().copy());
+    });
+    change([&] { transformElements(&doc, parts, Trf::translation({1, 0, 0})); });
+    expectAreas(5.5 * 8.5, 5.5 * 8.5 - 2.5 * 3, "a passage");
+    change([&] {
+        doc.deleteElementsAndChildren(parts);
+        doc.deleteElementAndChildren(left->getId());
+        left = right;
+    });
+    const double all = 11.5 * 8.5 - 2.5 * 3;
+    expectAreas(all, all, "the place beside it, which had no room");
+}
+
 // Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
 // does.
 TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
