@@ -71,10 +71,9 @@ double getWidth(const Element* type) {
 }
 const Element* getType(const VWall& wall) { return wall.getDocument()->getElement(wall.getTypeId()); }
 
-Outline getPlace(const CurveLoop& outline, double height, double margin) {
+Outline getPlace(const CurveLoop& outline, double height) {
     Outline place;
     outline.getBBox(&place);
-    place.addMargin_(margin);
     place.addPoint(place.getMin() + XYZ(0.0, 0.0, height));
     return place;
 }
@@ -210,9 +209,8 @@ bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
     return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline(), kVecTolerance);
 }
 
-RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const ChangedWalls& changed, Walls which) {
-    Outline place = getPlace(origin, room.getHeight(), 0.0);
-    place.addMargin_(std::max(place.getSize().x, place.getSize().y));
+RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& place, const ChangedWalls& changed,
+                  Walls which) {
     std::vector<PlanWall> walls;
     for (const VWall* wall : findWallsNear(room.getDocument(), place))
         if (!changed.count(wall->getId()) && isSeen(*wall, room, which)) {
@@ -247,6 +245,10 @@ RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const ChangedWa
     return RoomPlan(origin, std::move(walls));
 }
 
+RoomPlan makePlan(const RoomElem& room) {
+    return makePlan(room, room.getOutline(), getPlace(room.getOutline(), room.getHeight()), {}, Walls::All);
+}
+
 kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     kvo::Set<ElementId> rooms;
     for (const auto& [id, wall] : walls)
@@ -260,16 +262,22 @@ kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
 // Null where it stays.
 Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& changed, const FormerElements& former) {
     const Owner<CurveLoop> origin = getOrigin(room, former);
-    const RoomPlan plan = makePlan(room, *origin, changed, Walls::ToFollow);
-    if (!plan.wasBetweenWalls())
-        return nullptr;
-    const CurveLoop* outline = nullptr;
-    if (!isLaidAnew(room, *origin))
-        outline = plan.findOutline();
-    else if (!isHeldByGroup(room) && !plan.hasOpenEdges() && plan.isMovedWithWalls(room.getOutline()))
+    const bool isMoved = isLaidAnew(room, *origin);
+    Outline place = getPlace(*origin, room.getHeight());
+    for (const bool isWide : {false, true}) {  // few rooms get so large that other walls than those near by bound them
+        if (isWide)
+            place.addMargin_(std::max(place.getSize().x, place.getSize().y));
+        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::ToFollow);
+        if (!plan.wasBetweenWalls() ||
+            (isMoved && (isHeldByGroup(room) || plan.hasOpenEdges() || !plan.isMovedWithWalls(room.getOutline()))))
+            return nullptr;
         // A bath in a corner is moved with its own walls, and goes on to the outer ones, which stay.
-        outline = plan.findOutlineAround(findPointWithin(room.getOutline()));
-    return outline && !areAlike(*outline, room.getOutline(), kVecTolerance) ? outline->copy() : nullptr;
+        const CurveLoop* outline =
+            isMoved ? plan.findOutlineAround(findPointWithin(room.getOutline())) : plan.findOutline();
+        if (outline && (isWide || place.contains(getPlace(*outline, 0.0), kNear)))
+            return areAlike(*outline, room.getOutline(), kVecTolerance) ? nullptr : outline->copy();
+    }
+    return nullptr;
 }
 
 using NewOutlines = std::map<ElementId, Owner<CurveLoop>>;
@@ -282,7 +290,7 @@ bool areOnOneStorey(const RoomElem& a, const RoomElem& b) {
 bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const FormerElements& former) {
     const CurveLoop& now = *outlines.at(room.getId());
     return std::ranges::any_of(
-        findRoomsNear(room.getDocument(), getPlace(now, room.getHeight(), 0.0)), [&](const RoomElem* other) {
+        findRoomsNear(room.getDocument(), getPlace(now, room.getHeight())), [&](const RoomElem* other) {
             const auto moved = outlines.find(other->getId());
             const CurveLoop& theirs = moved == outlines.end() ? other->getOutline() : *moved->second;
             return other != &room && areOnOneStorey(room, *other) && elemsCoexist(&room, other) &&
@@ -318,7 +326,7 @@ const RegisterSettledCheck kTouchRoomsAround(touchRoomsAroundChanged, RegisterSe
 bool isEmptyPlaceWithin(const CurveLoop& place, const RoomElem& room) {
     return encloses(room.getOutline(), findPointWithin(place)) && !areAlike(place, room.getOutline()) &&
            std::ranges::none_of(
-               findRoomsNear(room.getDocument(), getPlace(place, room.getHeight(), 0.0)), [&](const RoomElem* other) {
+               findRoomsNear(room.getDocument(), getPlace(place, room.getHeight())), [&](const RoomElem* other) {
                    return other != &room && areOnOneStorey(room, *other) && elemsCoexist(&room, other) &&
                           encloses(place, findPointWithin(other->getOutline()));
                });
@@ -334,7 +342,9 @@ void tellOfWalls(ADocument* doc) {
         const Owner<CurveLoop> origin = getOrigin(room, former);
         if (isLaidAnew(room, *origin))
             continue;
-        const RoomPlan plan = makePlan(room, *origin, changed, Walls::All);
+        Outline place = getPlace(*origin, room.getHeight());
+        place.addOutline(getPlace(room.getOutline(), room.getHeight()));
+        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::All);
         if (plan.wasBetweenWalls() ? !plan.isBetweenWalls(room.getOutline()) : !plan.isLinedAsBefore())
             left.insert(id);
         else if (std::ranges::any_of(plan.findNewPlaces(),
@@ -343,8 +353,7 @@ void tellOfWalls(ADocument* doc) {
     }
     for (const auto& [id, before] : former)
         if (const auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
-            room && DLLAccess_Replico::getInstance().isCopyInArray(room) &&
-            makePlan(*room, room->getOutline(), {}, Walls::All).isInWalls())
+            room && DLLAccess_Replico::getInstance().isCopyInArray(room) && makePlan(*room).isInWalls())
             left.insert(id);
     tell(doc, kKeepsOutline, left);
     tell(doc, kNewPlace, divided);
@@ -357,7 +366,7 @@ const RegisterSettledCheck kTellOfWalls(tellOfWalls, RegisterSettledCheck::Chang
 }  // namespace
 
 WallsAround::WallsAround(const RoomElem& room) : outline(room.getOutline().copy()) {
-    for (const VWall* wall : findWallsNear(room.getDocument(), getPlace(*outline, room.getHeight(), 0.0)))
+    for (const VWall* wall : findWallsNear(room.getDocument(), getPlace(*outline, room.getHeight())))
         lines.push_back({wall->getId(), wall->getCurve()->copy(), getWidth(getType(*wall)), isGlass(getType(*wall))});
 }
 
@@ -369,7 +378,7 @@ const WallsAround::Line* WallsAround::findLine(ElementId wallId) const {
 // As long as the outer one is there.
 bool isWalledOff(const RoomElem& room, const RoomElem& outer) {
     const Owner<CurveLoop> outline = liftTo(outer, room.getOutline());
-    const RoomPlan plan = makePlan(outer, *outline, {}, Walls::All);
+    const RoomPlan plan = makePlan(outer, *outline, getPlace(*outline, outer.getHeight()), {}, Walls::All);
     return std::ranges::all_of(plan.findOpenEdges(), [&](const GCurve* edge) {
         return std::ranges::any_of(outer.getOutline(), [&](const GCurve* side) {
             double distance = 0.0;
@@ -378,6 +387,4 @@ bool isWalledOff(const RoomElem& room, const RoomElem& outer) {
     });
 }
 
-Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room) {
-    return makePlan(room, room.getOutline(), {}, Walls::All).makeOutlineWithWalls();
-}
+Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room) { return makePlan(room).makeOutlineWithWalls(); }
