@@ -21,8 +21,7 @@
 bool ADocument::preTouchElement(ElementId id) { return preTouchElement(getElement(id)); }
 
 bool ADocument::preTouchElement(const Element* element) {
-    return element && getElement(element->getId()) == element &&
-           m_transactions->preTouch(const_cast<Element*>(element));
+    return element && m_transactions->preTouch(const_cast<Element*>(element));
 }
 
 void ADocument::markAtomTouched(const Atom& atom) {

@@ -383,9 +383,24 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 }
 
 bool DocTransactions::preTouch(Element* element) {
+    if (!isRecorded(*element))
+        return m_doc->getElement(element->getId()) == element && preTouchAnew(element);
+    noteTouch();
+    if (isRecording() && !element->isTransient())
+        noteChange();
+    return true;
+}
+
+// Most calls are about such an element. Copies outside of the document have never been recorded.
+bool DocTransactions::isRecorded(const Element& element) const {
+    return isOpen() && element.m_preTouchStamp >= m_open.back().stamp &&
+           element.m_listedAt == ChangedElements::getNumTaken() && m_untouchable.empty();
+}
+
+bool DocTransactions::preTouchAnew(Element* element) {
     if (!element->isTransient())
         checkMayWrite();
-    if (!m_untouchable.empty() && std::count(m_untouchable.begin(), m_untouchable.end(), element->getId()))
+    if (std::count(m_untouchable.begin(), m_untouchable.end(), element->getId()))
         return A_WARNED(
             false, AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
     noteTouch();
@@ -393,22 +408,15 @@ bool DocTransactions::preTouch(Element* element) {
         m_doc->onElementChanged(element->getId());
         element->m_listedAt = ChangedElements::getNumTaken();
     }
-    if (isOpen()) {
-        // Most calls end here: the element is recorded already.
-        if (element->m_preTouchStamp >= m_open.back().stamp) {
-            if (isRecording() && !element->isTransient())
-                noteChange();
-            return true;
-        }
+    if (isOpen() && element->m_preTouchStamp < m_open.back().stamp) {
         const long lastSaved = std::exchange(element->m_preTouchStamp, m_lastStamp);
         if (isRecording() && !element->isTransient()) {
             const GeomRebuild::FormerGraphics former(*element);
             record(makeElementChangedItem(m_doc, *element, lastSaved));
         }
-        return true;
-    }
-    if (!m_doc->isLoading() && !element->isTransient())
+    } else if (!element->isTransient() && (isOpen() ? isRecording() : !m_doc->isLoading())) {
         noteChange();
+    }
     return true;
 }
 

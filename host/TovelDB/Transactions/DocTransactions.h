@@ -149,6 +149,8 @@ private:
     void releaseLater(Steps::iterator begin, Steps::iterator end);
     void releaseSome(std::size_t number);
     void noteChange() { m_state = ++m_lastState; }
+    bool isRecorded(const Element& element) const;
+    bool preTouchAnew(Element* element);
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
     void rollBackWaiting(const Open& transaction);
