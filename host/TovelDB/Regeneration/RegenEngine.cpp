@@ -192,7 +192,7 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
 // test or stuck in a ring.
 long RegenEngine::getLastRun(const Atom& atom) {
     ElementInRun& itsElement = m_nodes.getElement(atom.getElementId());
-    const RegenNode* node = itsElement.find(atom);
+    const RegenNode* node = itsElement.nodes.find(atom);
     if (node && node->hasStep())
         return kNever;
     if (!node || !node->finished) {
@@ -270,7 +270,7 @@ RegenNode& RegenEngine::getNode(const Atom& atom, const RegenNode& from) {
 }
 
 RegenNode* RegenEngine::findNode(const Atom& atom, const RegenNode& from) const {
-    return atom.getElementId() == from.element->id ? from.element->find(atom) : m_nodes.find(atom);
+    return atom.getElementId() == from.element->id ? from.element->nodes.find(atom) : m_nodes.find(atom);
 }
 
 // ---- Regenerating atoms: few steps ask for them, so that the set is brought up to date when one does ---------------

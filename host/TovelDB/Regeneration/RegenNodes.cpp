@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <new>
 
 // ---- Nodes -------------------------------------------------------------------------------------------------------
@@ -63,6 +64,48 @@ void RegenNode::stopWaiting() {
     waitsFor = rare->nextWaiter = rare->previousWaiter = nullptr;
 }
 
+// ---- Those of an element -------------------------------------------------------------------------------------------
+
+void NodesOfElement::add(RegenNode* node) {
+    if (m_places.empty())
+        m_places.reserve(8);
+    m_places.push_back({node->atom.getType(), node->atom.getOtherData(), node});
+    if (m_places.size() <= kMaxWithoutTable)
+        return;
+    if (2 * m_places.size() > m_slots.size())
+        makeTable();
+    else
+        putIntoSlot(node);
+}
+
+void NodesOfElement::makeTable() {
+    m_slots.assign(m_places.size() > kMaxWithoutTable ? std::bit_ceil(3 * m_places.size()) : 0, nullptr);
+    if (!m_slots.empty())
+        visit([this](RegenNode& node) { putIntoSlot(&node); });
+}
+
+// Eight atoms of one kind that follow each other lie side by side: they are often looked up in turn.
+size_t NodesOfElement::getFirstSlot(const Atom& atom) const {
+    const size_t index = static_cast<unsigned>(atom.getOtherData()), kind = static_cast<unsigned>(atom.getType());
+    const size_t mixed = (index / 8 ^ kind << 32) * 0x9E3779B97F4A7C15ull;
+    return (mixed >> 32) + index % 8;
+}
+
+void NodesOfElement::putIntoSlot(RegenNode* node) {
+    size_t at = getFirstSlot(node->atom);
+    while (m_slots[at & (m_slots.size() - 1)])
+        ++at;
+    m_slots[at & (m_slots.size() - 1)] = node;
+}
+
+RegenNode* NodesOfElement::findInTable(const Atom& atom) const {
+    for (size_t at = getFirstSlot(atom);; ++at) {
+        RegenNode* node = m_slots[at & (m_slots.size() - 1)];
+        if (!node || node->atom == atom)
+            return node;
+    }
+}
+
 // ---- Elements ----------------------------------------------------------------------------------------------------
 
 ElementInRun::ElementInRun(ElementId id) : id(id) {}
@@ -82,16 +125,11 @@ void ElementInRun::forgetRun() {
     idleSteps = 0;
 }
 
-RegenNode* ElementInRun::findAmongMore(const Atom& atom) const {
-    const auto found = moreNodes->find(atom);
-    return found == moreNodes->end() ? nullptr : found->second;
-}
-
 void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     steps = std::move(newSteps);
     idleSteps = 0;
     bool doesAnyWait = false;
-    visit([&](RegenNode& node) {
+    nodes.visit([&](RegenNode& node) {
         noteOwnStep(node);
         doesAnyWait |= node.hasStep() && node.hasOwnStep;
     });
@@ -112,7 +150,7 @@ static unsigned long getBit(int atomType) { return 2ul << static_cast<unsigned>(
 void ElementInRun::lookForIdleSteps() {
     idleSteps = 1;
     for (const ElementSteps::Own& own : steps->getSteps()) {
-        const RegenNode* node = find(own.atom);
+        const RegenNode* node = nodes.find(own.atom);
         if (node && node->hasStep())
             continue;
         if (own.atom.getType() == AtomType::Finish) {
@@ -237,21 +275,13 @@ void RegenNodes::putIntoSlot(ElementInRun& element) {
 }
 
 RegenNode& RegenNodes::get(ElementInRun& element, const Atom& atom) {
-    if (RegenNode* known = element.find(atom))
+    if (RegenNode* known = element.nodes.find(atom))
         return *known;
     RegenNode* node = new (m_memory->take()) RegenNode(atom, element);
     if (element.steps)
         element.noteOwnStep(*node);
     ++m_numNodes;
-    if (element.nodes.size() < kMaxPlaces) {
-        if (element.nodes.empty())
-            element.nodes.reserve(8);
-        element.nodes.push_back({atom.getType(), atom.getOtherData(), node});
-    } else {
-        if (!element.moreNodes)
-            element.moreNodes = std::make_unique<std::unordered_map<Atom, RegenNode*>>();
-        element.moreNodes->emplace(atom, node);
-    }
+    element.nodes.add(node);
     return *node;
 }
 
@@ -262,9 +292,7 @@ void RegenNodes::destroy(RegenNode* node) {
 }
 
 void RegenNodes::erase(RegenNode& node) {
-    ElementInRun& element = *node.element;
-    if (std::erase_if(element.nodes, [&](const ElementInRun::Place& place) { return place.node == &node; }) == 0)
-        element.moreNodes->erase(node.atom);
+    node.element->nodes.eraseIf([&](const RegenNode* one) { return one == &node; });
     destroy(&node);
 }
 

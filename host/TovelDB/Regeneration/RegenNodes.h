@@ -120,14 +120,48 @@ struct ClassInRun {
     const LateFollowers* late;
 };
 
-// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first
-// what all look at.
-struct alignas(64) ElementInRun {
+// The nodes of one element, in the order in which they came. Beyond a few a walk would take longer than a table.
+class NodesOfElement {
+public:
+    bool isEmpty() const { return m_places.empty(); }
+    RegenNode* find(const Atom& atom) const {
+        if (!m_slots.empty())
+            return findInTable(atom);
+        for (const Place& place : m_places)
+            if (place.type == atom.getType() && place.index == atom.getOtherData() && place.node->atom == atom)
+                return place.node;
+        return nullptr;
+    }
+    template <class Visit>
+    void visit(Visit&& visit) const {
+        for (const Place& place : m_places)
+            visit(*place.node);
+    }
+    void add(RegenNode* node);
+    template <class Test>
+    void eraseIf(Test&& isGoing) {
+        if (std::erase_if(m_places, [&](const Place& place) { return isGoing(place.node); }) > 0)
+            makeTable();
+    }
+
+private:
+    static constexpr size_t kMaxWithoutTable = 48;
     struct Place {
         int type, index;
         RegenNode* node;
     };
+    RegenNode* findInTable(const Atom& atom) const;
+    size_t getFirstSlot(const Atom& atom) const;
+    void putIntoSlot(RegenNode* node);
+    void makeTable();
 
+    std::vector<Place> m_places;
+    std::vector<RegenNode*> m_slots;  // null: free; a power of two, at most half of them taken. Empty for a few nodes
+};
+
+// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first
+// what all look at.
+struct alignas(64) ElementInRun {
     ElementId id;
     bool isInRun : 1 = false;          // it was asked, or an atom of it joined
     bool hasJoined : 1 = false;        // an atom of it is in the run; else it was asked because it changed
@@ -140,7 +174,7 @@ struct alignas(64) ElementInRun {
     // Of a new element nearly all own steps wait, and a change can only bring in the others. A bit for the types of the
     // atoms that those others follow, or followed before they were brought in; 0 when they were not looked for.
     unsigned long idleSteps = 0;
-    std::vector<Place> nodes;
+    NodesOfElement nodes;
     unsigned namedAt = 0;           // the version of the namings
     RegenNode::Time changedAt = 0;  // of any atom that the finish follows
 
@@ -148,28 +182,12 @@ struct alignas(64) ElementInRun {
     long askedAt = 0;                     // as DocTransactions::changeCount() tells it
     std::vector<ElementId> propagatesTo;
     std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
-    std::unique_ptr<std::unordered_map<Atom, RegenNode*>> moreNodes;  // those without a place; null when there are none
 
     explicit ElementInRun(ElementId id);
     ~ElementInRun();
     ElementInRun(const ElementInRun&) = delete;
     ElementInRun& operator=(const ElementInRun&) = delete;
     void forgetRun();
-
-    RegenNode* find(const Atom& atom) const {
-        for (const Place& place : nodes)
-            if (place.type == atom.getType() && place.index == atom.getOtherData() && place.node->atom == atom)
-                return place.node;
-        return moreNodes ? findAmongMore(atom) : nullptr;
-    }
-    template <class Visit>
-    void visit(Visit&& visit) const {
-        for (const Place& place : nodes)
-            visit(*place.node);
-        if (moreNodes)
-            for (const auto& [atom, node] : *moreNodes)
-                visit(*node);
-    }
 
     void setSteps(std::unique_ptr<ElementSteps> newSteps);
     void noteOwnStep(RegenNode& node) const;
@@ -179,7 +197,6 @@ struct alignas(64) ElementInRun {
 
 private:
     static constexpr unsigned long kAllIdle = ~0ul;
-    RegenNode* findAmongMore(const Atom& atom) const;
     void lookForIdleSteps();
 };
 
@@ -202,7 +219,7 @@ public:
     ElementInRun& getElement(ElementId id);  // made when there is none
     RegenNode* find(const Atom& atom) const {
         const ElementInRun* element = findElement(atom.getElementId());
-        return element ? element->find(atom) : nullptr;
+        return element ? element->nodes.find(atom) : nullptr;
     }
     RegenNode& get(const Atom& atom) { return get(getElement(atom.getElementId()), atom); }
     RegenNode& get(ElementInRun& element, const Atom& atom);
@@ -210,7 +227,7 @@ public:
     template <class Visit>
     void visit(Visit&& visit) const {
         for (size_t i = 0; i < m_elements.size(); ++i)
-            m_elements[i]->visit(visit);
+            m_elements[i]->nodes.visit(visit);
     }
     void erase(RegenNode& node);
     template <class Test>
@@ -219,7 +236,6 @@ public:
     void forgetRun();  // what stands under "during a regeneration"
 
 private:
-    static constexpr size_t kMaxPlaces = 48;  // of an element; beyond that a walk would take longer than a table
     struct Slot {
         int id;
         ElementInRun* element;  // null: free
@@ -248,14 +264,10 @@ void RegenNodes::eraseIf(Test&& isDone) {
         return isGoing;
     };
     const auto isLeftEmpty = [&](const std::unique_ptr<ElementInRun>& element) {
-        for (const ElementInRun::Place& place : element->nodes)
-            __builtin_prefetch(place.node->finished.get());  // the last step of each goes with it
-        std::erase_if(element->nodes, [&](const ElementInRun::Place& place) { return goes(place.node); });
-        if (element->moreNodes &&
-            std::erase_if(*element->moreNodes, [&](const auto& entry) { return goes(entry.second); }) > 0 &&
-            element->moreNodes->empty())
-            element->moreNodes.reset();
-        return element->nodes.empty() && !element->moreNodes;
+        // The last step of each goes with it.
+        element->nodes.visit([](const RegenNode& node) { __builtin_prefetch(node.finished.get()); });
+        element->nodes.eraseIf(goes);
+        return element->nodes.isEmpty();
     };
     if (std::erase_if(m_elements, isLeftEmpty) > 0)
         makeSlots();
