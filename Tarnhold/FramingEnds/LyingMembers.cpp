@@ -136,9 +136,8 @@ private:
     void noteChange(const Element& before, const Element& now) {
         if (const auto* level = asKindOf<const Level>(&before)) {
             m_rises.push_back(static_cast<const Level&>(now).getElevation() - level->getElevation());
-            for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
-                if (m_doc->getElementAs<BeamSystem>(id))
-                    wait(id);
+            for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId(), BeamSystem::s_GetARunTimeClass()))
+                wait(id);
         } else if (asKindOf<const FamilySymbol>(&before)) {
             for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
                 noteGrowth(id);

@@ -24,13 +24,14 @@ Arr<const VWall*> findChangedWalls(const ADocument& doc) {
     const FormerElements former = CommitRounds::getFormerElements(doc);
     kvo::Set<ElementId> ids;
     for (const auto& [id, before] : former) {
-        ids.insert(id);
-        if (const Element* now = before ? doc.getElement(id) : nullptr; now && mayMoveWalls(*before, *now))
-            ids.merge(ElemDepFunctions::getUsers(&doc, id));
+        const Element* now = doc.getElement(id);
+        if (asKindOf<const VWall>(now))
+            ids.insert(id);
+        else if (now && before && mayMoveWalls(*before, *now))
+            ids.merge(ElemDepFunctions::getUsers(&doc, id, VWall::s_GetARunTimeClass()));
     }
     Arr<const VWall*> walls;
     for (const ElementId id : ids)
-        if (const auto* wall = doc.getElementAs<VWall>(id))
-            walls.push_back(wall);
+        walls.push_back(doc.getElementAs<VWall>(id));
     return walls;
 }

@@ -46,7 +46,8 @@ void tellWhatJutsOut(ADocument* doc) {
         for (const ElementId id : wall->findInserts())
             inserts.insert(id);
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
-        inserts.insert(id);
+        if (doc->getElementAs<InsertableInst>(id))
+            inserts.insert(id);
     for (const ElementId id : inserts)
         if (const auto* insert = doc->getElementAs<InsertableInst>(id))
             InsertJutsOutWarning(id, insert->getHostId2Cut()).update(doc);

@@ -146,10 +146,12 @@ Arr<ElementId> ElemDepFunctions::getChildren(const ADocument* doc, ElementId id,
     return children;
 }
 
-kvo::Set<ElementId> ElemDepFunctions::getUsers(const ADocument* doc, ElementId id) {
+kvo::Set<ElementId> ElemDepFunctions::getUsers(const ADocument* doc, ElementId id, const ARuntimeClass* ofClass) {
     kvo::Set<ElementId> users;
     updateAndGetElementDependencies(doc).isAnyChild(id, [&](ElementId user) {
-        users.insert(user);
+        const Element* element = ofClass ? doc->getElement(user) : nullptr;
+        if (!ofClass || (element && element->isKindOf(ofClass)))
+            users.insert(user);
         return false;  // go on
     });
     return users;
