@@ -19,11 +19,17 @@ constexpr FailureDefinitionId kEndsInOpening{"D96018D8-AD82-4B0F-9C06-E03ACD1345
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kEndsInOpening, FailureSeverity::Warning, {"String_Wallix_EndsInOpening", 60509}, A_SOURCE, __LINE__);
 
-const VWall* findCarrier(const VWall& wall, int end) {
-    ElementId carrierId;
-    const bool isAtSide = wall.getCurve() && wall.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
-    const auto* carrier = isAtSide ? wall.getDocument()->getElementAs<VWall>(carrierId) : nullptr;
-    return carrier && carrier->getCurve() ? carrier : nullptr;
+// More than one where another wall has been built in the place of the first.
+Arr<const VWall*> findCarriers(const VWall& wall, int end) {
+    Arr<EndInfo> joined;
+    Arr<const VWall*> carriers;
+    if (wall.getCurve())
+        wall.getCurveDriver()->getElemsAtControlJoin(end, &joined);
+    for (const EndInfo& member : joined)
+        if (const auto* carrier = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+            carrier && carrier != &wall && member.isSide() && carrier->getCurve())
+            carriers.push_back(carrier);
+    return carriers;
 }
 
 class EndsInOpeningWarning : public PairWarning {
@@ -36,11 +42,12 @@ public:
     bool isWarningStillValid(const ADocument* doc) const override {
         const auto* wall = doc->getElementAs<VWall>(m_first);
         const auto* insert = doc->getElementAs<InsertableInst>(m_second);
+        if (!wall || !insert || !elemsCoexist(wall, insert))
+            return false;
         for (const int end : {0, 1})
-            if (const VWall* carrier = wall && insert ? findCarrier(*wall, end) : nullptr;
-                carrier && carrier->containsInstanceCut_(m_second, nullptr) && elemsCoexist(wall, insert) &&
-                endsInOpening(*wall, end, *insert, *carrier))
-                return true;
+            for (const VWall* carrier : findCarriers(*wall, end))
+                if (carrier->containsInstanceCut_(m_second, nullptr) && endsInOpening(*wall, end, *insert, *carrier))
+                    return true;
         return false;
     }
     FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
@@ -62,6 +69,15 @@ void addWallsThatMayEndThere(const VWall& wall, kvo::Set<ElementId>* walls) {
             walls->insert(member.getElementId());
 }
 
+void updateWarnings(const VWall& wall, const VWall& carrier) {
+    ADocument* doc = wall.getDocument();
+    for (const ElementId id : carrier.findInserts())
+        if (const auto* insert = doc->getElementAs<InsertableInst>(id)) {
+            const EndsInOpeningWarning warning(wall.getId(), id);  // in a corridor most are far from each other
+            warning.updateWarning(doc, !areFarApart(&wall, insert) && warning.isStillValid(doc));
+        }
+}
+
 void tellWhichEndInOpenings(ADocument* doc) {
     kvo::Set<ElementId> walls;
     for (const VWall* wall : findChangedWalls(*doc))
@@ -72,15 +88,10 @@ void tellWhichEndInOpenings(ADocument* doc) {
                 if (const auto* wall = doc->getElementAs<VWall>(host))
                     addWallsThatMayEndThere(*wall, &walls);
     for (const ElementId id : walls)
-        for (const int end : {0, 1}) {
-            const auto* wall = doc->getElementAs<VWall>(id);
-            if (const VWall* carrier = wall ? findCarrier(*wall, end) : nullptr)
-                for (const ElementId opened : carrier->findInserts())
-                    if (const auto* insert = doc->getElementAs<InsertableInst>(opened)) {
-                        const EndsInOpeningWarning warning(id, opened);  // in a corridor most are far from each other
-                        warning.updateWarning(doc, !areFarApart(wall, insert) && warning.isStillValid(doc));
-                    }
-        }
+        if (const auto* wall = doc->getElementAs<VWall>(id))
+            for (const int end : {0, 1})
+                for (const VWall* carrier : findCarriers(*wall, end))
+                    updateWarnings(*wall, *carrier);
 }
 const RegisterSettledCheck kTell(tellWhichEndInOpenings, RegisterSettledCheck::Changes::Nothing);
 

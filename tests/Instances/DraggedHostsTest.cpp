@@ -600,6 +600,29 @@ TEST_F(DraggedHostsTest, APartitionThatEndsInADoorIsReportedOnce) {
     EXPECT_TRUE(isToldAfter([&] { move(doc.getElement(door->getId()), {1.8, 0, 0}); }));
 }
 
+// The wall on which the partition ends gives way to another one, which has the door.
+TEST_F(DraggedHostsTest, APartitionThatEndsInADoorOfALaterWallIsReported) {
+    const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall *former = nullptr, *later = nullptr;
+    ElementId layers, phases[2];
+    change([&] {
+        for (ElementId& phase : phases)
+            phase = addPhase(&doc);
+        layers = addLayers(0.3);
+        former = addWall({0, 0, 0}, {10, 0, 0}, layers);
+        former->setPhaseCreated_(phases[0]);
+        addWall({7, 0, 0}, {7, 5, 0}, layers)->setPhaseCreated_(phases[0]);
+        autoJoin(&doc, true, {});
+    });
+    change([&] { former->setPhaseDemolished_(phases[1]); });
+    change([&] { later = addWall({0, 0, 0}, {10, 0, 0}, layers); });
+    change([&] { autoJoin(&doc, true, {}); });
+    doc.getFailures()->clearShown();
+    const FamilyInstance* door = placeIn(doors, {7, 0, 0}, later);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.count(door->getId()));
+}
+
 // A door in a high wall, right beside its corner with a low one.
 TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
