@@ -11,7 +11,6 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 
 #include <utility>
@@ -71,34 +70,26 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
     const auto ownRises = std::exchange(m_ownRises, {});
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     const Trf way = getWayFrom(source, findLevelPartners(*doc, twins, {}));
-    kvo::Map<ElementId, ElementId> originals;
+    TwinIds originals;
     for (const auto& [original, twin] : twins)
         if (!unchanged.count(source.getGroupHelper()->getMemberIndex(original)))
             originals[twin] = original;
     for (const auto& [twin, original] : originals) {
-        Element* element = doc->getElement(twin);
-        const auto* innerSource = doc->getElementAs<ElementGroup>(original);
-        if (auto* inner = asKindOf<ElementGroup>(element); inner && innerSource) {
-            if (const Err err = inner->findCarriers(*innerSource, {}, isRegenerated, waits))
-                return err;
+        auto *inner = doc->getElementAs<ElementGroup>(twin), *innerSource = doc->getElementAs<ElementGroup>(original);
+        if (!inner || !innerSource)
             continue;
-        }
-        if (!asKindOf<const Instance>(element))
-            continue;
-        FindNewHostArgs::IdMap hosts;
-        const auto* insert = doc->getElementAs<InsertableInst>(original);
-        if (const ElementId* own = kvo::find(ownHosts, twin); own && insert)
-            hosts[insert->getHostId2Cut()] = *own;
-        FindNewHostArgs args(doc, element, &hosts, nullptr, nullptr);
-        args.setOriginals(&originals);
-        if (const Err err = findCarrierOnWay(element, &args, way, isRegenerated, waits))
+        if (const Err err = inner->findCarriers(*innerSource, {}, isRegenerated, waits))
             return err;
-        const double* rise = kvo::find(ownRises, twin);
+    }
+    if (const Err err = findCarriersOfTwins(doc, originals, ownHosts, way, isRegenerated, waits))
+        return err;
+    for (const auto& [twin, rise] : ownRises) {
+        const ElementId* original = kvo::find(originals, twin);
         double height = 0.0;
-        if (const ElementId param = rise && insert ? findHeightParam(*insert, &height) : ElementId(); param.isValid()) {
-            const DoubleParameterValue own(height + *rise);
-            element->setParameterValue(param, &own);
-        }
+        const ElementId param = original ? findHeightParam(*doc->getElement(*original), &height) : ElementId();
+        const DoubleParameterValue own(height + rise);
+        if (param.isValid())
+            doc->getElement(twin)->setParameterValue(param, &own);
     }
     return Err_Success;
 }

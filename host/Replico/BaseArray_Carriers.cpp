@@ -7,7 +7,6 @@
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/MovedTogether.h"
-#include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
@@ -98,25 +97,15 @@ Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& leve
 
 // What stands in a wall, on a floor or below a ceiling that is not repeated with it goes over to the one that is there.
 Err BaseArray::findCarriers(int index, bool isRegenerated, const TwinIds& ownHosts) {
-    ADocument* doc = getDocument();
     const Trf way = getWayTo(index, {});
     TwinIds originals;
     for (const auto& [original, twin] : listTwinsWithoutMembers(index))
         originals[twin] = original;
     bool waits = false;
-    for (const auto& [twin, original] : originals)
-        if (auto* instance = doc->getElementAs<Instance>(twin)) {
-            FindNewHostArgs::IdMap hosts;
-            if (const ElementId* own = kvo::find(ownHosts, twin))
-                hosts[findHost(*doc, doc->getElement(original))] = *own;
-            FindNewHostArgs args(doc, instance, &hosts, nullptr, nullptr);
-            args.setOriginals(&originals);
-            if (const Err err = findCarrierOnWay(instance, &args, way, isRegenerated, &waits))
-                return err;
-        }
-    if (waits)
+    const Err err = findCarriersOfTwins(getDocument(), originals, ownHosts, way, isRegenerated, &waits);
+    if (waits && !err)
         callLater<&BaseArray::findCarriersOfAll>(*this);
-    return Err_Success;
+    return err;
 }
 
 Err BaseArray::findCarriersOfAll() {

@@ -131,3 +131,20 @@ Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bo
     *waits |= args->waitsForRegeneration();
     return err;
 }
+
+Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
+                        bool isRegenerated, bool* waits) {
+    for (const auto& [twin, original] : originals) {
+        auto* instance = doc->getElementAs<Instance>(twin);
+        if (!instance)
+            continue;
+        FindNewHostArgs::IdMap hosts;
+        if (const ElementId* own = kvo::find(ownHosts, twin))
+            hosts[findHost(*doc, doc->getElement(original))] = *own;
+        FindNewHostArgs args(doc, instance, &hosts, nullptr, nullptr);
+        args.setOriginals(&originals);
+        if (const Err err = findCarrierOnWay(instance, &args, way, isRegenerated, waits))
+            return err;
+    }
+    return Err_Success;
+}
