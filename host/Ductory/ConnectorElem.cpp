@@ -24,6 +24,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CallLater.h"
 
@@ -140,7 +141,16 @@ static const Face* findFaceAt(const GenSweep& form, const Trf& place) {
     return nullptr;
 }
 
-// It goes along with the form from whose face it leads.
+// By none but each other, and the family itself.
+static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
+    for (const ElementId plane : planes)
+        for (const ElementId user : ElemDepFunctions::getUsers(doc, plane))
+            if (!planes.count(user) && !doc->getElementAs<FamilyBase>(user))
+                return;
+    doc->deleteElementsAndChildren(planes);
+}
+
+// It goes along with the form from whose face it leads, and needs no planes of its own then.
 static void layOnForm(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
     for (ElemIter it(*doc, GenSweep::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -150,8 +160,10 @@ static void layOnForm(ConnectorElem* connector) {
         if (!face)
             continue;
         const GeomRef ref(form->getId(), face->getTag());
+        const ElementId formerId = connector->getWorkPlaneId();
         connector->setWorkPlaneId(
             Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
+        deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
         return;
     }
 }

@@ -10,6 +10,7 @@
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -107,6 +108,7 @@ TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
 // A value moves the whole outline of the nozzle, within its plane.
 TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
     ElementId height;
+    size_t numPlanes = 0;
     const ConnectorElem* inlet = nullptr;
     file.change([&] {
         height = file.addParameter("Inlet", 5);
@@ -118,8 +120,11 @@ TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
         file.addDimension(axis, outline->getCurveElem(0), {0, 0, 1}, outline, true);
         file.addDimension(top, outline->getCurveElem(2), {0, 0, 1}, outline, true);
         ExtrusionElem::create(&file.doc, outline, 0, 1);
+        numPlanes = file.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()).size();
         inlet = ConnectorElem::create(&file.doc, {3, 0.5, 5.5}, {1, 0, 0}, ConnectorDomainType::Piping);
     });
+    EXPECT_EQ(file.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()).size(), numPlanes)
+        << "it needs none of its own";
     file.change([&] { EXPECT_EQ(file.family->setValue(height, ParamStorage(4.0), nullptr), Err_Success); });
     EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
 }
