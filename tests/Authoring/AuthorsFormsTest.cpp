@@ -1,5 +1,6 @@
 // What authors of families do every day: forms that follow parameters in all that they have, outlines with arcs, rows
 // at even distances, blends, and parts that are dragged where a label holds them.
+#include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Text3dElem.h"
@@ -278,6 +279,17 @@ TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
     ParamStorage flux;
     lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_FLUX, &flux);
     EXPECT_NEAR(flux.getDbl(), 6000, 1e-6);
+
+    // To all sides, to one, and as a spot with a beam of 30 degrees.
+    constexpr double pi = std::numbers::pi;
+    ImposterLight* light = nullptr;
+    lamp.change([&] { light = lamp.author.draw(new ImposterLight(&lamp.doc, 0, Trf())); });
+    for (const auto& [bits, solidAngle] : {std::pair(0, 4 * pi), {4, 2 * pi}, {8, 2 * pi * (1 - std::cos(pi / 12))}}) {
+        lamp.change([&] { light->setLightSourceDefBits(bits); });
+        ParamStorage intensity;
+        lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_INTENSITY, &intensity);
+        EXPECT_NEAR(intensity.getDbl(), 6000 / solidAngle, 1e-6) << bits;
+    }
 }
 
 // The dimensions that hold an outline to planes stay behind.

@@ -10,7 +10,9 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 A_CLASS_DEF(ImposterLight, Element, A_CREATE)
 A_FIELDS(ImposterLight, 1, A_F(m_definitionBits), A_F(m_frame))
@@ -47,8 +49,19 @@ const FamilyHelper* ImposterLight::getFamilyHelper() const {
     return const_cast<ImposterLight*>(this)->getFamilyHelper();
 }
 
+// How strong a lamp shines depends on how it spreads its light.
+static void tellFamily(ImposterLight* light) {
+    FamilyBase* family = light->getDocument()->getOwnerFamilyBase();
+    const int bits = light->getLightSourceDefBits();
+    if (!family || !family->containsElementId(light->getId()) || family->getLightSourceDefBits() == bits)
+        return;
+    family->setLightSourceDefBits(bits);
+    recalcLightSourceIntensity4Fam(family, bits);
+}
+
 Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents) {
+        callLater<tellFamily>(*this);
         const double reach = 0.25;
         Owner<GRep> sign(createBaseGRep());
         sign->attachSubNode(Owner<GNode>(

@@ -10,12 +10,16 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewEnumerations.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 // What is typed; everything else is computed from it.
 enum InputMethod : int { Wattage = 0, Intensity = 1, Flux = 2, Illuminance = 3 };
+
+enum Spread : int { Spherical = 0, Hemispherical = 1, Spot = 2, PhotometricWeb = 3 };
+Spread getSpread(int lightSourceBits) { return static_cast<Spread>((lightSourceBits >> 2) & 3); }
 
 struct LightParam {
     ElementId m_id;
@@ -80,19 +84,34 @@ void recalcLosses(FamilyParams* params) {
     params->setParam(QRZ_LIGHT_TOTAL_LIGHT_LOSS, ParamStorage(total));
 }
 
-void recalcFrom(FamilyParams* params, int method) {
+// In steradians: what the light is spread over evenly. A spot has its light within its beam; what a photometric file
+// tells of directions is left out.
+double getSolidAngle(const FamilyParams& params, int lightSourceBits) {
+    switch (getSpread(lightSourceBits)) {
+        case Hemispherical:
+            return 2.0 * kPi;
+        case Spot:
+            return 2.0 * kPi *
+                   (1.0 - std::cos(0.5 * std::clamp(getNumber(params, QRZ_LIGHT_SPOT_BEAM_ANGLE), 0.01, 2.0 * kPi)));
+        default:
+            return 4.0 * kPi;
+    }
+}
+
+void recalcFrom(FamilyParams* params, int method, int lightSourceBits) {
+    const double solidAngle = getSolidAngle(*params, lightSourceBits);
     const double distance = std::max(getNumber(*params, QRZ_LIGHT_AT_A_DISTANCE) * 0.3048, 1e-6);
     const double watts = getNumber(*params, QRZ_LIGHT_WATTAGE);
     double flux = getNumber(*params, QRZ_LIGHT_LIMUNOUS_FLUX);
     if (method == Wattage)
         flux = watts * getNumber(*params, QRZ_LIGHT_EFFICACY);
     else if (method == Intensity)
-        flux = getNumber(*params, QRZ_LIGHT_LIMUNOUS_INTENSITY) * 4.0 * kPi;
+        flux = getNumber(*params, QRZ_LIGHT_LIMUNOUS_INTENSITY) * solidAngle;
     else if (method == Illuminance)
-        flux = getNumber(*params, QRZ_LIGHT_ILLUMINANCE) * distance * distance * 4.0 * kPi;
+        flux = getNumber(*params, QRZ_LIGHT_ILLUMINANCE) * distance * distance * solidAngle;
     params->setParam(QRZ_LIGHT_LIMUNOUS_FLUX, ParamStorage(flux));
-    params->setParam(QRZ_LIGHT_LIMUNOUS_INTENSITY, ParamStorage(flux / (4.0 * kPi)));
-    params->setParam(QRZ_LIGHT_ILLUMINANCE, ParamStorage(flux / (4.0 * kPi * distance * distance)));
+    params->setParam(QRZ_LIGHT_LIMUNOUS_INTENSITY, ParamStorage(flux / solidAngle));
+    params->setParam(QRZ_LIGHT_ILLUMINANCE, ParamStorage(flux / (solidAngle * distance * distance)));
     if (method != Wattage && watts > kVecTolerance)
         params->setParam(QRZ_LIGHT_EFFICACY, ParamStorage(flux / watts));
 }
@@ -132,17 +151,17 @@ void recalcLumarinParams(const ADocument* doc, FamilyParams* params, int lightSo
         if (id == changed)
             recalcLosses(params);
     if (changed == QRZ_LIGHT_LIMUNOUS_FLUX)
-        recalcFrom(params, Flux);
+        recalcFrom(params, Flux, lightSourceBits);
     else if (changed == QRZ_LIGHT_LIMUNOUS_INTENSITY)
-        recalcFrom(params, Intensity);
+        recalcFrom(params, Intensity, lightSourceBits);
     else if (changed == QRZ_LIGHT_ILLUMINANCE)
-        recalcFrom(params, Illuminance);
+        recalcFrom(params, Illuminance, lightSourceBits);
     else if (isLumarinLightParam(changed, nullptr, nullptr))
         recalcLightSourceIntensity(doc, params, lightSourceBits);
 }
 
-void recalcLightSourceIntensity(const ADocument*, FamilyParams* params, int) {
-    recalcFrom(params, getInputMethod(*params));
+void recalcLightSourceIntensity(const ADocument*, FamilyParams* params, int lightSourceBits) {
+    recalcFrom(params, getInputMethod(*params), lightSourceBits);
 }
 
 void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits) {
@@ -155,7 +174,7 @@ void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits) {
 AString getLightSourceDefName(int lightSourceBits) {
     static constexpr const char* kShapes[] = {"Point", "Line", "Rectangle", "Circle"};
     static constexpr const char* kSpreads[] = {"Spherical", "Hemispherical", "Spot", "Photometric Web"};
-    return AString(kShapes[lightSourceBits & 3]) + " - " + kSpreads[(lightSourceBits >> 2) & 3];
+    return AString(kShapes[lightSourceBits & 3]) + " - " + kSpreads[getSpread(lightSourceBits)];
 }
 
 const kvo::Set<ElementId>& LightSrcParamIds::getParamIdSet() {
