@@ -3,6 +3,7 @@
 #include "Annora/TextNoteAttributes.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
+#include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -12,7 +13,6 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/Viewport.h"
-#include "TovelDB/Views/ViewportAttributes.h"
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 

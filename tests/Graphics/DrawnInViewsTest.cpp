@@ -14,6 +14,7 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/CategoryElem.h"
 #include "TovelDB/Views/DoorTags.h"
@@ -666,6 +667,35 @@ TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
     });
     change([&] { plans[1]->hideCategoryTemporary(OST_SectionHeads); });
     EXPECT_TRUE(Seen(plans[1], cut).isEmpty());
+
+    // The type names a head with a pointer and the number of the sheet, and a tail.
+    const FamilySymbol* head = load("Section head", OST_SectionHeads, [](FamilyAuthor& author) {
+        author.addLine({-6, 0, 0}, {6, 0, 0});
+        author.addLine({0, 0, 0}, {0, 9, 0});
+        author.addLabel({DATUM_TEXT, VIEW_REFERENCING_SHEET}, {8, 0, 0});
+    });
+    const FamilySymbol* tail = load("Section tail", OST_SectionHeads, [](FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {12, 0, 0});
+    });
+    SectionAttributes* type = nullptr;
+    change([&] {
+        type = draw(new SectionAttributes(&doc));
+        type->setSectionHeadFamilyTagId(head->getId());
+        cut->changeTypeIdInternal(type->getId(), nullptr, true);
+        auto* sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
+        const StringParameterValue number("7");
+        sheet->setParameterValue(SHEET_NUMBER, &number);
+        Viewport::placeOnSheet(sheet, cut, {});
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen seen = look(in, plans[0], cut);
+        EXPECT_EQ(seen.getTexts(), "A-A / 7|A-A / 7");
+        EXPECT_TRUE(seen.hasLine(7100, 2000, 7100, 2900)) << "it looks north";
+        EXPECT_TRUE(seen.hasLine(-1100, 2000, -1100, 2900));
+    });
+    change([&] { type->setSectionTailFamilyTagId(tail->getId()); });
+    EXPECT_EQ(Seen(plans[0], cut).getTexts(), "A-A / 7");
+    EXPECT_TRUE(Seen(plans[0], cut).hasLine(-300, 2000, -1500, 2000));
 }
 
 // At 1:100 a wall of 6 m is 60 mm long.
@@ -690,6 +720,27 @@ TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
     };
     everywhere([&](const ADocument& in) { expectMiddle(in, 100, 200); });
     EXPECT_EQ(sheet->getParameterValue(SHEET_SCALE)->asString(), "1 : 100");
+
+    // Its title stands below it: a plain one, or the label that its type names.
+    EXPECT_TRUE(Seen(sheet, viewport).isEmpty()) << "it has no name";
+    change([&] { plans[0]->setName_("Ground floor"); });
+    const Seen title(sheet, viewport);
+    ASSERT_EQ(title.getTexts(), "Ground floor  1 : 100");
+    EXPECT_NEAR(Seen::getCorner(title.texts[0]).u, 70, 0.01);
+    EXPECT_LT(Seen::getCorner(title.texts[0]).v, 198.5);
+    const FamilySymbol* label = load("Title", OST_ViewportLabel, [](FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {40, 0, 0});
+        author.addLabel({SHEET_NAME}, {0, -1, 0});
+    });
+    change([&] {
+        const auto* type = draw(new ViewportAttributes(&doc, "With a line", label->getId()));
+        viewport->changeTypeIdInternal(type->getId(), nullptr, true);
+    });
+    everywhere([&](const ADocument& in) {
+        const Seen labelled = look(in, sheet, viewport);
+        EXPECT_EQ(labelled.getTexts(), "Ground floor");
+        EXPECT_EQ(labelled.lines.size(), 1u);
+    });
     change([&] { viewport->setMiddle(at(50, 200)); });
     expectMiddle(doc, 50, 200);
     change([&] { doc.deleteElementAndChildren(viewport->getId()); });

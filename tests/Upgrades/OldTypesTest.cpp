@@ -2,6 +2,7 @@
 #include "Annora/TextNoteData.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
+#include "Kernova/Views/MarkTypes.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -9,7 +10,6 @@
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/Viewport.h"
-#include "TovelDB/Views/ViewportAttributes.h"
 #include "UpgradeRows.h"
 #include "tests/support/BareFamily.h"
 

@@ -10,12 +10,10 @@
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
-#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/AUnits.h"
-#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/BuildingOutline.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
@@ -42,7 +40,7 @@ public:
         m_along = vecCross(m_eye, m_datum.getNrmVec());
         if (std::fabs(vecDot(m_eye, m_datum.getNrmVec())) > 1e-6 || vecUnit(&m_along) != Err_Success || !findEnds())
             return nullptr;
-        if (!drawHeadOfType(headTypeId))
+        if (!addMark(headTypeId, m_datum, m_view, 0.0, m_graphics.get(), &m_head, m_along))
             drawPlainHead();
         m_graphics->attachSubNode(Owner<GNode>(new GLine(m_tail, m_head)), 0);
         return std::move(m_graphics);
@@ -99,24 +97,6 @@ private:
             columns[at] = {level->getElevation(), std::max(columns[at].width, getLabelWidth(*level))};
         }
         return 0.0;
-    }
-
-    // The line ends where the head begins.
-    bool drawHeadOfType(ElementId typeId) {
-        AnnotationFamilyToGGroupOptions options;
-        options.m_anchor = m_head;
-        options.m_view = &m_view;
-        options.m_taggedElement = HostOrLinkElementId(m_datum.getId());
-        XYZ points[4];
-        DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-        if (!typeId.isValid() || !module ||
-            module->addAnnotationFamilyToGGroup(m_doc, typeId, options, m_graphics.get(), &points) != Err_Success)
-            return false;
-        double nearest = 0.0;
-        for (const XYZ& point : points)
-            nearest = std::min(nearest, vecDot(point - m_head, m_along));
-        m_head = m_head + nearest * m_along;
-        return true;
     }
 
     void drawPlainHead() {

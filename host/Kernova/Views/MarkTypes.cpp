@@ -2,7 +2,13 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
+
+#include <algorithm>
 
 // For a retired field: notes its value until the upgrades run.
 template <class Old, class T>
@@ -21,9 +27,11 @@ A_CLASS_DEF(LevelAttributes, ElementType, A_CREATE)
 A_FIELDS(LevelAttributes, 1, A_F(m_familyTagId),
          A_RETIRED(OldDatumBubble, m_bubbleRadius, note(&OldDatumBubble::m_bubbleRadius)))
 A_CLASS_DEF(SectionAttributes, ElementType, A_CREATE)
-A_FIELDS(SectionAttributes, 1, A_F(m_sectionTailFamilyTagId),
+A_FIELDS(SectionAttributes, 2, A_F(m_sectionHeadFamilyTagId), A_F(m_sectionTailFamilyTagId),
          A_RETIRED(OldSectionTail, m_tailWidth, note(&OldSectionTail::m_tailWidth)),
          A_RETIRED(OldSectionTail, m_tailLength, note(&OldSectionTail::m_tailLength)))
+A_CLASS_DEF(ViewportAttributes, ElementType, A_CREATE)
+A_FIELDS(ViewportAttributes, 1, A_F(m_labelTypeId))
 A_CLASS_DEF(InteriorElevAttributes, ElementType, A_CREATE)
 A_FIELDS(InteriorElevAttributes, 1, A_F(m_elevationSymbolId),
          A_RETIRED(OldElevationMark, m_pointerShape, note(&OldElevationMark::m_pointerShape)),
@@ -45,6 +53,11 @@ void LevelAttributes::setFamilyTagId(ElementId id) {
     m_familyTagId = id;
 }
 
+void SectionAttributes::setSectionHeadFamilyTagId(ElementId id) {
+    preTouch();
+    m_sectionHeadFamilyTagId = id;
+}
+
 void SectionAttributes::setSectionTailFamilyTagId(ElementId id) {
     preTouch();
     m_sectionTailFamilyTagId = id;
@@ -55,18 +68,44 @@ void InteriorElevAttributes::setElevationSymbolId(ElementId id) {
     m_elevationSymbolId = id;
 }
 
+ViewportAttributes::ViewportAttributes(ADocument* doc, const AString& name, ElementId labelTypeId)
+    : MarkedType(doc), m_labelTypeId(labelTypeId) {
+    setName(name);
+}
+
 void MarkedType::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     ElementType::addDeletionParents(args, parents, dependencies, referenced);
-    if (const ElementId mark = const_cast<MarkedType*>(this)->getMark(); referenced && mark.isValid())
-        referenced->insert(mark);
+    for (const ElementId* mark : const_cast<MarkedType*>(this)->getMarks())
+        if (referenced && mark->isValid())
+            referenced->insert(*mark);
 }
 
 void MarkedType::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                    ADocument* doc) {
     ElementType::updateForDeletion(args, isDeleted, doc);
-    if (getMark().isValid() && isDeleted(getMark())) {
-        preTouch();
-        getMark() = ElementId();
-    }
+    for (ElementId* mark : getMarks())
+        if (mark->isValid() && isDeleted(*mark)) {
+            preTouch();
+            *mark = ElementId();
+        }
+}
+
+bool addMark(ElementId markId, const Element& marked, const DBView& view, double angle, GRep* graphics, XYZ* end,
+             const XYZ& wayOfLine) {
+    AnnotationFamilyToGGroupOptions options;
+    options.m_anchor = *end;
+    options.m_angle = angle;
+    options.m_view = &view;
+    options.m_taggedElement = HostOrLinkElementId(marked.getId());
+    XYZ sides[4];
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
+    if (!markId.isValid() || !module ||
+        module->addAnnotationFamilyToGGroup(marked.getDocument(), markId, options, graphics, &sides) != Err_Success)
+        return false;
+    double nearest = 0.0;
+    for (const XYZ& side : sides)
+        nearest = std::min(nearest, vecDot(side - *end, wayOfLine));
+    *end = *end + nearest * wayOfLine;
+    return true;
 }

@@ -1,11 +1,21 @@
-// The types of grids, levels, sections and interior elevations say which annotations mark them. Views draw those of
-// grids and levels. Older documents had sizes in place of annotations.
+// The types of grids, levels, sections, views on sheets and interior elevations say which annotations mark them. Views
+// draw all but the last. Older documents had sizes in place of annotations.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
 #include "TovelDB/Document/ElementType.h"
 
-// Keeps its mark in use, and stays without one when that goes.
+class DBView;
+class GRep;
+
+// Draws the annotation, turned in the view, with the values of the element in its labels. False without one. A line
+// that leads there ends where it begins.
+bool addMark(ElementId markId, const Element& marked, const DBView& view, double angle, GRep* graphics, XYZ* end,
+             const XYZ& wayOfLine = XYZ());
+
+// Keeps its marks in use, and stays without one when that goes.
 class MarkedType : public ElementType {
 public:
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -16,7 +26,7 @@ public:
 protected:
     using ElementType::ElementType;
     MarkedType() = default;
-    virtual ElementId& getMark() = 0;
+    virtual Arr<ElementId*> getMarks() = 0;
 };
 
 class GridAttributes : public MarkedType {
@@ -28,7 +38,7 @@ public:
 
 protected:
     GridAttributes() = default;
-    ElementId& getMark() override { return m_familyTagId; }
+    Arr<ElementId*> getMarks() override { return {&m_familyTagId}; }
 
 private:
     ElementId m_familyTagId;
@@ -43,7 +53,7 @@ public:
 
 protected:
     LevelAttributes() = default;
-    ElementId& getMark() override { return m_familyTagId; }
+    Arr<ElementId*> getMarks() override { return {&m_familyTagId}; }
 
 private:
     ElementId m_familyTagId;
@@ -53,15 +63,34 @@ class SectionAttributes : public MarkedType {
     A_CLASS(SectionAttributes)
 public:
     using MarkedType::MarkedType;
+    // Drawn for a section that looks up the sheet. Where there is a tail, the head stands at the right end only.
+    ElementId getSectionHeadFamilyTagId() const { return m_sectionHeadFamilyTagId; }
+    void setSectionHeadFamilyTagId(ElementId id);
     ElementId getSectionTailFamilyTagId() const { return m_sectionTailFamilyTagId; }
     void setSectionTailFamilyTagId(ElementId id);
 
 protected:
     SectionAttributes() = default;
-    ElementId& getMark() override { return m_sectionTailFamilyTagId; }
+    Arr<ElementId*> getMarks() override { return {&m_sectionHeadFamilyTagId, &m_sectionTailFamilyTagId}; }
 
 private:
+    ElementId m_sectionHeadFamilyTagId;
     ElementId m_sectionTailFamilyTagId;
+};
+
+// Of the places of views on sheets.
+class ViewportAttributes : public MarkedType {
+    A_CLASS(ViewportAttributes)
+public:
+    ViewportAttributes(ADocument* doc, const AString& name, ElementId labelTypeId);
+    ElementId getLabelTypeId() const { return m_labelTypeId; }  // -1 for a plain title
+
+protected:
+    ViewportAttributes() = default;
+    Arr<ElementId*> getMarks() override { return {&m_labelTypeId}; }
+
+private:
+    ElementId m_labelTypeId;
 };
 
 class InteriorElevAttributes : public MarkedType {
@@ -73,7 +102,7 @@ public:
 
 protected:
     InteriorElevAttributes() = default;
-    ElementId& getMark() override { return m_elevationSymbolId; }
+    Arr<ElementId*> getMarks() override { return {&m_elevationSymbolId}; }
 
 private:
     ElementId m_elevationSymbolId;

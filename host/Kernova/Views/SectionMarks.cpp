@@ -1,11 +1,14 @@
-// Plans show where sections cut the building: on either side of it a stroke on the line of the cut, with an arrow the
-// way in which the section looks, and its name. Fronts, and what else looks at the building from outside, have no mark.
+// Plans show where sections cut the building: on either side of it a stroke on the line of the cut, with the head that
+// the type of the section names, or an arrow the way in which it looks, and its name. Fronts, and what else looks at
+// the building from outside, have no mark.
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/BuildingOutline.h"
 #include "TovelDB/Views/DBView.h"
@@ -18,7 +21,7 @@ namespace {
 class SectionMark {
 public:
     SectionMark(const DBViewSection& section, const DBViewPlan& plan)
-        : m_name(section.getName()), m_scale(plan.getViewScale_()), m_graphics(new GRep) {
+        : m_section(section), m_plan(plan), m_scale(plan.getViewScale_()), m_graphics(new GRep) {
         m_textSize = annotationSetting(plan.getDocument(), AnnotationSetting::LevelAndTextSetting);
         plan.getViewDirections(&m_right, &m_up, nullptr);
         XYZ eye;
@@ -35,8 +38,13 @@ public:
             return nullptr;
         XYZ centre = middle - beside * m_looks;
         centre.z = height;
-        drawEnd(centre + reach * m_along, m_along);
-        drawEnd(centre - reach * m_along, -m_along);
+        const auto* type = m_section.getDocument()->getElementAs<SectionAttributes>(m_section.getTypeId());
+        const ElementId headId = type ? type->getSectionHeadFamilyTagId() : ElementId();
+        drawEnd(centre + reach * m_along, m_along, headId);
+        XYZ left = centre - reach * m_along;
+        if (!type ||
+            !addMark(type->getSectionTailFamilyTagId(), m_section, m_plan, getAngle(-m_along), m_graphics.get(), &left))
+            drawEnd(left, -m_along, headId);
         return std::move(m_graphics);
     }
 
@@ -46,13 +54,20 @@ private:
 
     double onPaper(double length) const { return length / m_scale; }
 
-    void drawEnd(const XYZ& from, const XYZ& outwards) {
-        const XYZ end = from + onPaper(kStroke) * outwards, tip = end + onPaper(kArrow) * m_looks;
+    double getAngle(const XYZ& way) const { return vecAngle(m_right, way, vecCross(m_right, m_up)); }
+
+    void drawEnd(const XYZ& from, const XYZ& outwards, ElementId headId) {
+        XYZ end = from + onPaper(kStroke) * outwards;
+        if (!addMark(headId, m_section, m_plan, getAngle(m_along), m_graphics.get(), &end, outwards))
+            drawPlainHead(end, outwards);
         addLine(from, end);
+    }
+    void drawPlainHead(const XYZ& end, const XYZ& outwards) {
+        const XYZ tip = end + onPaper(kArrow) * m_looks;
         addLine(end, tip);
         for (const double side : {-1.0, 1.0})
             addLine(tip, tip + onPaper(kTip) * (side * outwards - 2.0 * m_looks));
-        if (!m_name.isEmpty())
+        if (!m_section.getName().isEmpty())
             addName(end + onPaper(kGap) * outwards, outwards);
     }
     void addLine(const XYZ& from, const XYZ& to) { m_graphics->attachSubNode(Owner<GNode>(new GLine(from, to))); }
@@ -60,16 +75,17 @@ private:
     // Its nearest side or corner lies at the point.
     void addName(const XYZ& at, const XYZ& outwards) {
         double width = 0.0, height = 0.0;
-        GText::measure(m_name, onPaper(m_textSize), &width, &height);
+        GText::measure(m_section.getName(), onPaper(m_textSize), &width, &height);
         const double reach =
             0.5 * (std::fabs(vecDot(outwards, m_right)) * width + std::fabs(vecDot(outwards, m_up)) * height);
-        Owner<GText> text(new GText(m_name, m_textSize, m_scale));
+        Owner<GText> text(new GText(m_section.getName(), m_textSize, m_scale));
         text->setCoord(at + reach * outwards - 0.5 * width * m_right + 0.5 * height * m_up);
         text->setOrientation(m_right, m_up);
         m_graphics->attachSubNode(std::move(text));
     }
 
-    const AString m_name;
+    const DBViewSection& m_section;
+    const DBViewPlan& m_plan;
     const double m_scale;
     double m_textSize = 0.0;  // on paper
     XYZ m_right, m_up;        // of the plan

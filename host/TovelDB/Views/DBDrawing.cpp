@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Viewport.h"
@@ -36,6 +37,11 @@ Viewport* Viewport::placeOnSheet(const DBView* sheet, const DBView* view, const 
     auto* viewport = new Viewport(doc, findDrawing(*sheet)->getId(), view->getId());
     viewport->m_middle = middle;
     doc->addElement(viewport);
+    const SymbolIdMgr* defaults = getSymbolIdMgr(doc);
+    if (const ElementId typeId =
+            defaults ? defaults->getDefaultElementTypeId(ElementTypeGroup::ViewportType) : ElementId();
+        typeId.isValid())
+        viewport->changeTypeIdInternal(typeId, nullptr, true);
     return viewport;
 }
 

@@ -225,11 +225,22 @@ AString getScaleText(const DBView& view) {
     return text;
 }
 
+// On which the view stands; empty when it stands on none.
+AString getNumberOfSheet(const DBView& view) {
+    for (const DBView* sheet : view.getDocument()->getAllDBViews())
+        for (const Viewport* viewport : Viewport::getAllOnSheet(*sheet))
+            if (viewport->getDBViewId() == view.getId())
+                return sheet->getParameterValue(SHEET_NUMBER)->asString();
+    return AString();
+}
+
 }  // namespace
 
 Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
-    if (paramId == SHEET_NAME)
+    if (paramId == SHEET_NAME || paramId == DATUM_TEXT)  // in title blocks, and in marks
         return Owner<ParameterValue>(new StringParameterValue(m_name));
+    if (paramId == VIEW_REFERENCING_SHEET)
+        return Owner<ParameterValue>(new StringParameterValue(getNumberOfSheet(*this)));
     if (paramId == SHEET_SCALE)
         return Owner<ParameterValue>(new StringParameterValue(getScaleText(*this)));
     if (isSheetText(paramId)) {

@@ -9,6 +9,7 @@
 #include "Selvo/CutFaceTags.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/Painter.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "TovelDB/Views/Viewport.h"
@@ -77,37 +78,37 @@ void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base,
 
 }  // namespace
 
+static void paintElement(const Element& element, const GRep* graphics, const DBView& view, Painter* painter) {
+    painter->begin(element);
+    paintNodes(graphics, view.initGFilterTestData(&element), Trf(), Pieces::Wanted, ElementId(), painter);
+}
+
 ViewPicture::ViewPicture(const DBView* view) : m_scale(view->getViewScale_()) {
     Painter painter(*view);
-    for (const ViewGraphics& drawn : collectViewGraphics(view)) {
-        const Element* element = view->getDocument()->getElement(drawn.m_elementId);
-        painter.begin(*element);
-        paintNodes(drawn.m_grep.get(), view->initGFilterTestData(element), Trf(), Pieces::Wanted, ElementId(),
-                   &painter);
-    }
+    for (const ViewGraphics& drawn : collectViewGraphics(view))
+        paintElement(*view->getDocument()->getElement(drawn.m_elementId), drawn.m_grep.get(), *view, &painter);
     m_shapes = painter.takeShapes();
     addViewsOfSheet(*view);
 }
 
 // ---- Sheets --------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// As the shape looks on paper, with its place there.
-void putOnPaper(double scale, const UV& from, const UV& to, ViewPicture::Shape* shape) {
-    const auto map = [&](const UV& point) { return to + scale * (point - from); };
-    for (auto* lines : {&shape->outlines, &shape->edges})
-        for (std::vector<UV>& line : *lines)
-            std::ranges::transform(line, line.begin(), map);
-    shape->letterSize *= scale;
-    if (!shape->fill.growsWithModel)
-        return;
-    shape->fill.origin = map(shape->fill.origin);
-    shape->fill.cell = scale * shape->fill.cell;
-    shape->fill.lines.apart *= scale;
+// Their own origin comes to lie where it is told.
+void ViewPicture::addOnPaper(std::vector<Shape> shapes, double scale, const UV& origin) {
+    const auto map = [&](const UV& point) { return origin + scale * point; };
+    for (Shape& shape : shapes) {
+        for (auto* lines : {&shape.outlines, &shape.edges})
+            for (std::vector<UV>& line : *lines)
+                std::ranges::transform(line, line.begin(), map);
+        shape.letterSize *= scale;
+        if (shape.fill.growsWithModel) {
+            shape.fill.origin = map(shape.fill.origin);
+            shape.fill.cell = scale * shape.fill.cell;
+            shape.fill.lines.apart *= scale;
+        }
+        m_shapes.push_back(std::move(shape));
+    }
 }
-
-}  // namespace
 
 void ViewPicture::addViewsOfSheet(const DBView& sheet) {
     for (const Viewport* viewport : Viewport::getAllOnSheet(sheet)) {
@@ -118,9 +119,12 @@ void ViewPicture::addViewsOfSheet(const DBView& sheet) {
         UV min, max;
         picture.getBox(&min, &max);
         const UV middle(viewport->getMiddle().x, viewport->getMiddle().y);
-        for (Shape& shape : picture.m_shapes) {
-            putOnPaper(picture.m_scale / m_scale, 0.5 * (min + max), middle, &shape);
-            m_shapes.push_back(std::move(shape));
+        const double scale = picture.m_scale / m_scale;
+        addOnPaper(std::move(picture.m_shapes), scale, middle - 0.5 * scale * (min + max));
+        if (const Owner<GRep> title = ElementDrawer::find(*viewport)(*viewport, sheet)) {
+            Painter painter(sheet);
+            paintElement(*viewport, title.get(), sheet, &painter);
+            addOnPaper(painter.takeShapes(), 1.0, middle - 0.5 * scale * (max - min));
         }
     }
 }

@@ -58,6 +58,7 @@ public:
 
 private:
     void addViewsOfSheet(const DBView& sheet);
+    void addOnPaper(std::vector<Shape> shapes, double scale, const UV& origin);
 
     std::vector<Shape> m_shapes;
     double m_scale = 0.01;  // paper over model
