@@ -186,8 +186,13 @@ bool RoomPlan::isAtWall(const XYZ& point) const {
 
 // In a passage it is as if the wall beside it went on.
 void RoomPlan::addOpenEdge(const GCurve& edge, double start, double end, int beside) {
-    if (end - start <= kNear || isAtWall(edge.getPoint((start + end) / 2, false)))
+    if (end - start <= kNear)
         return;
+    if (const XYZ middle = edge.getPoint((start + end) / 2, false); isAtWall(middle)) {
+        if (beside < 0)
+            m_steps.push_back(middle);
+        return;
+    }
     const WallLine* wall = beside >= 0 ? &m_walls[beside].before : nullptr;
     PlanWall open;
     open.before.curve = makePart(wall ? *wall->curve : edge, edge.getPoint(start, false), edge.getPoint(end, false));
@@ -280,17 +285,30 @@ WallFace RoomPlan::reduce(const WallFace& face) const {
     return withoutDeadEnds(face, [&](int wall) { return m_sides.count({wall, false}) && m_sides.count({wall, true}); });
 }
 
-RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
+std::pair<int, int> RoomPlan::getCorner(const WallStretch& before, const WallStretch& after) const {
     const auto getSide = [&](const WallStretch& stretch) {
         const auto part = m_partOf.find(stretch.wall);
         return 2 * (part == m_partOf.end() ? stretch.wall : part->second) + stretch.isReversed;
     };
+    return {getSide(before), getSide(after)};
+}
+
+RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
     Corners corners;
     for (size_t i = 0; i < face.size(); ++i)
-        if (const int from = getSide(face[i]), to = getSide(face[(i + 1) % face.size()]);
-            from != to || face.size() == 1)
-            corners.emplace(from, to);
+        if (const auto corner = getCorner(face[i], face[(i + 1) % face.size()]);
+            corner.first != corner.second || face.size() == 1)
+            corners.emplace(corner, m_walls[face[i].wall].before.curve ? getStepAhead(face[i]) : 0.0);
     return corners;
+}
+
+// Where a third wall begins at the end of one, rooms may be drawn up to the face of that.
+double RoomPlan::getStepAhead(const WallStretch& stretch) const {
+    const WallLine& wall = m_walls[stretch.wall].before;
+    const XYZ end = wall.curve->getPoint(stretch.end, false);
+    const auto step = std::ranges::find_if(m_steps, [&](const XYZ& at) { return vecDist(at, end) <= wall.width; });
+    const XYZ ahead = (stretch.isReversed ? -1.0 : 1.0) * wall.curve->getTangent(stretch.end, false);
+    return step == m_steps.end() ? 0.0 : vecDot(*step - end, ahead);
 }
 
 std::vector<RoomPlan::Place> RoomPlan::findPlaces(WallLine PlanWall::*time) const {
@@ -298,9 +316,17 @@ std::vector<RoomPlan::Place> RoomPlan::findPlaces(WallLine PlanWall::*time) cons
     std::vector<Place> places;
     for (const WallFace& around : findWallFaces(lines)) {
         WallFace face = reduce(around);
-        Owner<CurveLoop> outline = makeFaceOutline(face, lines, [&](int wall, bool isReversed) {
-            return time == &PlanWall::now ? getOffsetNow(wall, isReversed) : getOffset(wall, isReversed);
-        });
+        Owner<CurveLoop> outline = makeFaceOutline(
+            face, lines,
+            [&](int wall, bool isReversed) {
+                return time == &PlanWall::now ? getOffsetNow(wall, isReversed) : getOffset(wall, isReversed);
+            },
+            [&](const WallStretch& before, const WallStretch& after) {
+                if (time == &PlanWall::before)
+                    return getStepAhead(before);
+                const auto corner = m_corners.find(getCorner(before, after));
+                return corner == m_corners.end() ? 0.0 : corner->second;
+            });
         places.push_back({std::move(face), std::move(outline)});
     }
     return places;
@@ -316,7 +342,7 @@ const CurveLoop* RoomPlan::findOutline() const {
     const Place* own = nullptr;
     for (const Place& place : getPlacesNow()) {
         const Corners corners = findCorners(place.face);
-        if (std::ranges::none_of(corners, [&](const auto& corner) { return m_corners.count(corner) > 0; }))
+        if (std::ranges::none_of(corners, [&](const auto& corner) { return m_corners.count(corner.first) > 0; }))
             continue;
         if (own)
             return nullptr;

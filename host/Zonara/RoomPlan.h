@@ -5,7 +5,6 @@
 #include "Zonara/WallFaces.h"
 
 #include <map>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -45,7 +44,8 @@ private:
         WallFace face;
         Owner<CurveLoop> outline;  // null when no walls enclose it
     };
-    using Corners = std::set<std::pair<int, int>>;
+    // From the side of one wall to that of the next one, with the way to the step between them.
+    using Corners = std::map<std::pair<int, int>, double>;
 
     void readEdge(const GCurve& edge);
     void addOpenEdge(const GCurve& edge, double start, double end, int beside);
@@ -54,6 +54,8 @@ private:
     bool isAtWall(const XYZ& point) const;
     double getOffset(int wall, bool isReversed) const;
     double getOffsetNow(int wall, bool isReversed) const;
+    double getStepAhead(const WallStretch& stretch) const;
+    std::pair<int, int> getCorner(const WallStretch& before, const WallStretch& after) const;
     WallFace reduce(const WallFace& face) const;
     std::vector<Place> findPlaces(WallLine PlanWall::*time) const;
     const std::vector<Place>& getPlacesNow() const;
@@ -65,6 +67,7 @@ private:
     bool m_hasOpenEdges = false;
     std::map<int, int> m_partOf;                   // ends that are missing now
     std::map<std::pair<int, bool>, Side> m_sides;  // along which the room lies, as seen running against the wall or not
+    std::vector<XYZ> m_steps;                      // the middles of edges at the ends of walls
     std::vector<Place> m_placesBefore;
     mutable std::vector<Place> m_placesNow;  // made when asked for
     WallFace m_face;                         // as it was

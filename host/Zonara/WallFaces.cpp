@@ -323,9 +323,10 @@ WallFace withoutDeadEnds(const WallFace& face, const std::function<bool(int wall
 }
 
 Owner<CurveLoop> makeFaceOutline(const WallFace& face, const std::vector<WallLine>& walls,
-                                 const GetEdgeOffset& getOffset) {
+                                 const GetEdgeOffset& getOffset, const GetStepAhead& getAhead) {
     std::vector<Edge> edges;
-    for (const WallStretch& stretch : face) {
+    for (size_t i = 0; i < face.size(); ++i) {
+        const WallStretch& stretch = face[i];
         const GCurve& wall = *walls[stretch.wall].curve;
         Owner<GCurve> curve = wall.copy();
         curve->setEndParam(0, std::min(stretch.start, stretch.end));
@@ -335,7 +336,9 @@ Owner<CurveLoop> makeFaceOutline(const WallFace& face, const std::vector<WallLin
         curve = curve->offset(-getOffset(stretch.wall, stretch.isReversed), kUp);
         if (!curve)
             return nullptr;
-        edges.push_back({std::move(curve), wall.getPoint(stretch.end, false), int(edges.size())});
+        const double ahead = getAhead ? getAhead(stretch, face[(i + 1) % face.size()]) : 0.0;
+        const XYZ end = wall.getPoint(stretch.end, false) + ahead * curve->getTangent(1.0);
+        edges.push_back({std::move(curve), end, int(i)});
     }
     for (size_t tries = edges.size(); tries > 0; --tries) {
         mergeEdges(&edges);

@@ -27,10 +27,12 @@ std::vector<WallFace> findWallFaces(const std::vector<WallLine>& walls);
 // Without walls that end within the place, but for those that shall be kept.
 WallFace withoutDeadEnds(const WallFace& face, const std::function<bool(int wall)>& isKept);
 
-// The edge along each stretch lies off the line of the wall, into the place. Null when no area is left, as around all.
+// The edge along each stretch lies off the line of the wall, into the place. Where one wall ends beside the next there
+// is a step, at its end or ahead of that. Null when no area is left, as around all.
 using GetEdgeOffset = std::function<double(int wall, bool isReversed)>;
+using GetStepAhead = std::function<double(const WallStretch& before, const WallStretch& after)>;
 Owner<CurveLoop> makeFaceOutline(const WallFace& face, const std::vector<WallLine>& walls,
-                                 const GetEdgeOffset& getOffset);
+                                 const GetEdgeOffset& getOffset, const GetStepAhead& getAhead = {});
 
 // Where the end of a wall meets another one: at its start or end (0, 1), on its way (2), or not (-1).
 int findWallMeeting(const WallLine& wall, int end, const WallLine& other, double* param = nullptr,

@@ -521,6 +521,34 @@ TEST_F(RoomsAtWallsTest, RoomsGoOnRoundWhatTheirWallsEncloseNow) {
     expectAreas(all, all, "the place beside it, which had no room");
 }
 
+// The hall is open to the bar as far as the wall between them doesn't go. At the end of that another one begins, and
+// the rooms have their step at its face.
+TEST_F(RoomsAtWallsTest, RoomsWithAnOpenSideFollowTheirWalls) {
+    VWall* side = nullptr;
+    change([&] {
+        side = addWall({7, 5, 0}, {12, 5, 0}, between->getTypeId());
+        addWall({7, 5, 0}, {7, 9, 0}, between->getTypeId());
+        doc.deleteElementAndChildren(between->getId());
+        autoJoin(&doc, true, {});
+        left->setOutline(makePolygon(
+            {{0.25, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 4.75, 0}, {6.75, 4.75, 0}, {6.75, 5, 0}, {0.25, 5, 0}}));
+        right->setOutline(makePolygon({{0.25, 5, 0}, {6.75, 5, 0}, {6.75, 8.75, 0}, {0.25, 8.75, 0}}));
+    });
+    doc.getFailures()->clearShown();
+    const auto expectAreas = [&](double ofLeft, double ofRight, const char* what) {
+        EXPECT_NEAR(areaOf(left), ofLeft, 1e-6) << what;
+        EXPECT_NEAR(areaOf(right), ofRight, 1e-6) << what;
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << what;
+    };
+    change([&] { side->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    expectAreas(6.5 * 4.75 + 5 * 4.25, 6.5 * 3.75, "thicker");
+    change([&] { side->changeTypeIdInternal(walls[0]->getTypeId(), nullptr, false); });
+    change([&] { move(walls[2], {0, 1, 0}); });
+    expectAreas(6.5 * 4.75 + 5 * 4.5, 6.5 * 4.75, "the outer one moved");
+    change([&] { move(walls[3], {-1, 0, 0}); });
+    expectAreas(7.5 * 4.75 + 5 * 4.5, 7.5 * 4.75, "where the open side ends");
+}
+
 // Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
 // does.
 TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
