@@ -1,0 +1,110 @@
+// Footings go along with the columns that stand on them, aside and up and down. Nothing ties them together: what stood
+// on a footing before a change stands on it after that, unless somebody has moved the footing as well.
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
+#include "Ostrel/Outline.h"
+#include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kTouch = 0.02;
+
+const FamilyInstance* asColumn(const Element* element) {
+    const auto* column = asKindOf<const FamilyInstance>(element);
+    return column && column->getStructType() == StructuralType::Column && !column->isCurveDrivenColumn() &&
+                   !column->isInAFamily()
+               ? column
+               : nullptr;
+}
+
+class FootingsUnderColumns {
+public:
+    explicit FootingsUnderColumns(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
+
+    void follow() {
+        kvo::Set<ElementId> footings;
+        for (const auto& [id, before] : m_former)
+            if (const FamilyInstance* column = before ? asColumn(m_doc->getElement(id)) : nullptr;
+                column && !getWay(*column).isIdentity())
+                for (const ElementId near : findNear(*getFormer(*column)))
+                    if (const auto* footing = m_doc->getElementAs<FamilyInstance>(near); footing && mayFollow(*footing))
+                        footings.insert(near);
+        for (const ElementId id : footings)
+            follow(m_doc->getElementAs<FamilyInstance>(id));
+    }
+
+private:
+    const FamilyInstance* getFormer(const FamilyInstance& instance) const {
+        const auto changed = m_former.find(instance.getId());
+        return changed == m_former.end() ? &instance : static_cast<const FamilyInstance*>(changed->second);
+    }
+    kvo::Set<ElementId> findNear(const Element& element) const {
+        Outline box;
+        kvo::Set<ElementId> near;
+        if (element.getBBox(&box))
+            DocumentJoinHandler::get(m_doc)->findNear(box, &near);
+        return near;
+    }
+
+    bool mayFollow(const FamilyInstance& footing) const {
+        const FamilyInstance* former = getFormer(footing);
+        return footing.getCategoryId() == OST_StructuralFoundation && former &&
+               former->getTrf().isEqual(footing.getTrf()) && !isHeldInPlace(footing) &&
+               !DLLAccess_Replico::getInstance().isCopyInArray(&footing);
+    }
+
+    // Where its foot has gone. Its own frame does not tell how high it stands.
+    Trf getWay(const FamilyInstance& column) const {
+        const FamilyInstance& former = *getFormer(column);
+        Outline before, now;
+        if (&former == &column || !former.getBBox(&before) || !column.getBBox(&now))
+            return Trf();
+        Trf from = former.getTrf(), to = column.getTrf();
+        from.setOrigin({from.getOrigin().x, from.getOrigin().y, before.getMin().z});
+        to.setOrigin({to.getOrigin().x, to.getOrigin().y, now.getMin().z});
+        return to * from.invert();
+    }
+
+    bool stoodOn(const FamilyInstance& footing, const FamilyInstance& column) const {
+        const FamilyInstance* former = getFormer(column);
+        Outline foot, box;
+        if (!former || !elemsCoexist(&footing, &column) || !former->getBBox(&foot) || !footing.getBBox(&box))
+            return false;
+        const XYZ middle = 0.5 * (foot.getMin() + foot.getMax());
+        return std::abs(foot.getMin().z - box.getMax().z) <= kTouch && middle.x >= box.getMin().x &&
+               middle.x <= box.getMax().x && middle.y >= box.getMin().y && middle.y <= box.getMax().y;
+    }
+
+    // One under several columns goes only where all of them go.
+    void follow(FamilyInstance* footing) const {
+        kvo::Set<ElementId> near = findNear(*footing);
+        for (const auto& [id, before] : m_former)
+            near.insert(id);
+        std::vector<Trf> ways;
+        for (const ElementId id : near)
+            if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column))
+                ways.push_back(getWay(*column));
+        const auto isFirst = [&](const Trf& way) { return way.isEqual(ways[0]); };
+        const bool isMirrored = !ways.empty() && vecDot(vecCross(ways[0].getX(), ways[0].getY()), ways[0].getZ()) < 0.0;
+        if (!ways.empty() && std::ranges::all_of(ways, isFirst) && !isMirrored)
+            footing->getMoveHelper()->transformWithIds(ways[0], {footing->getId()}, nullptr);
+    }
+
+    ADocument* m_doc;
+    const FormerElements m_former;
+};
+
+void followColumns(ADocument* doc) { FootingsUnderColumns(doc).follow(); }
+const RegisterSettledCheck kFollow(followColumns, RegisterSettledCheck::Changes::AlsoMembers);
+
+}  // namespace

@@ -1,0 +1,57 @@
+// A footing stays under its column.
+#include "Instances/InstanceEnumerations.h"
+#include "Kernova/Datums/Grid.h"
+#include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/DrawnFamily.h"
+
+namespace {
+
+// Blocks of 2 x 2 x 1 with their tops at 0, and posts of 0.5 on them.
+struct FootingsTest : FramedHall {
+    const FamilySymbol* block = loadDrawnFamily(&project, "Block", OST_StructuralFoundation, [](ADocument* drawn) {
+        Drawing author(drawn);
+        ExtrusionElem::create(drawn,
+                              author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
+                                               {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}}),
+                              -1, 0);
+    });
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    FamilyInstance* drawFooting(const XYZ& at) {
+        FamilyInstance* footing = nullptr;
+        change([&] { footing = asKindOf<FamilyInstance>(building.place(block, at)); });
+        return footing;
+    }
+    static void expectAt(const FamilyInstance* footing, const XYZ& at, const char* what) {
+        Outline box;
+        ASSERT_TRUE(footing->getBBox(&box));
+        const XYZ top(0.5 * (box.getMin().x + box.getMax().x), 0.5 * (box.getMin().y + box.getMax().y), box.getMax().z);
+        EXPECT_TRUE(vecAlmostEqual(top, at, 1e-6)) << what << ": " << top.x << ' ' << top.y << ' ' << top.z;
+    }
+};
+
+TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
+    FamilyInstance* footing = drawFooting({10, 0, 0});
+    FamilyInstance* other = drawFooting({20, 5, 0});
+    FamilyInstance *column = drawColumn(post, {10, 0, 0}), *next = drawColumn(post, {20.5, 5, 0});
+    drawColumn(post, {19.5, 5, 0});  // two on one
+    const Grid* grid = nullptr;
+    change([&] { grid = building.draw(new Grid(&project, {10, -5, 0}, {10, 3, 0}, "A")); });
+    move(column, {1, 2, 0});
+    expectAt(footing, {11, 2, 0}, "moved");
+    ASSERT_TRUE(project.getTransactions().undo());
+    move(grid, {3, 0, 0});
+    expectAt(footing, {13, 0, 0}, "with its grid line");
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {column->getId(), footing->getId()}, Trf::translation({1, 0, 0})),
+                  Err_Success);
+    });
+    expectAt(footing, {14, 0, 0}, "both");
+    set(column, FAMILY_BASE_LEVEL_OFFSET_PARAM, -2);
+    expectAt(footing, {14, 0, -2}, "a longer column");
+    change([&] { EXPECT_EQ(ground->setElevation_(1), Err_Success); });
+    expectAt(footing, {14, 0, -1}, "with their level");
+    move(next, {0.25, 0, 0});
+    expectAt(other, {20, 5, 1}, "one of two has moved");
+}
+
+}  // namespace
