@@ -59,6 +59,15 @@ XYZ getWayAcross(const XYZ& direction, const XYZ& way) {
 
 bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
 
+// Whether a riser lies askew at what stands by itself.
+bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
+    constexpr double kAlmostStraight = 0.98, kLeastSlope = 0.2;
+    Trf facing;
+    return standsByItself(*tank.ownerPtr()) && tank.getCoordinateSystem(&facing) == Err_Success &&
+           std::abs(curve.getDirection().z) > kLeastSlope &&
+           std::abs(vecDot(facing.getZ(), curve.getDirection())) < kAlmostStraight;
+}
+
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
 // becomes longer instead, as a riser does. Outlets only take each other for others.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
@@ -557,6 +566,8 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     // Each direction of the run is a question of its own.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
+    if (isLeft && next && isMetAskew(*this, *next))
+        follow.z = 0.0;  // it is not straight anyway, and lifts no tank
     const bool sparesAll =
         puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;

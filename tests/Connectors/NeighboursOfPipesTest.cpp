@@ -466,6 +466,27 @@ TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     EXPECT_TRUE(shown.empty());
 }
 
+// One of two tanks below a pipe was moved aside, further than its riser is high.
+TEST_F(PipedProject, ATankIsNotLiftedByARiserThatLiesAskew) {
+    const FamilySymbol* type =
+        addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}});
+    MEPCurve* main = addPipe({0, 0, 3}, {20, 0, 3});
+    FamilyInstance* tanks[2];
+    for (const int i : {0, 1}) {
+        tanks[i] = place(type, {5.0 + 10 * i, 0, 0});
+        MEPCurve* riser = addPipe(getPlace(tanks[i]), getPlace(tanks[i]) + XYZ(0, 0, 3));
+        join(riser->getEndConnector(0), getConnector(tanks[i], 0));
+        change([&] { riser->getEndConnector(1)->addRef(main->getFreeSeat()); });
+    }
+    moveBy(tanks[0], {0, -5, 0});
+    for (const double way : {1.0, -2.0}) {
+        moveBy(main, {0, 0, way});
+        EXPECT_POINT(getPlace(tanks[0]), {5, -5, 0});
+        EXPECT_POINT(getPlace(tanks[1]), {15, 0, 0});
+    }
+    EXPECT_POINT(main->getEnd(0), {0, 0, 2});
+}
+
 // The elbow does not turn with its pipes.
 TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
     const auto isToldAfter = [&](auto work) {
