@@ -5,6 +5,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
+#include "JoinCleanup/JoinCuts.h"
 #include "Kernova/Curves/OverlapWarning.h"
 #include "Ostrel/ADDTable.h"
 #include "Positioning/GeomPosTools.h"
@@ -26,9 +27,16 @@ bool isUprightColumn(const FamilyInstance& member) {
     return member.getStructType() == StructuralType::Column && !member.isCurveDrivenColumn();
 }
 
-// None for bent members, and for concrete: that grows together where it meets, and counts once.
+// Concrete beams grow together where they meet, and count once. Columns only do where one has been cut.
+bool countOnce(const FamilyInstance& a, const FamilyInstance& b) {
+    const bool isAnyConcrete = a.structMaterial() == StructuralMaterialType::Concrete ||
+                               b.structMaterial() == StructuralMaterialType::Concrete;
+    return isAnyConcrete && ((!isUprightColumn(a) && !isUprightColumn(b)) || areCut(&a, &b));
+}
+
+// None for bent members.
 std::optional<XYZ> getDirection(const FamilyInstance& member) {
-    if (member.structMaterial() == StructuralMaterialType::Concrete || GeomPosTools::isCutAway(member))
+    if (GeomPosTools::isCutAway(member))
         return std::nullopt;
     if (isUprightColumn(member))
         return XYZ(0, 0, 1);
@@ -58,8 +66,8 @@ public:
     static bool overlap(const FamilyInstance& a, const FamilyInstance& b) {
         const std::optional<XYZ> direction = getDirection(a), otherDirection = getDirection(b);
         StructMemberBox box, other;
-        if (!direction || !otherDirection || a.getFamilyId() != b.getFamilyId() || !elemsCoexist(&a, &b) ||
-            getStructMemberBox(&a, &box, true) || getStructMemberBox(&b, &other, true))
+        if (!direction || !otherDirection || countOnce(a, b) || a.getFamilyId() != b.getFamilyId() ||
+            !elemsCoexist(&a, &b) || getStructMemberBox(&a, &box, true) || getStructMemberBox(&b, &other, true))
             return false;
         if (!vecsAreParallel(*direction, *otherDirection) && !(isUprightColumn(b) && passes(box, *direction, other)) &&
             !(isUprightColumn(a) && passes(other, *otherDirection, box)))
