@@ -161,19 +161,19 @@ struct Stretch {
     Owner<Surface> target;
 };
 
-// Where a corner goes on over several storeys, it looks to those that it meets at another height.
-Owner<Surface> findTargetAlone(const WallAt& self, const Arr<WallAt>& all) {
-    double own[2], other[2];
-    self.wall->getZSpan(own);
-    Arr<WallAt> corner;
-    for (const WallAt& member : all)
-        if (!member.wall->getZSpan(other) && std::min(own[1], other[1]) - std::max(own[0], other[0]) > kLeastStretch)
-            corner.push_back(member);
-    if (corner.size() < 2)
-        corner = all;
-    sortCorner(&corner);
-    const int place = findPlace(self, corner);
-    return place < 2 && corner.size() > 1 ? makeEndAbove(self, corner[1 - place]) : findTarget(self, corner);
+// Of several lower walls it ends on the one beyond which it would hang in the air first: that at the sharpest angle, or
+// the thinner of two that go on in one line.
+Owner<Surface> findTargetAbove(const WallAt& self, const Arr<WallAt>& corner) {
+    const auto getTurn = [&](const WallAt& member) { return vecDot(self.getDirection(), member.getDirection()); };
+    const WallAt* lower = nullptr;
+    for (const WallAt& member : corner) {
+        const double sharper = lower ? getTurn(member) - getTurn(*lower) : 1.0;
+        const bool isThinner = lower && member.wall->getWidth() < lower->wall->getWidth();
+        if (!vecsAreParallel(self.getDirection(), member.getDirection()) &&
+            (sharper > kVecTolerance || (sharper > -kVecTolerance && isThinner)))
+            lower = &member;
+    }
+    return lower ? makeEndAbove(self, *lower) : nullptr;
 }
 
 // Where it ends square, that is a plane, too. Null for round surfaces.
@@ -188,8 +188,10 @@ bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
            std::fabs(first->signedDistance(second->getOrigin())) < kVecTolerance;
 }
 
-// From the bottom to the top, a new one wherever the wall ends otherwise.
-std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner) {
+bool isCorner(const Arr<WallAt>& members) { return members.size() > 1; }
+
+// From the bottom to the top of the wall, a new height wherever another one begins or ends.
+std::vector<double> findHeights(const WallAt& self, const Arr<WallAt>& corner) {
     double own[2], other[2];
     self.wall->getZSpan(own);
     std::vector<double> heights{own[0], own[1]};
@@ -201,21 +203,39 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
                     height > own[0] && height < own[1])
                     heights.push_back(height);
     std::ranges::sort(heights);
+    return heights;
+}
+
+Arr<WallAt> findThoseAtHeight(const Arr<WallAt>& corner, double height) {
+    Arr<WallAt> found;
+    double span[2];
+    for (const WallAt& member : corner)
+        if (!member.wall->getZSpan(span) && span[0] < height && height < span[1])
+            found.push_back(member);
+    return found;
+}
+
+// A new one wherever the wall ends otherwise. Where it is alone, it looks to those on which it lies, or else to those
+// above it.
+std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner) {
+    const std::vector<double> heights = findHeights(self, corner);
+    std::vector<Arr<WallAt>> members;
+    for (size_t i = 1; i < heights.size(); ++i)
+        members.push_back(findThoseAtHeight(corner, 0.5 * (heights[i - 1] + heights[i])));
+    const auto lowest = std::ranges::find_if(members, isCorner);
+    const Arr<WallAt>* next = lowest == members.end() ? &corner : &*lowest;
     std::vector<Stretch> stretches;
-    for (size_t i = 1; i < heights.size(); ++i) {
-        const double middle = 0.5 * (heights[i - 1] + heights[i]);
-        Arr<WallAt> there;
-        for (const WallAt& member : corner)
-            if (!member.wall->getZSpan(other) && other[0] < middle && middle < other[1])
-                there.push_back(member);
-        const bool meetsOthers = there.size() > 1;
-        Stretch next{heights[i - 1], heights[i], meetsOthers,
-                     meetsOthers ? findTarget(self, there) : findTargetAlone(self, corner)};
-        if (stretches.empty() || !endAlike(self, stretches.back(), next)) {
-            stretches.push_back(std::move(next));
+    for (size_t i = 0; i < members.size(); ++i) {
+        const bool meetsOthers = isCorner(members[i]);
+        if (meetsOthers)
+            next = &members[i];
+        Stretch stretch{heights[i], heights[i + 1], meetsOthers,
+                        meetsOthers ? findTarget(self, members[i]) : findTargetAbove(self, *next)};
+        if (stretches.empty() || !endAlike(self, stretches.back(), stretch)) {
+            stretches.push_back(std::move(stretch));
             continue;
         }
-        stretches.back().high = next.high;
+        stretches.back().high = stretch.high;
         stretches.back().meetsOthers |= meetsOthers;
     }
     return stretches;
@@ -312,7 +332,7 @@ std::vector<Stretch> findStretches(const WallAt& self) {
 // The end as a shell of upright faces, one above the other, and level ones between them.
 class SteppedEnd {
 public:
-    // False where the faces would cross each other within the wall, or one of them is round.
+    // False where one of the faces is round.
     bool make(const WallAt& self, const std::vector<Stretch>& stretches) {
         std::vector<Line> lines(stretches.size());
         for (size_t i = 0; i < stretches.size(); ++i)
@@ -357,25 +377,24 @@ private:
         return true;
     }
 
-    // It reaches a little beyond the sides, unless both faces meet there.
+    // It reaches a little beyond the sides. Where both faces meet, at a side or between them, it is a triangle on
+    // either hand.
     bool addStep(const Line& below, const Line& above, double height, const XYZ& along) {
         const double atLeft = vecDot(above.left - below.left, along),
                      atRight = vecDot(above.right - below.right, along);
         const bool meetLeft = std::fabs(atLeft) < kVecTolerance, meetRight = std::fabs(atRight) < kVecTolerance;
         if (meetLeft && meetRight)
             return true;  // they are one face, but for rounding
-        if (!meetLeft && !meetRight && (atLeft > 0.0) != (atRight > 0.0))
-            return false;
-        const auto reach = [](const XYZ& from, const XYZ& to, bool isMeeting) {
-            return isMeeting ? to : to + 0.1 * (to - from);
+        const auto reach = [&](const XYZ& from, const XYZ& to) { return at(to + 0.1 * (to - from), height); };
+        if (!meetLeft && !meetRight && (atLeft > 0.0) == (atRight > 0.0))
+            return add({reach(below.right, below.left), reach(below.left, below.right), reach(above.left, above.right),
+                        reach(above.right, above.left)},
+                       false);
+        const XYZ meeting = below.left + atLeft / (atLeft - atRight) * (below.right - below.left);
+        const auto addFrom = [&](const XYZ& a, const XYZ& b) {
+            return add({at(meeting, height), reach(meeting, a), reach(meeting, b)}, false);
         };
-        Arr<XYZ> corners{at(reach(below.right, below.left, meetLeft), height),
-                         at(reach(below.left, below.right, meetRight), height)};
-        if (!meetRight)
-            corners.push_back(at(reach(above.left, above.right, false), height));
-        if (!meetLeft)
-            corners.push_back(at(reach(above.right, above.left, false), height));
-        return add(corners, false);
+        return (meetLeft || addFrom(above.left, below.left)) && (meetRight || addFrom(below.right, above.right));
     }
 
     bool add(const Arr<XYZ>& corners, bool isMain) {

@@ -1,8 +1,10 @@
 // Walls that meet share their join, end on each other, and stay together.
 #include "Formex/Plane.h"
+#include "Formex/SolidQueries.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
@@ -130,6 +132,38 @@ TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
             doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
         });
     }
+}
+
+// The wall of a hall, 7 high, goes on as that of a wing, 4 high. The gable of the hall is 10 high.
+TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
+    const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
+    const double heights[] = {7, 4, 10};
+    for (const double width : {0.3, 0.5, 0.8})
+        for (const int first : {0, 1, 2}) {
+            const VWall* walls[3] = {};
+            change([&] {
+                const ElementId gable = draw(new BasicWallType(&doc, width, WallFunction::Exterior))->getId();
+                for (const int i : {first, (first + 1) % 3, (first + 2) % 3})
+                    walls[i] = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, ends[i]), i == 2 ? gable : type,
+                                           level, heights[i]);
+                autoJoin(&doc, true, {});
+            });
+            for (const double z : {2.0, 5.5, 8.5})
+                for (const double x : {-0.45, -0.13, 0.17, 0.49})  // on no mitre
+                    for (const double y : {-0.48, -0.1, 0.2, 0.46}) {
+                        const XYZ point(x * width, 0.5 * y, z);
+                        EXPECT_EQ(std::ranges::count_if(walls,
+                                                        [&](const VWall* wall) {
+                                                            return classifyPointInSolid(*wall->getGRep()->getGeometry(),
+                                                                                        point) == 1;
+                                                        }),
+                                  1)
+                            << width << ' ' << first << ": " << point.x << ' ' << point.y << ' ' << z;
+                    }
+            change([&] {
+                doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
+            });
+        }
 }
 
 // The walls along the front stand on their storeys, those beside it one higher.
