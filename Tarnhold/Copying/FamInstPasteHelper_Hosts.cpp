@@ -578,9 +578,10 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     const Trf& way = *args->getWay();
     XYZ point = curve->getPoint(source.getHostParam(), false);
     Outline box, wallBox;
-    if (source.getBBox(&box) && former->getBBox(&wallBox))  // a sill may lie below the wall
-        point.z = std::min(std::max(box.getCenter().z, wallBox.getMin().z + kVecTolerance),
-                           wallBox.getMax().z - kVecTolerance);
+    if (source.getBBox(&box))
+        point.z = box.getCenter().z;
+    if (former->getBBox(&wallBox))  // a sill may lie below the wall, and so may the line of one whose level went up
+        point.z = std::min(std::max(point.z, wallBox.getMin().z + kVecTolerance), wallBox.getMax().z - kVecTolerance);
     const double height = point.z + getHeightInModel(*m_instance) - getHeightInModel(source);  // on its own level
     point = way.mapPoint(point);
     point.z = height;

@@ -194,6 +194,19 @@ TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
         EXPECT_EQ(boxOf(rows[i].thing, at(0, 0, rows[i].rise)), before[i]) << i;
 }
 
+// The line of the wall stays where it was drawn.
+TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
+    loadKind(OST_Furniture, Template::Wall, "Locker");
+    change(doc, [&] { ground->setElevation_(80 * kMm); });
+    const BaseArray* row = nullptr;
+    change(doc, [&] {
+        const Instance* first = d.place(type("Small", "Locker"), at(3000, 500, 80), wall);
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation(at(1000, 0)), 3);
+    });
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(boxesOf(row), "3000 500 80 .. 4000 800 580 | 4000 500 80 .. 5000 800 580 | 5000 500 80 .. 6000 800 580");
+}
+
 TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
