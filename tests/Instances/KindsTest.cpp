@@ -573,6 +573,41 @@ TEST_F(KindsTest, WallLampsHangAsHighAsTheyAreDrawn) {
     }
 }
 
+TEST_F(KindsTest, ACupboardHangsAsHighAsItsTypeSays) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    const auto drawBottom = [&] {
+        const ElementId height = cupboard.length("Bottom", 1400, false);
+        const RefPlane* bottom = cupboard.addPlane(2, 1400 * kMm);
+        cupboard.addDimension(cupboard.level(), bottom, {0, 0, 1})->setSegParamId(cupboard.evaluator, 0, height);
+        const SketchPlane* plane = cupboard.addSketchPlane(bottom);
+        for (const ElementId id : cupboard.doc.getAllElementIds())
+            if (auto* box = cupboard.doc.getElementAs<ExtrusionElem>(id))
+                EXPECT_EQ(box->setWorkPlaneId(plane->getId()), Err_Success);
+        for (const auto& [name, value] : {std::pair("High", 1400.0), {"Low", 200.0}})
+            EXPECT_EQ(cupboard.addType(name, {{height, ParamStorage(value * kMm)}}), Err_Success);
+    };
+    ASSERT_EQ(change(cupboard.doc, drawBottom), 0) << told();
+    ASSERT_EQ(load(cupboard.doc), "");
+    Instance *plain = nullptr, *lifted = nullptr;
+    change(doc, [&] { plain = d.place(type("High"), at(3000, 500), wall); });
+    change(doc, [&] { lifted = d.place(type("High"), at(6000, 500), wall); });
+    change(doc, [&] { transformElements(&doc, {lifted->getId()}, Trf::translation(at(0, 0, 50))); });
+    const auto expectBottoms = [&](double first, double second) {
+        for (const auto& [placed, height] : {std::pair(plain, first), {lifted, second}}) {
+            Outline box;
+            ASSERT_TRUE(placed->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z / kMm, height, 1e-6);
+        }
+    };
+    expectBottoms(1400, 1450);
+    const DoubleParameterValue raised(1500 * kMm);
+    change(doc, [&] { type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &raised); });
+    expectBottoms(1500, 1550);
+    change(doc, [&] { plain->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
+    expectBottoms(200, 1550);
+}
+
 TEST_F(KindsTest, WhatHangsNeedsSomethingToHangOn) {
     for (const auto& [kind, reason] :
          {std::pair(Template::Ceiling, "needs a ceiling"), std::pair(Template::Roof, "needs a roof"),

@@ -1,0 +1,55 @@
+// Cupboards and sockets hang as high as their family draws them, or as far above that as they were lifted. So they go
+// up or down when they get another type, or when their type gets another value. Windows keep their sill.
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+template <class T>
+const T* findFormer(const FormerElements& all, const ADocument& doc, ElementId id) {
+    const auto found = all.find(id);
+    return found == all.end() ? doc.getElementAs<T>(id) : asKindOf<const T>(found->second);
+}
+
+bool hangsAtWall(const FamilyInstance& instance, const FamilySymbol& type) {
+    const bool isOpening = type.getCategoryId() == OST_Windows || type.getCategoryId() == OST_Doors ||
+                           type.getNumCuts() + type.getNumComplexCuts() > 0;
+    return asKindOf<VWall>(instance.getHost()) && !instance.getSuperInstanceId().isValid() && !type.isStandAlone() &&
+           !isOpening;
+}
+
+void followDrawnHeights(ADocument* doc) {
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    kvo::Set<ElementId> changed;
+    for (const auto& [id, before] : former)
+        if (doc->getElementAs<FamilyInstance>(id))
+            changed.insert(id);
+        else if (before && doc->getElementAs<FamilySymbol>(id))
+            changed.merge(ElemDepFunctions::getUsers(doc, id));
+    for (const ElementId id : changed) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        const auto* before = findFormer<FamilyInstance>(former, *doc, id);
+        const FamilySymbol* type = instance && before ? instance->getComputedSymbol() : nullptr;
+        const auto* typeBefore = type ? findFormer<FamilySymbol>(former, *doc, before->getComputedSymbolId()) : nullptr;
+        if (!typeBefore || !hangsAtWall(*instance, *type) || before->getElevation() != instance->getElevation())
+            continue;
+        const double rise = type->getDefaultElevation() - typeBefore->getDefaultElevation();
+        if (std::fabs(rise) <= kVecTolerance)
+            continue;
+        instance->setElevation(instance->getElevation() + rise);
+        instance->markAtomTouched(AtomType::InstanceTransform);
+    }
+}
+const RegisterSettledCheck kFollow(followDrawnHeights, RegisterSettledCheck::Changes::AlsoMembers);
+
+}  // namespace
