@@ -198,17 +198,19 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
 
 namespace {
 
-// The ends that rest there, the longest list that one of them has recorded first.
+// The ends that rest there at one height, the longest list that one of them has recorded first.
 Arr<EndInfo> collectColumnJoinChildren(const ADocument* doc, const FamilyInstance* column, const FamilyInstance* member,
                                        int end) {
     Arr<EndInfo> children, found;
+    const auto isAtHeightOf = [](const FamilyInstance* inst, int itsEnd, const FamilyInstance* other) {
+        return FamInstUtil::doesEndZSpanIntersectBBox(inst, itsEnd, other, kJoinReach, nullptr);
+    };
     FamInstCurveDriver::getStructJoinChildren(doc, column, children);
     children.erase(std::remove_if(children.begin(), children.end(),
                                   [&](const EndInfo& child) {
                                       const auto* inst = doc->getElementAs<FamilyInstance>(child.getElementId());
-                                      return !inst || inst == member ||
-                                             !FamInstUtil::doesEndZSpanIntersectBBox(inst, child.getEnd(), member,
-                                                                                     kJoinReach, nullptr);
+                                      return !inst || inst == member || !isAtHeightOf(inst, child.getEnd(), member) ||
+                                             !isAtHeightOf(member, end, inst);
                                   }),
                    children.end());
     children.push_back(EndInfo(member->getId(), end));

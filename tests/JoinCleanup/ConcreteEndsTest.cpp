@@ -18,6 +18,7 @@
 #include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
+#include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
 
 namespace {
@@ -436,6 +437,21 @@ TEST_F(ConcreteEndsTest, BeamsInOneLineKeepTheirLengthWhenTheirCommonEndIsMovedA
         });
         expectVolumes(&project, beams, {2 * std::hypot(15, aside), 2 * std::hypot(20, aside)}, "moved aside");
     }
+}
+
+// Both end at the post, but far from each other.
+TEST_F(ConcreteEndsTest, AKneeBraceIsJoinedToThePostOfItsBeam) {
+    const FamilySymbol* post =
+        loadConcrete("Post", OST_StructuralColumns, [](ADocument* drawn) { drawPost(drawn, 1); });
+    change([&] {
+        const Level *low = building.addLevel(-10), *high = building.addLevel(0);
+        ColumnFamily::place(&building, post, {0, 0, -10}, low, high);
+    });
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    const FamilyInstance* brace = draw(new GLine({0, 0, -6}, {6, 0, 0}), StructuralType::Brace);
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    EXPECT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(beams[0])), 39, 1e-4) << "from the side of the post";
+    EXPECT_TRUE(brace->hasCarrier(0));
 }
 
 // A corner of two beams of 20.
