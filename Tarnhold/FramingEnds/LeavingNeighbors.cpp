@@ -98,8 +98,16 @@ void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<Elemen
             id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
             member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
 }
+void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
+    const auto *former = asKindOf<const FamilyInstance>(before), *first = asKindOf<const FamilyInstance>(&original);
+    auto* member = asKindOf<FamilyInstance>(copy);
+    for (const int end : {0, 1})
+        if (former && former->getFamInstCurveDriver() && former->getFamInstCurveDriver()->hasCarrier(end) && first &&
+            first->getFamInstCurveDriver() && !first->getFamInstCurveDriver()->hasCarrier(end) && member)
+            leaveSupports(member, end, [](ElementId) { return true; });
+}
 const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOriginals, keepOwnSupports,
-                                             RegisterCopyRepair::For::NewCopies);
+                                             RegisterCopyRepair::For::NewCopies, leaveLikeOriginal);
 
 }  // namespace
 

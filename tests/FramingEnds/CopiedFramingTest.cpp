@@ -98,4 +98,20 @@ TEST_F(CopiedFramingTest, MembersJoinWhatTheyMeetAsTheirOriginalsDo) {
         }
 }
 
+// Each bay has its right post, and its beam begins at that of the bay before.
+TEST_F(CopiedFramingTest, ABeamLeavesItsPostsInAllBaysOfARow) {
+    drawColumn(post, {0, 0, 0});
+    const FamilyInstance *right = drawColumn(post, {10, 0, 0}), *beam = drawLine({0, 0, 8}, {10, 0, 8});
+    join();
+    const BaseArray* row = nullptr;
+    change([&] {
+        row = BaseArray::create(&project, {beam->getId(), right->getId()}, Trf::translation({10, 0, 0}), 3);
+    });
+    move(beam, {0, 5, 0});
+    for (const int bay : {0, 1, 2})
+        for (const int end : {0, 1})
+            expectEnd(project.getElementAs<FamilyInstance>(row->getMember(bay)[0]), end, {10.0 * (bay + end), 5, 8},
+                      "moved aside");
+}
+
 }  // namespace
