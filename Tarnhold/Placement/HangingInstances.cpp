@@ -15,6 +15,8 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 namespace {
@@ -113,6 +115,21 @@ void updateTies(ADocument* doc) {
     }
 }
 const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);
+
+// What hung on a round wall has no plane there that could tell.
+void tellWhatLostItsFace(ADocument* doc) {
+    kvo::Set<ElementId> left;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
+        const PointOnFaceDriver *driver = instance && was ? instance->getPointOnFaceDriver() : nullptr,
+                                *former = driver ? was->getPointOnFaceDriver() : nullptr;
+        if (former && driver->hasLostFace() && !former->hasLostFace() && hangsInAir(*instance))
+            left.insert(id);
+    }
+    if (!left.empty())
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, left)));
+}
+const RegisterSettledCheck kTell(tellWhatLostItsFace, RegisterSettledCheck::Changes::Nothing);
 
 const Upgrade kFormerFiles("tieHangingInstancesToLevels", ReleaseVersion::Release11,
                            "83f0b6d2-1c57-4e9a-a6f4-0d92e7b15c38", [](FamilyInstance& instance) {

@@ -30,8 +30,11 @@ struct RoundFaceTest : FurnishedProject {
 TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
     ASSERT_TRUE(lamp && lamp->getPointOnFaceDriver());
     const XYZ at = lamp->getTrf().getOrigin();
+    doc.getFailures()->clearShown();
     EXPECT_EQ(change([&] { doc.deleteElementAndChildren(wall->getId()); }), Err_Success);
     expectAt(lamp, at);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.contains(lamp->getId()));
     EXPECT_EQ(change([&] { move(lamp, {1, 0, 0}); }), Err_Success);
     expectAt(lamp, at + XYZ(1, 0, 0));
 }
