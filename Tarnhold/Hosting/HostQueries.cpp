@@ -2,9 +2,11 @@
 #include "Hosting/HostQueries.h"
 
 #include "Family/Family.h"
+#include "Hosting/HostCheckSteps.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
@@ -100,12 +102,14 @@ ElementId findPhasedHostId(const FamilyInstance& instance) {
     if (FamilyUtil::isRailingSupport(&instance))
         return instance.getOwnerElemId();
     const ElementId hostId = instance.getHostId();
-    const bool isOnPlane = instance.isWorkPlaneBasedInst() &&
-                           (instance.getPointOnFaceDriver() || instance.getSketchPlaneIdAny().isValid());
     const ADocument* doc = instance.getDocument();
-    if (hostId.isValid() || !isOnPlane || !doc)
+    if (hostId.isValid() || !doc)
         return hostId;
-    const Element* carrier = doc->getElement(instance.getWorkPlaneRefId());
+    const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
+    const bool isOnFace = instance.isWorkPlaneBasedInst() && (instance.getPointOnFaceDriver() || plane);
+    const Element* carrier = isOnFace                           ? doc->getElement(instance.getWorkPlaneRefId())
+                             : plane && liesAlongLine(instance) ? plane->getRefElem_()
+                                                                : nullptr;
     return asKindOf<HostObj>(carrier) || asKindOf<FamilyInstance>(carrier) ? carrier->getId() : ElementId();
 }
 

@@ -2,8 +2,10 @@
 #include "Annora/IndependentTag.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "tests/Instances/Kinds.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -134,6 +136,27 @@ TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
         EXPECT_EQ(boxOf(ledge), "1100 1500 900 .. 1600 4000 1900");
         EXPECT_EQ(boxOf(lamp), "1100 2500 1900 .. 1400 3500 2400") << ids.size() << " selected";
         undo();
+    }
+}
+
+TEST_F(CarriedThingsTest, ALedgeAndWhatStandsOnItGoWithTheirWallInItsPhaseAndOption) {
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
+    loadKind(OST_GenericModel, Template::Face, "Vase");
+    const Instance* ledge = nullptr;
+    change(doc, [&] { ledge = d.placeAlong(type("Small", "Ledge"), at(2000, 350, 900), at(4500, 350, 900), wall); });
+    const Instance* vase = placeOn(ledge, "Vase", at(3000, 100, 1950));
+    ElementId today, next, option;
+    change(doc, [&] {
+        today = addPhase(&doc), next = addPhase(&doc);
+        option = d.draw(new DesignOptionSet(&doc, "Wall"))->addOption("There")->getId();
+        for (Element* each :
+             {static_cast<Element*>(wall), doc.getElement(ledge->getId()), doc.getElement(vase->getId())})
+            each->setPhaseCreated_(today);
+    });
+    change(doc, [&] { wall->setPhaseDemolished_(next), wall->setDesignOptionId(option); });
+    for (const Instance* each : {ledge, vase}) {
+        EXPECT_EQ(each->getDemolishedPhaseId(), next);
+        EXPECT_EQ(each->getDesignOptionId(), option);
     }
 }
 
