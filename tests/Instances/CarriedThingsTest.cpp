@@ -230,6 +230,40 @@ TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
     EXPECT_EQ(boxesOf(row), "3000 500 80 .. 4000 800 580 | 4000 500 80 .. 5000 800 580 | 5000 500 80 .. 6000 800 580");
 }
 
+// As high above it as before is only what belongs to it.
+TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
+    loadKind(OST_Doors, Template::Plain, "Door");
+    loadKind(OST_Furniture, Template::Wall, "Locker");
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    Floor* boards = nullptr;
+    const auto corners = [](double z) {
+        return std::vector<XYZ>{at(1000, 600, z), at(11000, 600, z), at(11000, 3000, z), at(1000, 3000, z)};
+    };
+    change(doc, [&] { boards = Floor::create(&doc, layers, d.addSketch(plane, corners(0))); });
+    const kvo::Set<ElementId> left = {placeOn(wall, "Door", at(3000, 500))->getId(),
+                                      placeOn(wall, "Locker", at(5000, 500))->getId(),
+                                      placeOn(nullptr, "Desk", at(7000, 2000))->getId()};
+    placeOn(boards, "Desk", at(9000, 2000)), placeOn(wall, "Sign", at(7000, 600, 1500));
+    placeOn(nullptr, "Desk", at(7000, 5000));
+    const auto raise = [&](double height, const kvo::Set<ElementId>& withIt) {
+        doc.getFailures()->clearShown();
+        Transaction transaction({}, &doc, "Raise");
+        boards->setHeightAboveLevel(height * kMm);
+        transformElements(&doc, withIt, Trf::translation(at(0, 0, height)));
+        EXPECT_EQ(transaction.commit(), Err_Success);
+        kvo::Set<ElementId> named;
+        for (const ShownFailure& shown : doc.getFailures()->getShown())
+            named.insert(shown.elements.begin(), shown.elements.end());
+        return named;
+    };
+    EXPECT_EQ(raise(100, {}), left);
+    undo();
+    EXPECT_EQ(raise(-50, {}), left);
+    undo();
+    EXPECT_EQ(raise(100, left), kvo::Set<ElementId>());
+}
+
 TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
