@@ -122,8 +122,10 @@ public:
             joined->insert(EndInfo(truss->getId(), end));
     }
 
+    // Braces that lead stay back from their joint all the same, and only their mitre makes them longer: what ends there
+    // has to ask how far they reach without it.
     bool isMiterCandidate(const Element* member, int end, bool flag) const override {
-        return isPrimaryAtEnd(member, end, flag);
+        return isPrimaryAtEnd(member, end, flag) && !DLLAccess_Tarnhold::getInstance()->isStructuralBrace(member);
     }
     Err isColumnStyleAllowed(const Element* column, int* answer) const override {
         if (!column)

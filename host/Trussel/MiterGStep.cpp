@@ -43,19 +43,26 @@ void touchJoint(const Element& member, int end) {
             element->markAtomTouched(AtomType::CurveControl, info.getEnd());
 }
 
-bool findOutward(const Element& member, int end, XYZ* outward) {
+bool findOutward(const Element& member, int end, XYZ* outward, XYZ* tip = nullptr) {
     Owner<GCurve> middle;
     if (member.getCurveDriver()->getCenterCurve(&member, middle, VCurveShiftDir::None, HCurveShiftDir::None) || !middle)
         return false;
     *outward = end == 0 ? -middle->getTangent(0) : middle->getTangent(1);
+    if (tip)
+        *tip = middle->getEnd(end);
     return vecUnit(outward) == Err_Success;
 }
 
 bool findMiterPlane(const Element& member, int end, const Element& other, int otherEnd, Plane* plane) {
     Arr<XYZ> corners;
-    XYZ outward, others;
-    if (DLLAccess_Trussel::getInstance().computeMiter(&member, end, &other, otherEnd, &corners) ||
-        !findOutward(member, end, &outward) || !findOutward(other, otherEnd, &others))
+    XYZ outward, others, tip;
+    if (!findOutward(member, end, &outward, &tip) || !findOutward(other, otherEnd, &others))
+        return false;
+    if (vecsAreParallel(outward, others) == -1) {
+        *plane = Plane(outward, tip);
+        return true;
+    }
+    if (DLLAccess_Trussel::getInstance().computeMiter(&member, end, &other, otherEnd, &corners))
         return false;
     XYZ normal = vecCross(vecCross(outward, others), corners[1] - corners[0]);
     if (vecUnit(&normal))

@@ -25,6 +25,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/CallLater.h"
+#include "Trussel/MiterGStep.h"
 
 #include <algorithm>
 #include <cmath>
@@ -184,6 +185,67 @@ Instance* Truss::makeMember(const MemberPlace& place) {
     if (member)
         member->setParameterValue(Z_JUSTIFICATION, &justification);
     return member;
+}
+
+// ---- Its corners --------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct MemberEnd {
+    Element* member;
+    int end;
+    XYZ point, inwards;
+};
+
+// A chord, or what runs past.
+bool carries(const MemberPlace& place, const XYZ& point) {
+    double distance = 0.0;
+    const bool isThere = !GLine(place.start, place.end).closestPoint(point, nullptr, nullptr, false, &distance) &&
+                         distance < kVecTolerance;
+    return isThere && !(place.isBrace && (vecAlmostEqual(place.start, point) || vecAlmostEqual(place.end, point)));
+}
+
+// The two that come nearest to one line share the corner, and the others end at them.
+void shareCorner(const std::vector<MemberEnd>& ends) {
+    const MemberEnd* pair[2] = {};
+    double widest = 1.0;
+    for (const MemberEnd& a : ends)
+        for (const MemberEnd& b : ends)
+            if (const double turn = vecDot(a.inwards, b.inwards); turn < widest - kVecTolerance) {
+                pair[0] = &a, pair[1] = &b;
+                widest = turn;
+            }
+    const auto isShared = [](const MemberEnd& each) { return MiterGStep::find(each.member, each.end); };
+    if (pair[0] && std::ranges::none_of(ends, isShared))
+        MiterGStep::make(pair[0]->member, pair[0]->end, pair[1]->member, pair[1]->end);
+}
+
+}  // namespace
+
+void Truss::onMembersAdded() { callLater<&Truss::shareCorners>(*this); }
+
+// As at a ridge: there is no chord at which its members could end.
+void Truss::shareCorners() {
+    std::vector<MemberPlace> places;
+    std::vector<MemberEnd> ends;
+    for (const auto& [tag, id] : getMembers()) {
+        Element* member = getDocument()->getElement(id);
+        MemberPlace place;
+        if (!member || !getPlace(tag, &place))
+            continue;
+        const XYZ way = (place.end - place.start).unit();
+        places.push_back(place);
+        ends.push_back({member, 0, place.start, way});
+        ends.push_back({member, 1, place.end, -way});
+    }
+    while (!ends.empty()) {
+        const XYZ point = ends.back().point;
+        const auto others = std::partition(ends.begin(), ends.end(),
+                                           [&](const MemberEnd& each) { return !vecAlmostEqual(each.point, point); });
+        if (std::ranges::none_of(places, [&](const MemberPlace& place) { return carries(place, point); }))
+            shareCorner({others, ends.end()});
+        ends.erase(others, ends.end());
+    }
 }
 
 // ---- Changing it --------------------------------------------------------------------------------------------------

@@ -52,6 +52,7 @@ public:
 
 protected:
     Instance* makeMember(const MemberPlace& place) override;
+    void onMembersAdded() override;
     int getOwnAtomType() const override;
 
 private:
@@ -60,6 +61,7 @@ private:
     Truss();
     explicit Truss(ADocument* doc);
     Shape getShape() const;
+    void shareCorners();
     const Instance* getDrawing() const;
 
     Owner<CurveDriver> m_oDriver;

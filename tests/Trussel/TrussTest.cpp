@@ -26,8 +26,11 @@ struct TrussTest : FramingWorld {
     Level *ground = nullptr, *roof = nullptr;
     Truss* truss = nullptr;
 
-    void build() {
-        family.draw(3);
+    void build(const std::vector<GLine>& lines = {}) {
+        if (lines.empty())
+            family.draw(3);
+        else
+            family.draw(lines);
         const FamilySymbol* shape = loadFamily(&project, family.path);
         ASSERT_TRUE(shape);
         change([&] {
@@ -89,6 +92,31 @@ TEST_F(TrussTest, ItsPostsStandInItsPlane) {
         ASSERT_TRUE(project.getElement(id)->getBBox(&box));
         EXPECT_NEAR(box.getMax().y - box.getMin().y, 0.5, 1e-6) << tag;
     }
+}
+
+// The left one of its rafters was drawn as two, with a strut between them.
+TEST_F(TrussTest, MembersThatNoChordCarriesShareTheirCorner) {
+    const XYZ heel, middle(3, 2.25, 0), ridge(6, 4.5, 0), foot(6, 0, 0), end(12, 0, 0);
+    build({GLine(heel, end), GLine(heel, middle), GLine(middle, ridge), GLine(ridge, end), GLine(foot, ridge),
+           GLine(foot, middle)});
+    std::vector<Outline> boxes;
+    std::vector<double> volumes;
+    for (const auto& [tag, id] : truss->getMembers()) {
+        boxes.emplace_back();
+        ASSERT_TRUE(project.getElement(id)->getBBox(&boxes.back()));
+        volumes.push_back(volumeOf(project.getElementAs<FamilyInstance>(id)));
+    }
+    ASSERT_EQ(boxes.size(), 6u);
+    EXPECT_NEAR(boxes[2].getMax().x, 6, 1e-6);
+    EXPECT_NEAR(boxes[3].getMin().x, 6, 1e-6);
+    EXPECT_NEAR(boxes[4].getMax().z, 13.3, 1e-6) << "the post ends at the lower underside";
+    EXPECT_NEAR(volumes[1] + volumes[2], volumes[3], 1e-6);
+
+    kvo::Map<ElementId, ElementId> copies;
+    const std::string members = describe(&project, truss->getId());
+    edit(members, [&] { EXPECT_EQ(transformElements(&project, {truss->getId()}, Trf::translation({0, 9, 0})), 0); });
+    change([&] { EXPECT_EQ(copyElementsInPlace(&project, nullptr, {truss->getId()}, &copies), Err_Success); });
+    EXPECT_EQ(describe(&project, copies.at(truss->getId())), members);
 }
 
 // Also where it lies exactly on the one that it was copied from.

@@ -1,4 +1,4 @@
-// A family file with a truss: two chords, and three posts at its quarters.
+// A family file with a truss. Without other lines: two chords, and three posts at its quarters.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -13,19 +13,20 @@ struct TrussFamily {
     AString path = (file.folder + "/Truss").c_str();
 
     void draw(double depth, double length = 8) const {
+        std::vector<GLine> lines{GLine({0, 0, 0}, {length, 0, 0}), GLine({0, depth, 0}, {length, depth, 0})};
+        for (int i = 1; i < 4; ++i)
+            lines.push_back(GLine({i * length / 4, 0, 0}, {i * length / 4, depth, 0}));
+        draw(lines);
+    }
+    void draw(const std::vector<GLine>& lines) const {
         ADocument doc;
         initStyleSettings(&doc, UnitSystem::Metric);
         ASSERT_TRUE(createFamilyOfCategory(&doc, OST_Truss, false));
         World::changeIn(&doc, [&] {
             Drawing drawing(&doc);
             const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
-            const auto addLine = [&](const XYZ& start, const XYZ& end) {
-                drawing.draw(new CurveElem(&doc, Owner<GCurve>(new GLine(start, end)), plane->getId()));
-            };
-            for (double height : {0.0, depth})
-                addLine({0, height, 0}, {length, height, 0});
-            for (int i = 1; i < 4; ++i)
-                addLine({i * length / 4, 0, 0}, {i * length / 4, depth, 0});
+            for (const GLine& line : lines)
+                drawing.draw(new CurveElem(&doc, line.copy(), plane->getId()));
         });
         ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     }

@@ -346,8 +346,10 @@ Err MemberOwner::fillPlaces() {
         member->markAtomTouched(getMemberAtomType());  // what stands at a point does not look the right way yet
         added.push_back(member->getId());
     }
-    if (!added.empty())
+    if (!added.empty()) {
         autoJoinLater(getDocument(), added);
+        onMembersAdded();
+    }
     return Err_Success;
 }
 

@@ -71,6 +71,7 @@ protected:
     explicit MemberOwner(ADocument* doc) : Element(doc) {}
 
     virtual Instance* makeMember(const MemberPlace& place) = 0;  // in the document; null when it can't be made
+    virtual void onMembersAdded() {}                             // they will be joined to what they meet
     // What a member names as the element that it belongs to; -1 when it is let go.
     virtual void bindMember(Element* member, ElementId ownerId) const;
     // An atom of the owner that is touched when its places have changed.
