@@ -9,6 +9,8 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
@@ -104,7 +106,11 @@ private:
     const FormerElements m_former;
 };
 
-void followColumns(ADocument* doc) { FootingsUnderColumns(doc).follow(); }
+void followColumns(ADocument* doc) {
+    if (!doc->getRegenStepRepository()->isSettled())  // a group has been modified
+        doc->regenerate(RegenerateOptions("followColumns"));
+    FootingsUnderColumns(doc).follow();
+}
 const RegisterSettledCheck kFollow(followColumns, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -155,14 +155,14 @@ public:
                           asKindOf<const Sketch>(getFormer(getSketchId(*before), sketch)), &body))
                 continue;
             if (!now) {
-                for (const Rebar* bar : findBarsIn(body))
+                for (const Rebar* bar : findBarsIn(body, *before))
                     m_leftAlone.insert(bar->getId());
                 continue;
             }
             if (before != now)
                 takeIntoPhases(body, *before, *now);
             if (findBody(*now, nullptr, sketch, &bodyNow) && !isSame(body, bodyNow))
-                takeAlong(body, bodyNow);
+                takeAlong(body, bodyNow, *now);
         }
         for (const auto& [message, bars] : {std::pair(kKeepSize, &m_misfits), {kLeftAlone, &m_leftAlone}})
             if (!bars->empty())
@@ -188,21 +188,23 @@ private:
         return a.frame.isEqual(b.frame) && areEqual(0) && areEqual(1) && areEqual(2);
     }
 
-    // Those that somebody has moved, or that are new, lie where they shall.
-    bool mayFollow(const Rebar& bar) const {
+    // Those that somebody has moved, or that are new, lie where they shall. What belongs to a group only follows what
+    // belongs to it as well.
+    bool mayFollow(const Rebar& bar, const Element& member) const {
         const auto* former = static_cast<const Rebar*>(getFormer(bar.getId(), &bar));
-        return former && former->getTrf().isEqual(bar.getTrf()) && !isHeldInPlace(bar) &&
+        const bool isHeld = bar.isLockedByElement() || (isHeldByGroup(bar) && bar.getGroupId() != member.getGroupId());
+        return former && former->getTrf().isEqual(bar.getTrf()) && !isHeld &&
                !DLLAccess_Replico::getInstance().isCopyInArray(&bar);
     }
 
     // A bar belongs to what holds more than half of it.
-    std::vector<Rebar*> findBarsIn(const Body& body) const {
+    std::vector<Rebar*> findBarsIn(const Body& body, const Element& member) const {
         kvo::Set<ElementId> near;
         BarPlaces::get(m_doc).findNear(m_doc, body.getBox(), &near);
         std::vector<Rebar*> bars;
         for (const ElementId id : near) {
             auto* bar = m_doc->getElementAs<Rebar>(id);
-            const std::vector<XYZ> points = mayFollow(*bar) ? getPoints(*bar) : std::vector<XYZ>();
+            const std::vector<XYZ> points = mayFollow(*bar, member) ? getPoints(*bar) : std::vector<XYZ>();
             const auto isWithin = [&](const XYZ& point) { return body.contains(point); };
             if (2 * std::ranges::count_if(points, isWithin) > std::ssize(points))
                 bars.push_back(bar);
@@ -210,8 +212,8 @@ private:
         return bars;
     }
 
-    void takeAlong(const Body& before, const Body& now) {
-        for (Rebar* bar : findBarsIn(before))
+    void takeAlong(const Body& before, const Body& now, const Element& member) {
+        for (Rebar* bar : findBarsIn(before, member))
             if (m_taken.insert(bar->getId()).second)
                 takeAlong(bar, getPoints(*bar), before, now);
     }
@@ -225,7 +227,7 @@ private:
                    isNewlyChosen = option != before.getDesignOptionId();
         if (!isNewlyCreated && !isNewlyDemolished && !isNewlyChosen)
             return;
-        for (Rebar* bar : findBarsIn(body)) {
+        for (Rebar* bar : findBarsIn(body, now)) {
             if (isNewlyCreated && bar->getCreatedPhaseId() == before.getCreatedPhaseId())
                 bar->setPhaseCreated_(created);
             if (isNewlyDemolished && bar->getDemolishedPhaseId() == before.getDemolishedPhaseId())

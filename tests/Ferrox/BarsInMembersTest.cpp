@@ -148,6 +148,9 @@ TEST_F(BarsInMembersTest, BarsFollowInAllGroupsOfAType) {
     expectStart(lower, {1, 3.1, 7.1}, "first");
     const ElementId other = second->getMembers().at(first->getGroupHelper()->getMemberIndex(lower->getId()));
     expectStart(project.getElementAs<Rebar>(other), {1, 23.1, 7.1}, "second");
+    change([&] { EXPECT_EQ(roof->setElevation_(9), Err_Success); });
+    expectStart(lower, {1, 3.1, 8.1}, "first, with its level");
+    expectStart(project.getElementAs<Rebar>(other), {1, 23.1, 8.1}, "second, with its level");
 }
 
 TEST_F(BarsInMembersTest, BarsStayInAColumnAndSayWhenTheyDoNotFit) {

@@ -1,6 +1,8 @@
 // A footing stays under its column.
+#include "Gathra/ElementGroup.h"
 #include "Instances/InstanceEnumerations.h"
 #include "Kernova/Datums/Grid.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/DrawnFamily.h"
 
@@ -52,6 +54,21 @@ TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
     expectAt(footing, {14, 0, -1}, "with their level");
     move(next, {0.25, 0, 0});
     expectAt(other, {20, 5, 1}, "one of two has moved");
+}
+
+TEST_F(FootingsTest, AFootingFollowsInAllGroupsOfAType) {
+    FamilyInstance *footing = drawFooting({0, 0, 0}), *column = drawColumn(post, {0, 0, 0});
+    ElementGroup *first = nullptr, *second = nullptr;
+    change([&] { first = ElementGroup::create(&project, {footing->getId(), column->getId()}, "Support"); });
+    change([&] { second = first->place(Trf::translation({0, 20, 0})); });
+    change([&] {
+        EXPECT_EQ(first->beginModification(), Err_Success);
+        EXPECT_EQ(transformElements(&project, {column->getId()}, Trf::translation({3, 0, 0})), Err_Success);
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    expectAt(footing, {3, 0, 0}, "first");
+    const ElementId other = second->getMembers().at(first->getGroupHelper()->getMemberIndex(footing->getId()));
+    expectAt(project.getElementAs<FamilyInstance>(other), {3, 20, 0}, "second");
 }
 
 }  // namespace
