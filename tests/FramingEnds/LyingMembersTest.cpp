@@ -7,6 +7,8 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/FailureRecorder.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TrussFamily.h"
 
 namespace {
@@ -214,6 +216,37 @@ TEST_F(LyingMembersTest, AFloorOfJoistsFollowsItsWalls) {
     for (VWall* wall : {left, right})
         setHeights({wall}, 10);
     expectFloor("one wall after the other", -1, 6, 10);
+}
+
+TEST_F(LyingMembersTest, TheUserIsToldOfBeamsWhoseWallHasGone) {
+    const FamilyInstance* joist = lay({0, 3, 8}, {20, 3, 8});
+    lay({0, 6, 8}, {20, 6, 8});  // another wall carries this one as well
+    ElementId later;
+    change([&] {
+        drawWall({20, 5, 0}, {20, 7, 0});
+        later = addPhase(&project);
+    });
+    const struct {
+        const char* name;
+        std::vector<const Element*> deleted, demolished;
+        int told;
+    } cases[] = {{"deleted", {right}, {}, 1},
+                 {"demolished", {}, {right}, 1},
+                 {"with its beam", {right, joist}, {}, 0},
+                 {"the beam alone", {joist}, {}, 0},
+                 {"beside them", {front}, {}, 0}};
+    for (const auto& [name, deleted, demolished, count] : cases) {
+        std::vector<FailureDefinitionId> told;
+        Transaction transaction({"LyingMembersTest", 0}, &project, "Remove");
+        recordFailures(&transaction, &told);
+        for (const Element* each : deleted)
+            project.deleteElementAndChildren(each->getId());
+        for (const Element* each : demolished)
+            project.getElement(each->getId())->setPhaseDemolished_(later);
+        EXPECT_EQ(transaction.commit(), Err_Success) << name;
+        EXPECT_EQ(std::ssize(told), count) << name;
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
 }
 
 }  // namespace
