@@ -83,13 +83,18 @@ void updateTie(FamilyInstance* instance) {
 }
 
 // A straight wall that was bent has no flat face any more: what hung on that hangs on the round one.
-void hangOnBentFace(FamilyInstance* instance, const SketchPlane* former) {
-    ADocument* doc = instance->getDocument();
+bool findBentFace(const ADocument& doc, const Element* formerPlane, Pick* face) {
+    const auto* former = asKindOf<SketchPlane>(formerPlane);
     const PlaneRef* plane = former ? former->getRestrictedPlaneRefAccess().getPlaneRef() : nullptr;
-    const GeomRef* face = plane ? plane->getDefiningGeomRef() : nullptr;
-    const Element* carrier = face ? doc->getElement(face->getElementId()) : nullptr;
+    const GeomRef* ref = plane ? plane->getDefiningGeomRef() : nullptr;
+    const Element* carrier = ref ? doc.getElement(ref->getElementId()) : nullptr;
+    return carrier && carrier->convertGeomRefToPick(*ref, face);
+}
+
+void hangOnBentFace(FamilyInstance* instance, const Element* formerPlane) {
+    ADocument* doc = instance->getDocument();
     Pick pick;
-    if (!carrier || !instance->isWorkPlaneBasedInst() || !carrier->convertGeomRefToPick(*face, &pick))
+    if (!instance->isWorkPlaneBasedInst() || !findBentFace(*doc, formerPlane, &pick))
         return;
     const XYZ place = instance->getTrf().getOrigin(), direction = instance->getTrf().getX();
     Owner<PointOnFaceDriver> driver(new PointOnFaceDriver(PointOnFaceDriverType::Placed, ElementId(), false, true));
@@ -109,27 +114,34 @@ void updateTies(ADocument* doc) {
         else if (isLoose(element))
             for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
                 if (auto* onPlane = doc->getElementAs<FamilyInstance>(child)) {
-                    hangOnBentFace(onPlane, asKindOf<SketchPlane>(before));
+                    hangOnBentFace(onPlane, before);
                     updateTie(onPlane);
                 }
     }
 }
 const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);
 
-// What hung on a round wall has no plane there that could tell.
+// What hung on a round wall has no plane there that could tell, and what lies along a straight line can't lie on a face
+// that was bent.
 void tellWhatLostItsFace(ADocument* doc) {
     kvo::Set<ElementId> left;
+    Pick bent;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
         const PointOnFaceDriver *driver = instance && was ? instance->getPointOnFaceDriver() : nullptr,
                                 *former = driver ? was->getPointOnFaceDriver() : nullptr;
         if (former && driver->hasLostFace() && !former->hasLostFace() && hangsInAir(*instance))
             left.insert(id);
+        if (isLoose(doc->getElement(id)) && findBentFace(*doc, before, &bent))
+            for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
+                if (const auto* onPlane = doc->getElementAs<FamilyInstance>(child); onPlane && hangsInAir(*onPlane))
+                    left.insert(child);
     }
     if (!left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, left)));
 }
-const RegisterSettledCheck kTell(tellWhatLostItsFace, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kTell(tellWhatLostItsFace, RegisterSettledCheck::Changes::Nothing,
+                                 RegisterSettledCheck::Turn::Last);
 
 const Upgrade kFormerFiles("tieHangingInstancesToLevels", ReleaseVersion::Release11,
                            "83f0b6d2-1c57-4e9a-a6f4-0d92e7b15c38", [](FamilyInstance& instance) {

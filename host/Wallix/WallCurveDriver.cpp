@@ -218,7 +218,7 @@ public:
         const FreePlacementScope placing;
         for (Element* element : standing)
             if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
-                element->getMoveHelper()->transformWithIds(getWay(instance->getTotalTrf().getOrigin()), {}, nullptr);
+                element->getMoveHelper()->transformWithIds(getWay(getPlace(*instance)), {}, nullptr);
     }
 
 private:
@@ -226,6 +226,12 @@ private:
     static bool standsOnAny(const Element& element, const kvo::Set<ElementId>& moved) {
         SuppressGenTrfArgs args;
         return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(moved), &args);
+    }
+    // A ledge goes where its middle does.
+    static XYZ getPlace(const Instance& instance) {
+        const CurveDriver* driver = instance.getCurveDriver();
+        const GCurve* line = driver ? driver->getCurve() : nullptr;
+        return line ? line->getPoint(0.5) : instance.getTotalTrf().getOrigin();
     }
     double getParam(double former) const {
         const double start = m_former.getEndParam(0), end = m_former.getEndParam(1), middle = 0.5 * (start + end);

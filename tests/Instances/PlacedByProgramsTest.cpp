@@ -595,23 +595,46 @@ TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsHoleAndAPlaceOfItsOwn) {
     }
 }
 
+struct WallThatGetsRoundTest : PlacedByProgramsTest {
+    const XYZ from = at(1000, 12000), to = at(5000, 12000);
+    VWall* bent = nullptr;
+
+    WallThatGetsRoundTest() {
+        change(doc, [&] {
+            bent = makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, ground->getId(), 3000 * kMm);
+        });
+    }
+    void bend() {
+        change(doc, [&] {
+            Owner<GCurve> round(GArc::throughPoints(from, at(3000, 13000), to));
+            EXPECT_EQ(bent->getCurveDriverForWrite()->setCurve(bent, std::move(round), true, true), 0);
+        });
+    }
+};
+
 // It cuts nothing, and keeps its part of the length as doors do.
-TEST_F(PlacedByProgramsTest, AShelfStaysInTheMiddleOfAWallThatGetsRound) {
+TEST_F(WallThatGetsRoundTest, KeepsAShelfInItsMiddle) {
     KindFamily shelf;
     ASSERT_EQ(shelf.make(OST_Casework, Template::Wall), "");
     ASSERT_EQ(load(shelf.doc), "");
-    const XYZ from = at(1000, 12000), to = at(5000, 12000);
-    VWall* straight = nullptr;
     const Instance* placed = nullptr;
-    change(doc, [&] {
-        straight = makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, ground->getId(), 3000 * kMm);
-    });
-    change(doc, [&] { placed = d.place(type("Small"), at(3000, 12000), straight); });
-    change(doc, [&] {
-        Owner<GCurve> round(GArc::throughPoints(from, at(3000, 13000), to));
-        EXPECT_EQ(straight->getCurveDriverForWrite()->setCurve(straight, std::move(round), true, true), 0);
-    });
+    change(doc, [&] { placed = d.place(type("Small"), at(3000, 12000), bent); });
+    bend();
     EXPECT_NEAR(placed->getTrf().getOrigin().x / kMm, 3000, 0.1) << told();
+}
+
+// It is straight, and touches the wall in its middle only.
+TEST_F(WallThatGetsRoundTest, LeavesALedgeAndSaysSo) {
+    KindFamily rail;
+    ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(rail.doc), "");
+    const Instance* ledge = nullptr;
+    change(doc, [&] { ledge = d.placeAlong(type("Small"), at(2000, 11900, 900), at(4000, 11900, 900), bent); });
+    bend();
+    EXPECT_NE(told().find("or is round now"), std::string::npos) << told();
+    EXPECT_EQ(boxOf(ledge), "2000 12400 900 .. 4000 12900 1900");
+    change(doc, [&] { Drawing::move(bent, at(0, 1000)); });
+    EXPECT_EQ(told(), "");
 }
 
 TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
