@@ -74,6 +74,9 @@ void RegenEngine::start() {
     const long transaction = m_doc->getTransactions().getInnermostStamp();
     std::vector<std::pair<Atom, RegenNode*>> waiting;
     waiting.reserve(m_nodes.size());
+    m_readyInOrder.reserve(m_nodes.size());
+    for (std::vector<RegenNode*>* list : {&m_changes, &m_handled, &m_newlyMarked})
+        list->reserve(m_nodes.size());
     m_nodes.visit([&](RegenNode& node) {
         waiting.emplace_back(node.atom, &node);
         if (node.hasStep())
