@@ -1,4 +1,5 @@
 // What is drawn in the views themselves: texts, tags, symbols, details, hatchings, dimensions.
+#include "Annora/DBViewSchedule.h"
 #include "Annora/FilledRegion.h"
 #include "Annora/IndependentTag.h"
 #include "Annora/Leader.h"
@@ -707,6 +708,7 @@ TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
         sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
         viewport = Viewport::placeOnSheet(sheet, plans[0], at(100, 200));
         EXPECT_FALSE(Viewport::placeOnSheet(sheet, sheet, {}));
+        EXPECT_FALSE(Viewport::placeOnSheet(sheet, draw(new DBViewSchedule(ElementId(), &doc, ScheduleSchema())), {}));
     });
     const auto expectMiddle = [&](const ADocument& in, double x, double y) {
         const Seen seen = look(in, sheet, wall);

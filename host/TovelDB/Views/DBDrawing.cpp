@@ -30,7 +30,8 @@ static const DBDrawing* findDrawing(const DBView& view) {
 }
 
 Viewport* Viewport::placeOnSheet(const DBView* sheet, const DBView* view, const XYZ& middle) {
-    if (sheet->getViewType() != ViewType::Sheet || view->getViewType() == ViewType::Sheet)
+    if (sheet->getViewType() != ViewType::Sheet || view->getViewType() == ViewType::Sheet ||
+        view->getViewType() == ViewType::None)
         return nullptr;
     ADocument* doc = sheet->getDocument();
     DBDrawing::makeMissing(doc);

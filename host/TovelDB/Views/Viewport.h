@@ -13,7 +13,8 @@ public:
     ElementId getDBDrawingId() const { return m_drawingId; }
     ElementId getDBViewId() const { return m_viewId; }
 
-    // On a sheet, as large as the scale of the view says. Null for a view that is a sheet itself.
+    // On a sheet, as large as the scale of the view says. Null for a view that is a sheet itself, and for lists: those
+    // have a ScheduleInstance there.
     static Viewport* placeOnSheet(const DBView* sheet, const DBView* view, const XYZ& middle);
     static Arr<const Viewport*> getAllOnSheet(const DBView& sheet);  // without that of the sheet itself
     const XYZ& getMiddle() const { return m_middle; }                // of what is shown, on the sheet
