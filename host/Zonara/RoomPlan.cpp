@@ -104,7 +104,8 @@ void alignWall(PlanWall* wall) {
 std::vector<WallLine> copyLines(const std::vector<PlanWall>& walls, WallLine PlanWall::*time) {
     std::vector<WallLine> lines;
     for (const PlanWall& wall : walls)
-        lines.push_back({(wall.*time).curve ? (wall.*time).curve->copy() : nullptr, (wall.*time).width});
+        lines.push_back(
+            {(wall.*time).curve ? (wall.*time).curve->copy() : nullptr, (wall.*time).width, (wall.*time).isLining});
     return lines;
 }
 
@@ -132,6 +133,8 @@ RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
     std::ranges::for_each(m_walls, [](PlanWall& wall) { alignWall(&wall); });
     for (const GCurve* edge : *m_outline)
         readEdge(*edge);
+    for (const auto& [key, side] : m_sides)
+        m_walls[key.first].before.isLining = m_walls[key.first].now.isLining = true;
     m_hasOpenEdges = int(m_walls.size()) > m_numWalls;
     for (int i = 0; i < m_numWalls; ++i)
         for (const int end : {0, 1})
@@ -282,7 +285,7 @@ double RoomPlan::getOffsetNow(int wall, bool isReversed) const {
 
 // Rooms may be drawn round a wall that ends within them, or through it.
 WallFace RoomPlan::reduce(const WallFace& face) const {
-    return withoutDeadEnds(face, [&](int wall) { return m_sides.count({wall, false}) && m_sides.count({wall, true}); });
+    return withoutDeadEnds(face, [&](int wall) { return m_sides.count({wall, false}) || m_sides.count({wall, true}); });
 }
 
 std::pair<int, int> RoomPlan::getCorner(const WallStretch& before, const WallStretch& after) const {

@@ -78,7 +78,8 @@ Outline getPlace(const CurveLoop& outline, double height) {
     return place;
 }
 
-std::vector<const VWall*> findWallsNear(ADocument* doc, const Outline& place) {
+std::vector<const VWall*> findWallsNear(ADocument* doc, Outline place) {
+    place.addMargin_(kGlassWidth / 2 + kNear);  // that of glass is only its line
     kvo::Set<ElementId> near;
     if (DocumentJoinHandler* places = DocumentJoinHandler::get(doc))
         places->findNear(place, &near);

@@ -9,12 +9,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <numbers>
 #include <numeric>
 #include <optional>
 #include <set>
-#include <tuple>
 #include <utility>
 
 namespace {
@@ -28,14 +29,25 @@ double getLength(const WallLine& wall, double start, double end) {
     return std::abs(end - start) * (arc ? arc->getRadius() : 1.0);
 }
 
+// As the ends of a chimney or a lining do. The way to the other wall is that between their lines.
+bool endsBeside(const WallLine& wall, int end, const WallLine& other, double* param, double* distance) {
+    constexpr double kSlight = 0.1;
+    bool isOnWall = false;
+    return !other.curve->projectPoint(wall.curve->getEnd(end), nullptr, param, false, &isOnWall, distance) &&
+           isOnWall && *distance <= (wall.width + other.width) / 2 + kNear &&
+           std::abs(vecCross(wall.curve->getTangent(end), other.curve->getTangent(*param, false)).z) <= kSlight;
+}
+
 // ---- The net -------------------------------------------------------------------------------------------------------
 
 class Net {
 public:
-    explicit Net(const std::vector<WallLine>& walls) : m_walls(walls), m_stops(walls.size()), m_next(2 * walls.size()) {
+    explicit Net(const std::vector<WallLine>& walls)
+        : m_walls(walls), m_stops(walls.size()), m_isMet(2 * walls.size()), m_next(2 * walls.size()) {
         std::iota(m_next.begin(), m_next.end(), 0);
         findMeetings();
         cutWalls();
+        leaveOutWallsInOthers();
     }
     std::vector<WallFace> findFaces();
 
@@ -61,20 +73,22 @@ private:
     }
     void unite(int a, int b) { m_next[getNode(a)] = getNode(b); }
     void findMeetings();
-    void meet(int a, int b, std::vector<Way>* ways);
+    void meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBeside);
     void endOnWays(std::vector<Way> ways);
     void cutWalls();
-    std::tuple<double, double, int> getDirection(const WallStretch& stretch) const;
+    void leaveOutWallsInOthers();
+    void sortAround(std::vector<int>* leaving) const;
 
     const std::vector<WallLine>& m_walls;
     std::vector<std::vector<Stop>> m_stops;
-    std::vector<int> m_next;  // what meets has the same root: both ends of each wall, then crossings
+    std::vector<char> m_isMet;  // ends
+    std::vector<int> m_next;    // what meets has the same root: both ends of each wall, then crossings
     std::vector<Directed> m_directed;
 };
 
 void Net::findMeetings() {
     std::vector<Outline> boxes(m_walls.size());
-    std::vector<Way> ways;
+    std::vector<Way> ways, waysBeside;
     for (int i = 0; i < int(m_walls.size()); ++i) {
         const GCurve* curve = m_walls[i].curve.get();
         if (!curve)
@@ -85,19 +99,24 @@ void Net::findMeetings() {
             unite(2 * i, 2 * i + 1);
         for (int other = 0; other < i; ++other)
             if (m_walls[other].curve && boxes[i].intersects(boxes[other]))
-                meet(i, other, &ways);
+                meet(i, other, &ways, &waysBeside);
     }
+    std::ranges::copy_if(waysBeside, std::back_inserter(ways), [&](const Way& way) { return !m_isMet[way.end]; });
     endOnWays(std::move(ways));
 }
 
-void Net::meet(int a, int b, std::vector<Way>* ways) {
+void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBeside) {
     std::vector<XYZ> met;
     for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)})
         for (const int end : {0, 1}) {
             double param = 0.0, distance = 0.0;
             const int at = findWallMeeting(m_walls[one], end, m_walls[other], &param, &distance);
-            if (at < 0)
+            if (at < 0) {
+                if (m_walls[one].isLining && endsBeside(m_walls[one], end, m_walls[other], &param, &distance))
+                    waysBeside->push_back({2 * one + end, other, param, distance});
                 continue;
+            }
+            m_isMet[2 * one + end] = true;
             met.push_back(m_walls[one].curve->getEnd(end));
             if (at == 2)
                 ways->push_back({2 * one + end, other, param, distance});
@@ -105,8 +124,6 @@ void Net::meet(int a, int b, std::vector<Way>* ways) {
                 unite(2 * one + end, 2 * other + at);
         }
     const GCurve &curve = *m_walls[a].curve, &other = *m_walls[b].curve;
-    if (!met.empty() && asKindOf<GLine>(&curve) && asKindOf<GLine>(&other))
-        return;  // they have no other crossing
     Arr<double> params, otherParams;
     Arr<XYZ> points;
     if (intersectCurves(curve, other, true, &params, &otherParams, &points) != IntersectionResult::Points)
@@ -142,40 +159,80 @@ void Net::cutWalls() {
         stops.push_back({curve->getEndParam(0), 2 * i});
         stops.push_back({curve->getEndParam(1), 2 * i + 1});
         std::ranges::stable_sort(stops, {}, &Stop::param);
-        for (size_t k = 1; k < stops.size(); ++k) {
-            const Stop &from = stops[k - 1], &to = stops[k];
+        for (size_t k = 1; k < stops.size(); ++k)  // where several walls end at one place
+            if (getLength(m_walls[i], stops[k - 1].param, stops[k].param) <= kNear)
+                unite(stops[k - 1].node, stops[k].node);
+    }
+    for (int i = 0; i < int(m_walls.size()); ++i)
+        for (size_t k = 1; k < m_stops[i].size(); ++k) {
+            const Stop &from = m_stops[i][k - 1], &to = m_stops[i][k];
             const int start = getNode(from.node), end = getNode(to.node);
             if (start == end && getLength(m_walls[i], from.param, to.param) <= 2 * m_walls[i].width + kNear)
                 continue;
             m_directed.push_back({{i, false, from.param, to.param}, start});
             m_directed.push_back({{i, true, to.param, from.param}, end});
         }
-    }
 }
 
-// Counter-clockwise from the x axis, then from right to left of those that run alike.
-std::tuple<double, double, int> Net::getDirection(const WallStretch& stretch) const {
+// A partition may go on within a thick wall. What runs side by side from one node to another one is one wall.
+void Net::leaveOutWallsInOthers() {
+    std::map<std::pair<int, int>, std::vector<int>> between;
+    for (int i = 0; i < int(m_directed.size()); i += 2)
+        between[std::minmax(m_directed[i].node, m_directed[i + 1].node)].push_back(i);
+    std::set<int> leftOut;
+    for (auto& [nodes, stretches] : between) {
+        const auto getWall = [&](int i) -> const WallLine& { return m_walls[m_directed[i].stretch.wall]; };
+        std::ranges::stable_sort(stretches, std::greater(), [&](int i) { return getWall(i).width; });
+        for (size_t i = 1; i < stretches.size(); ++i) {
+            const WallStretch& stretch = m_directed[stretches[i]].stretch;
+            const XYZ middle = getWall(stretches[i]).curve->getPoint((stretch.start + stretch.end) / 2, false);
+            if (std::any_of(stretches.begin(), stretches.begin() + i, [&](int thicker) {
+                    double distance = 0.0;
+                    return !getWall(thicker).curve->closestPoint(middle, nullptr, nullptr, true, &distance) &&
+                           distance + getWall(stretches[i]).width / 2 <= getWall(thicker).width / 2 + kNear;
+                }))
+                leftOut.insert({stretches[i], stretches[i] + 1});
+        }
+    }
+    int index = 0;
+    std::erase_if(m_directed, [&](const Directed&) { return leftOut.count(index++) > 0; });
+}
+
+// Counter-clockwise, as they leave a circle round all ends that meet there.
+void Net::sortAround(std::vector<int>* leaving) const {
     constexpr double kAhead = 0.5, kSteps = 1e4;
-    const WallLine& wall = m_walls[stretch.wall];
-    const double part = std::min(1.0, kAhead / getLength(wall, stretch.start, stretch.end));
-    const XYZ start = wall.curve->getPoint(stretch.start, false),
-              ahead = wall.curve->getPoint(std::lerp(stretch.start, stretch.end, part), false) - start;
-    const double angle = std::round(std::atan2(ahead.y, ahead.x) * kSteps);
-    const bool isWest = angle <= -std::round(std::numbers::pi * kSteps);
-    const double aside = vecDot(vecCross(kUp, ahead), start) / vecLength(ahead);
-    return {isWest ? -angle : angle, std::round(aside * kSteps), stretch.isReversed ? -stretch.wall : stretch.wall};
+    const auto getStart = [&](int i) {
+        const WallStretch& stretch = m_directed[i].stretch;
+        return m_walls[stretch.wall].curve->getPoint(stretch.start, false);
+    };
+    XYZ centre;
+    for (const int i : *leaving)
+        centre += getStart(i) / double(leaving->size());
+    double radius = kAhead;
+    for (const int i : *leaving)
+        radius = std::max(radius, kAhead + 2 * vecDist(getStart(i), centre));
+    const auto getDirection = [&](int i) {
+        const WallStretch& stretch = m_directed[i].stretch;
+        const WallLine& wall = m_walls[stretch.wall];
+        const double part = std::min(1.0, radius / getLength(wall, stretch.start, stretch.end));
+        const XYZ ahead = wall.curve->getPoint(std::lerp(stretch.start, stretch.end, part), false) - centre;
+        const double angle = std::round(std::atan2(ahead.y, ahead.x) * kSteps);
+        const bool isWest = angle <= -std::round(std::numbers::pi * kSteps);
+        return std::pair(isWest ? -angle : angle, stretch.isReversed ? -stretch.wall : stretch.wall);
+    };
+    std::ranges::sort(*leaving, {}, getDirection);
 }
 
 std::vector<WallFace> Net::findFaces() {
-    std::map<int, std::vector<std::pair<std::tuple<double, double, int>, int>>> nodes;
+    std::map<int, std::vector<int>> nodes;
     for (int i = 0; i < int(m_directed.size()); ++i)
-        nodes[m_directed[i].node].emplace_back(getDirection(m_directed[i].stretch), i);
+        nodes[m_directed[i].node].push_back(i);
     // Who arrives goes on with the next one on his left hand.
     std::vector<int> following(m_directed.size());
     for (auto& [node, leaving] : nodes) {
-        std::ranges::sort(leaving);
+        sortAround(&leaving);
         for (size_t i = 0; i < leaving.size(); ++i)
-            following[leaving[i].second ^ 1] = leaving[(i + leaving.size() - 1) % leaving.size()].second;
+            following[leaving[i] ^ 1] = leaving[(i + leaving.size() - 1) % leaving.size()];
     }
     std::vector<WallFace> faces;
     std::vector<char> isDone(m_directed.size());

@@ -13,6 +13,7 @@ class CurveLoop;
 struct WallLine {
     Owner<GCurve> curve;  // a line or an arc, as high as all others; null for a wall that isn't there
     double width = 0.0;
+    bool isLining = false;  // a free end of it meets the wall that it stands against
 };
 
 struct WallStretch {

@@ -214,9 +214,33 @@ TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
     });
     change([&] { EXPECT_EQ(transformElements(&doc, parts, Trf::translation({1, 0, 0})), Err_Success); });
     expectWidths(5.5, 5.5);
+    change([&] { move(doc.getElementAs<VWall>(*parts.rbegin()), {0.4, 0, 0}); });
+    EXPECT_NEAR(areaOf(left), 5.5 * 8.5 + 0.4 * 2.75, 1e-6) << "a step, where they still touch";
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { doc.deleteElementsAndChildren(parts); });
     EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+}
+
+// It stands against the wall between the rooms, and the right one was drawn round it, or through it.
+TEST_F(RoomsAtWallsTest, RoomsFollowTheirWallsBesideAChimney) {
+    change([&] { addWall({5.75, 4, 0}, {5.75, 6, 0}, addLayers(1)); });
+    doc.getFailures()->clearShown();
+    for (const double depth : {0.0, 1.0}) {
+        change([&] {
+            right->setOutline(makePolygon({{5.25, 0.25, 0},
+                                           {11.75, 0.25, 0},
+                                           {11.75, 8.75, 0},
+                                           {5.25, 8.75, 0},
+                                           {5.25, 6, 0},
+                                           {5.25 + depth, 6, 0},
+                                           {5.25 + depth, 4, 0},
+                                           {5.25, 4, 0}}));
+        });
+        change([&] { move(walls[1], {2, 0, 0}); });
+        EXPECT_NEAR(areaOf(right), 8.5 * 8.5 - 2 * depth, 1e-6);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 // A cabin stands free in the right room, with walls of its own. Its eastern one is moved, and then the cabin goes.
@@ -443,9 +467,9 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
          [&] {
              move(parts[2], {1, 0, 0});
          }},
-        {"one part moved by less than its thickness", 2,
+        {"one part moved by little more than its thickness", 2,
          [&] {
-             move(parts[2], {0.4, 0, 0});
+             move(parts[2], {0.55, 0, 0});
          }},
         {"two parts moved", 2,
          [&] {

@@ -51,6 +51,9 @@ TEST(WallFacesTest, FindsThePlacesBetweenWallsThatMeet) {
         {"a partition against another one",
          {{{5, 0, 0}, {5, 9, 0}}, {{5.1, 4, 0}, {12, 4, 0}}},
          {6.5 * 3.5, 4.5 * 8.5, 6.5 * 4.5}},
+        {"a partition that goes on in the thick wall behind it",
+         {{{5, 0, 0}, {5, 6, 0}}, {{5, 4, 0}, {5, 9, 0}, 1}},
+         {4.5 * 3.75 + 4.25 * 4.75, 6.5 * 3.75 + 6.25 * 4.75}},
     };
     for (const auto& [what, more, areas] : rows) {
         SCOPED_TRACE(what);
