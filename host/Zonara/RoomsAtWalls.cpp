@@ -254,7 +254,9 @@ kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     kvo::Set<ElementId> rooms;
     for (const auto& [id, wall] : walls)
         for (const RoomElem* room : findRoomsNear(doc, wall.place))
-            rooms.insert(room->getId());
+            if (!rooms.count(room->getId()) &&
+                ((wall.before && mayBound(*room, *wall.before)) || (wall.now && mayBound(*room, *wall.now))))
+                rooms.insert(room->getId());
     return rooms;
 }
 
