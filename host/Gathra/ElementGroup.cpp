@@ -20,6 +20,7 @@
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -248,6 +249,7 @@ bool ElementGroup::forgetMember(ElementId id) {
 }
 
 ElementGroup* ElementGroup::place(const Trf& trf) {
+    EarlierCalls::letStand(getDocument(), {getId()});
     ElementGroup* group = placeMembers(trf);
     if (!group || findCarriersOf(getDocument(), {group->getId()}, *this, {}) == Err_Success)
         return group;

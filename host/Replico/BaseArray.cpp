@@ -36,6 +36,7 @@
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -139,6 +140,7 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
         refusePartsCopiedAlone(doc, ids) || !canHaveTwins(*doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
+    EarlierCalls::letStand(doc, {ids.begin(), ids.end()});
     auto* array = new BaseArray(doc, withDoors(*doc, ids), step);
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)

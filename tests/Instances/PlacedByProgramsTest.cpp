@@ -228,6 +228,24 @@ TEST_F(PlacedByProgramsTest, WhatIsMirroredCanBeCopiedAtOnce) {
     EXPECT_LT(vecDist(box.getMin() - at(0, 1500), due.getMin()), 1e-6) << boxOf(doc.getElement(copies[first->getId()]));
 }
 
+TEST_F(PlacedByProgramsTest, WhatHasJustBeenDrawnCanBeRepeatedAtOnce) {
+    KindFamily lamp;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
+    ASSERT_EQ(load(lamp.doc), "");
+    ElementGroup* group = nullptr;
+    const BaseArray* row = nullptr;
+    change(doc, [&] {
+        const Element* first = d.place(type("Small"), at(4000, 4000, 2500), ceiling);
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation(at(1000, 0)), 3);
+        const Element* other = d.place(type("Small"), at(4000, 3000, 2500), ceiling);
+        group = ElementGroup::create(&doc, {other->getId()}, "Lamp")->place(Trf::translation(at(1000, 0)));
+    });
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(doc.getElementAs<FamilyInstance>(row->getMember(2)[0])->getHostId(), ceiling->getId());
+    for (const auto& [index, id] : group->getMembers())
+        EXPECT_EQ(doc.getElementAs<FamilyInstance>(id)->getHostId(), ceiling->getId());
+}
+
 // Signs as well, whoever brings them there, and whichever way the other wall runs.
 TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
     KindFamily rail, sign;
