@@ -376,9 +376,9 @@ Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XY
         doc->getRegenStepRepository()->isRegenerating())
         return Err_Success;
     for (const int each : {0, 1})
-        if (!vecAlmostEqual(before[each], each ? end : start) && isOffSide(*member, each)) {
+        if (!vecAlmostEqual(before[each], each ? end : start) && isOffSide(*member, each))
             unjoinEnd(doc, EndInfo(member->getId(), each));
-            autoJoinLater(doc, {member->getId()});
-        }
+    if (mayJoinByItself(*member))
+        autoJoinLater(doc, {member->getId()});
     return Err_Success;
 }

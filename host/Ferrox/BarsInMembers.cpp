@@ -249,8 +249,8 @@ private:
                          fromNow = vecDot(now.frame.getOrigin(), now.getAxis(axis));
             const double low = now.reaches[axis].low - fromNow - (before.reaches[axis].low - fromBefore),
                          high = now.reaches[axis].high - fromNow - (before.reaches[axis].high - fromBefore);
-            const double coverLow = reach.low - before.reaches[axis].low,
-                         coverHigh = before.reaches[axis].high - reach.high;
+            const double coverLow = std::abs(reach.low - before.reaches[axis].low),
+                         coverHigh = std::abs(before.reaches[axis].high - reach.high);
             const double way = std::abs(coverLow - coverHigh) <= kNear ? (low + high) / 2
                                : coverLow < coverHigh                  ? low
                                                                        : high;

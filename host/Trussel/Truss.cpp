@@ -302,13 +302,14 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
     if (!vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0}))
         return Err_NotApplicable;
     preTouch();
-    if (!vecIsNull2d(trf.getOrigin()) || !trf.isTranslation())
+    if (!vecIsNull2d(trf.getOrigin()) || !trf.isTranslation()) {
         for (ElementId& column : m_columnIds)
-            if (column.isValid() && !moved.isMoved(column)) {
+            if (!moved.isMoved(column))
                 column = ElementId();
-                // Its members leave their columns when they have been laid, and can join others only after that.
-                callLater<&Truss::joinAnew>(*this);
-            }
+        // Its members leave their columns when they have been laid, and can join others only after that.
+        if (std::ranges::any_of(m_columnIds, [](ElementId column) { return !column.isValid(); }))
+            callLater<&Truss::joinAnew>(*this);
+    }
     return CDUtil::transformCurve(this, trf);
 }
 

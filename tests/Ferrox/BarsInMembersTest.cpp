@@ -167,6 +167,11 @@ TEST_F(BarsInMembersTest, BarsStayInAColumnAndSayWhenTheyDoNotFit) {
     change([&] { EXPECT_EQ(roof->setElevation_(9), Err_Success); });
     expectStart(bar, {21.9, 0.9, 1}, "in the middle of its height");
     EXPECT_EQ(project.getFailures()->getShown().size(), 1u) << "a longer column needs a longer bar";
+    const Rebar* low = addBar(Trf::translation({21.5, 0.5, 0.2}) * upright);
+    change([&] { EXPECT_EQ(ground->setElevation_(3), Err_Success); });
+    expectStart(low, {21.5, 0.5, 3.2}, "it sticks out above");
+    change([&] { EXPECT_EQ(ground->setElevation_(0), Err_Success); });
+    expectStart(low, {21.5, 0.5, 0.2}, "as long again");
 }
 
 }  // namespace

@@ -574,6 +574,9 @@ TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
         change([&] { EXPECT_EQ(joist->getCurveDriverForWrite()->setLineEnd(joist, 0, {5, to, 8}), Err_Success); });
         expectEnd(joist, 0, {5, place, 8}, "drawn back");
         EXPECT_EQ(joist->getCurveDriver()->isJoinedAtEnd(0), place == 0.0) << to;
+        change([&] { EXPECT_EQ(joist->getCurveDriverForWrite()->setLineEnd(joist, 0, {5, 0, 8}), Err_Success); });
+        EXPECT_TRUE(joist->getCurveDriver()->isJoinedAtEnd(0)) << "back from " << to;
+        ASSERT_TRUE(project.getTransactions().undo());
         ASSERT_TRUE(project.getTransactions().undo());
     }
 }

@@ -169,6 +169,9 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     EXPECT_FALSE(truss->restsOn(last));
     ASSERT_TRUE(project.getTransactions().undo());
     EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(last));
+    for (const double way : {5.0, -5.0})
+        change([&] { EXPECT_EQ(transformElements(&project, {id}, Trf::translation({0, way, 0})), Err_Success); });
+    EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(last)) << "back again";
     const Element* next = nullptr;
     change([&] { next = ColumnFamily::place(&building, post, {14, 20, 0}, ground, roof, 5); });
     change([&] { EXPECT_EQ(transformElements(&project, {id}, Trf::translation({0, 20, 0})), Err_Success); });
