@@ -223,6 +223,8 @@ MoveHelper* ProfileRoof::getMoveHelper() { return makeOnce<ProfileRoofMoveHelper
 
 Err ProfileRoof::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
+    if (isPlaceholder() && (!sketch || sketch->getUserId() != getId()))  // it shows that of its original, which stays
+        return Err_Success;
     if (!sketch)
         return Err_Failure;
     const XYZ normal = sketch->getNorm(), way(vector);

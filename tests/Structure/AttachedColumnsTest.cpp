@@ -363,6 +363,27 @@ TEST_F(AttachedColumnsTest, APitchedRoofIsMovedAndMirroredAndCopied) {
     ASSERT_TRUE(project.getTransactions().undo());
 }
 
+TEST_F(AttachedColumnsTest, APastedColumnLeavesTheRoofOfItsOriginalWhereItIs) {
+    expectAfter("under the roof", {0, 12, 11.9875}, [&] {
+        attach(addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet), Top, (place({0, 0, 0}), By::Midpoint));
+    });
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {column->getId()}), Err_Success);
+    PasteOptions options;
+    options.trf = Trf::translation({0, 2, 3});
+    expectAfter("a copy higher up", {0, 12, 11.9875},
+                [&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, nullptr), Err_Success); });
+    ADocument other;
+    EXPECT_EQ(World::changeIn(&other,
+                              [&] {
+                                  initStyleSettings(&other, UnitSystem::Metric);
+                                  Drawing(&other).addLevel(0);
+                                  Drawing(&other).addLevel(10);
+                                  EXPECT_EQ(pasteFromClipboard(&other, nullptr, options, nullptr), Err_Success);
+                              }),
+              Err_Success);
+    clearClipboards();
+}
+
 // Each part keeps what holds its outer end.
 TEST_F(AttachedColumnsTest, OnlyTheUpperPartOfASplitColumnFollowsTheRoof) {
     ProfileRoof* roof = nullptr;
