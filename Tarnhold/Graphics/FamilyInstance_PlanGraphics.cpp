@@ -220,13 +220,25 @@ GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int cond
 
 // ---- Cut -------------------------------------------------------------------------------------------------------
 
+// A high window may have been placed so low that a plan cuts it, though that of its family runs below it. Without a
+// plan of its family the type has no height at which it is cut.
+static bool isMissedByCutOfType(const FamilySymbol& type, const DBView* view) {
+    Plane plane;
+    XYZ low, high;
+    if (type.getViewGraphicsPlane(view->getViewType(), &plane) || !type.getBBox(&low, &high))
+        return false;
+    const double height = plane.getOrigin().z;
+    return height != 0.0 && (height < low.z || height > high.z);
+}
+
 bool FamilyInstance::shouldCutInstanceInPlan(const DBView* view) const {
     const StructuralType::Enum use = getStructType();
     if ((use == StructuralType::Beam || use == StructuralType::Brace) && isCoarse(*this, view))
         return false;
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    return (family && family->isCuttableInInst()) || instanceHasOwnGeometry(this);
+    return instanceHasOwnGeometry(this) ||
+           (family && (family->isCuttableInInst() || (family->isCuttable() && isMissedByCutOfType(*type, view))));
 }
 
 Owner<GRep> cutInstanceGRepByViewCutter(FamilyInstance* instance, const DBView* view, bool* visible,

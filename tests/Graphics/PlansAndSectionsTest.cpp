@@ -7,6 +7,7 @@
 #include "Pictal/GArc.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Graphics/DrawingOffice.h"
@@ -47,6 +48,22 @@ TEST_F(PlansAndSectionsTest, DoorsAndWindowsAreCutInThePlanOfEachStorey) {
         EXPECT_GT(cuts[0], 0) << name;
         EXPECT_EQ(cuts[1], cuts[0]) << name;
     }
+}
+
+// The plan of its family runs below it.
+TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
+    const FamilySymbol* type = loadInsert("High", OST_Windows, 1500);
+    const VWall* wall = addWall(at(0, 0), at(6000, 0));
+    const Element* window = nullptr;
+    change([&] { window = Drawing::place(type, at(3000, 0), wall); });
+    EXPECT_EQ(Seen(plans[0], window).countCuts(), 0);
+    change([&] { plans[0]->setCutPlaneOffset(1800 * kMm); });
+    EXPECT_EQ(Seen(plans[0], window).countCuts(), 2) << "frame and glass";
+    change([&] {
+        plans[0]->setCutPlaneOffset(1200 * kMm);
+        EXPECT_EQ(transformElements(&doc, {window->getId()}, Trf::translation(at(0, 0, -500))), Err_Success);
+    });
+    EXPECT_EQ(Seen(plans[0], window).countCuts(), 2);
 }
 
 // Arcs follow what holds their ends, as lines do.
