@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 #include <vector>
 
@@ -138,16 +139,53 @@ int findPlace(const WallAt& self, const Arr<WallAt>& corner) {
     return place;
 }
 
+// What a wall ends on: a third one that comes slantwise into the corner of two others has another surface on its right.
+struct Target {
+    Owner<Surface> surface, toTheRight;
+};
+
+// Null where the others go on in one line.
+Target findSidesOfCorner(const WallAt& self, const WallAt& a, const WallAt& b) {
+    const XYZ way = self.getDirection(), leftwards = vecCross(kUp, way);
+    const auto getTurn = [&](const WallAt& wall) {
+        const double turn = std::atan2(vecDot(wall.getDirection(), leftwards), vecDot(wall.getDirection(), way));
+        return turn < 0.0 ? turn + 2.0 * std::numbers::pi : turn;
+    };
+    const bool isLeft = getTurn(a) < getTurn(b);
+    const WallAt &left = isLeft ? a : b, &right = isLeft ? b : a;
+    const int sides[] = {left.getSide(false), right.getSide(true)};
+    const Owner<GCurve> ofLeft = left.wall->makeSideCurve(sides[0]), ofRight = right.wall->makeSideCurve(sides[1]);
+    XYZ meeting;
+    if (!ofLeft || !ofRight)
+        return {};
+    ofRight->move({0.0, 0.0, ofLeft->getEnd(0).z - ofRight->getEnd(0).z});
+    if (!intersectCurvesNearPnt(*ofLeft, *ofRight, {self.getPoint().x, self.getPoint().y, ofLeft->getEnd(0).z}, false,
+                                false, &meeting))
+        return {};
+    const double aside = vecDot(meeting - self.getPoint(), leftwards),
+                 half = 0.5 * self.wall->getWidth() - kVecTolerance;
+    Target target;
+    if (aside < half)
+        target.surface = makeSurfaceOfSide(*left.wall, sides[0]);
+    if (aside > -half)
+        (target.surface ? target.toTheRight : target.surface) = makeSurfaceOfSide(*right.wall, sides[1]);
+    return target;
+}
+
 // The others end on a side that reaches as far as the corner does.
-Owner<Surface> findTarget(const WallAt& self, Arr<WallAt> corner) {
+Target findTarget(const WallAt& self, Arr<WallAt> corner) {
     sortCorner(&corner);
     const int place = findPlace(self, corner);
     if (corner.size() < 2 || place == corner.size())
-        return nullptr;
+        return {};
     if (place < 2)
-        return makeMitre(self, corner[1 - place]);
-    Owner<Surface> side = makeSideInCorner(self, corner[0]);
-    return side ? std::move(side) : makeSideInCorner(self, corner[1]);
+        return {makeMitre(self, corner[1 - place]), nullptr};
+    Target target = findSidesOfCorner(self, corner[0], corner[1]);
+    if (!target.surface)
+        target.surface = makeSideInCorner(self, corner[0]);
+    if (!target.surface)
+        target.surface = makeSideInCorner(self, corner[1]);
+    return target;
 }
 
 // ---- Walls of different heights -----------------------------------------------------------------------------------
@@ -158,7 +196,7 @@ constexpr double kLeastStretch = 0.01;
 struct Stretch {
     double low, high;
     bool meetsOthers;
-    Owner<Surface> target;
+    Owner<Surface> target, toTheRight;
 };
 
 // Of several lower walls it ends on the one beyond which it would hang in the air first: that at the sharpest angle, or
@@ -183,6 +221,8 @@ Owner<Plane> getPlaneOfEnd(const WallAt& self, const Surface* target) {
 }
 
 bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
+    if (a.toTheRight || b.toTheRight)
+        return false;
     const Owner<Plane> first = getPlaneOfEnd(self, a.target.get()), second = getPlaneOfEnd(self, b.target.get());
     return first && second && vecsAreParallel(first->getNorm(), second->getNorm()) &&
            std::fabs(first->signedDistance(second->getOrigin())) < kVecTolerance;
@@ -229,8 +269,9 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
         const bool meetsOthers = isCorner(members[i]);
         if (meetsOthers)
             next = &members[i];
-        Stretch stretch{heights[i], heights[i + 1], meetsOthers,
-                        meetsOthers ? findTarget(self, members[i]) : findTargetAbove(self, *next)};
+        Target target = meetsOthers ? findTarget(self, members[i]) : Target{findTargetAbove(self, *next), nullptr};
+        Stretch stretch{heights[i], heights[i + 1], meetsOthers, std::move(target.surface),
+                        std::move(target.toTheRight)};
         if (stretches.empty() || !endAlike(self, stretches.back(), stretch)) {
             stretches.push_back(std::move(stretch));
             continue;
@@ -329,72 +370,136 @@ std::vector<Stretch> findStretches(const WallAt& self) {
     return findStretches(self, meeting);
 }
 
+// The end in plan, from the left of the wall to its right: u to the right, v into the wall.
+using EndLine = std::vector<UV>;
+
+double getDepthAt(const EndLine& line, double u) {
+    size_t i = 1;
+    while (i + 1 < line.size() && line[i].u < u)
+        ++i;
+    const UV &a = line[i - 1], &b = line[i];
+    return a.v + (b.v - a.v) * (u - a.u) / (b.u - a.u);
+}
+
 // The end as a shell of upright faces, one above the other, and level ones between them.
 class SteppedEnd {
 public:
+    explicit SteppedEnd(const WallAt& self)
+        : m_self(self), m_into(self.getDirection()), m_rightwards(vecCross(m_into, kUp)) {}
+
     // False where one of the faces is round.
-    bool make(const WallAt& self, const std::vector<Stretch>& stretches) {
-        std::vector<Line> lines(stretches.size());
-        for (size_t i = 0; i < stretches.size(); ++i)
-            if (!findLine(self, stretches[i].target.get(), &lines[i]))
-                return false;
+    bool make(const std::vector<Stretch>& stretches) {
+        EndLine below, line;
         for (size_t i = 0; i < stretches.size(); ++i) {
+            const Stretch& stretch = stretches[i];
             const bool isLowest = i == 0, isHighest = i + 1 == stretches.size();
-            const double low = stretches[i].low - (isLowest ? 1.0 : 0.0),
-                         high = stretches[i].high + (isHighest ? 1.0 : 0.0);
-            const XYZ beyond = lines[i].right - lines[i].left, left = lines[i].left - beyond,
-                      right = lines[i].right + beyond;
-            const bool isMain = stretches[i].meetsOthers && !m_hasMain;
+            const bool isMain = stretch.meetsOthers && !m_hasMain;
             m_hasMain |= isMain;
-            if (!add({at(left, low), at(right, low), at(right, high), at(left, high)}, isMain) ||
-                (!isHighest && !addStep(lines[i], lines[i + 1], stretches[i].high, self.getDirection())))
+            if (!findLine(stretch, &line) || (!isLowest && !addStep(below, line, stretch.low)) ||
+                !addFront(line, stretch.low - (isLowest ? 1.0 : 0.0), stretch.high + (isHighest ? 1.0 : 0.0), isMain))
                 return false;
+            below = line;
         }
         return true;
     }
     const Arr<const Face*>& getFaces() const { return m_faces; }  // first that in which it meets others
 
 private:
-    struct Line {
-        XYZ left, right;  // where the face crosses the sides of the wall
-    };
-    static XYZ at(const XYZ& point, double height) { return {point.x, point.y, height}; }
+    UV getPlace(const XYZ& point) const {
+        return UV(vecDot(point - m_self.getPoint(), m_rightwards), vecDot(point - m_self.getPoint(), m_into));
+    }
+    XYZ at(const UV& place, double height) const {
+        const XYZ point = m_self.getPoint() + place.u * m_rightwards + place.v * m_into;
+        return {point.x, point.y, height};
+    }
 
-    static bool findLine(const WallAt& self, const Surface* target, Line* line) {
-        const Owner<Plane> plane = getPlaneOfEnd(self, target);
+    // Where the surface crosses the sides of the wall.
+    bool findCrossings(const Surface* target, UV (&crossings)[2]) const {
+        const Owner<Plane> plane = getPlaneOfEnd(m_self, target);
         if (!plane)
             return false;
-        for (const bool isLeft : {true, false}) {
-            const Owner<GCurve> side = self.wall->makeSideCurve(self.getSide(isLeft));
+        for (const int i : {0, 1}) {
+            const Owner<GCurve> side = m_self.wall->makeSideCurve(m_self.getSide(i == 0));
             if (!side)
                 return false;
             const double height = side->getEnd(0).z;
-            const GLine across = GLine::unbounded(at(plane->getOrigin(), height), vecCross(plane->getNorm(), kUp));
-            if (!intersectCurvesNearPnt(*side, across, at(self.getPoint(), height), false, false,
-                                        isLeft ? &line->left : &line->right))
+            const XYZ &origin = plane->getOrigin(), &end = m_self.getPoint();
+            const GLine across = GLine::unbounded({origin.x, origin.y, height}, vecCross(plane->getNorm(), kUp));
+            XYZ crossing;
+            if (!intersectCurvesNearPnt(*side, across, {end.x, end.y, height}, false, false, &crossing))
                 return false;
+            crossings[i] = getPlace(crossing);
         }
         return true;
     }
 
-    // It reaches a little beyond the sides. Where both faces meet, at a side or between them, it is a triangle on
-    // either hand.
-    bool addStep(const Line& below, const Line& above, double height, const XYZ& along) {
-        const double atLeft = vecDot(above.left - below.left, along),
-                     atRight = vecDot(above.right - below.right, along);
-        const bool meetLeft = std::fabs(atLeft) < kVecTolerance, meetRight = std::fabs(atRight) < kVecTolerance;
-        if (meetLeft && meetRight)
-            return true;  // they are one face, but for rounding
-        const auto reach = [&](const XYZ& from, const XYZ& to) { return at(to + 0.1 * (to - from), height); };
-        if (!meetLeft && !meetRight && (atLeft > 0.0) == (atRight > 0.0))
-            return add({reach(below.right, below.left), reach(below.left, below.right), reach(above.left, above.right),
-                        reach(above.right, above.left)},
-                       false);
-        const XYZ meeting = below.left + atLeft / (atLeft - atRight) * (below.right - below.left);
-        const auto addFrom = [&](const XYZ& a, const XYZ& b) {
-            return add({at(meeting, height), reach(meeting, a), reach(meeting, b)}, false);
-        };
-        return (meetLeft || addFrom(above.left, below.left)) && (meetRight || addFrom(below.right, above.right));
+    // It goes on beyond both sides, as far as the wall is thick.
+    bool findLine(const Stretch& stretch, EndLine* line) const {
+        UV left[2], right[2];
+        if (!findCrossings(stretch.target.get(), left) ||
+            !findCrossings(stretch.toTheRight ? stretch.toTheRight.get() : stretch.target.get(), right))
+            return false;
+        const EndLine ofLeft{left[0], left[1]}, ofRight{right[0], right[1]};
+        const double from = 2.0 * left[0].u - left[1].u, to = 2.0 * right[1].u - right[0].u;
+        *line = {UV(from, getDepthAt(ofLeft, from))};
+        if (stretch.toTheRight) {
+            const double atLeft = left[0].v - getDepthAt(ofRight, left[0].u),
+                         atRight = getDepthAt(ofLeft, right[1].u) - right[1].v;
+            const double bend = left[0].u + atLeft / (atLeft - atRight) * (right[1].u - left[0].u);
+            line->push_back(UV(bend, getDepthAt(ofLeft, bend)));
+        }
+        line->push_back(UV(to, getDepthAt(ofRight, to)));
+        return true;
+    }
+
+    bool addFront(const EndLine& line, double low, double high, bool isMain) {
+        for (size_t i = 1; i < line.size(); ++i)
+            if (!add({at(line[i - 1], low), at(line[i], low), at(line[i], high), at(line[i - 1], high)},
+                     isMain && i == 1))
+                return false;
+        return true;
+    }
+
+    // What lies between both lines, a little beyond the sides of the wall: a face from each place where they cross to
+    // the next one.
+    bool addStep(const EndLine& below, const EndLine& above, double height) {
+        const double reach = 0.55 * m_self.wall->getWidth();
+        std::vector<double> places{-reach, reach};
+        for (const EndLine* line : {&below, &above})
+            if (line->size() > 2)
+                places.push_back((*line)[1].u);
+        std::ranges::sort(places);
+        const auto getGap = [&](double u) { return getDepthAt(above, u) - getDepthAt(below, u); };
+        for (size_t i = 1; i < places.size(); ++i)
+            if (const double from = getGap(places[i - 1]), to = getGap(places[i]);
+                std::min(from, to) < -kVecTolerance && std::max(from, to) > kVecTolerance) {
+                const double crossing = places[i - 1] + from / (from - to) * (places[i] - places[i - 1]);
+                places.insert(places.begin() + i++, crossing);
+            }
+        double from = places[0];
+        Arr<XYZ> corners;
+        for (const double u : places) {
+            const bool isMeeting = std::fabs(getGap(u)) <= kVecTolerance, isLast = u == reach;
+            const auto hasCorner = [&](const EndLine& line) {
+                return corners.empty() || isMeeting || isLast || (line.size() > 2 && line[1].u == u);
+            };
+            const bool isCornerBelow = hasCorner(below), isCornerAbove = !isMeeting && hasCorner(above);
+            if (isCornerBelow)
+                corners.push_back(at(UV(u, getDepthAt(below, u)), height));
+            if (isCornerAbove)
+                corners.insertAt(0, at(UV(u, getDepthAt(above, u)), height));
+            if (!isMeeting && !isLast)
+                continue;
+            if (corners.size() > 2 && !isBeside(from, u) && !add(corners, false))
+                return false;
+            from = u;
+            corners = {at(UV(u, getDepthAt(below, u)), height)};
+        }
+        return true;
+    }
+    bool isBeside(double from, double to) const {
+        const double half = 0.5 * m_self.wall->getWidth() - kVecTolerance;
+        return to < -half || from > half;
     }
 
     bool add(const Arr<XYZ>& corners, bool isMain) {
@@ -408,6 +513,8 @@ private:
         return face;
     }
 
+    const WallAt& m_self;
+    const XYZ m_into, m_rightwards;
     Geometry m_shell;
     Arr<const Face*> m_faces;
     bool m_hasMain = false;
@@ -415,8 +522,8 @@ private:
 
 bool sewOnto(const WallAt& self, const std::vector<Stretch>& stretches, Geometry* solid, Face* end) {
     Arr<Face*> newFaces;
-    SteppedEnd shell;
-    if (stretches.size() > 1 && shell.make(self, stretches) &&
+    SteppedEnd shell(self);
+    if ((stretches.size() > 1 || stretches[0].toTheRight) && shell.make(stretches) &&
         SewShell(solid, shell.getFaces(), {end}, &newFaces) == Err_Success)
         return true;
     const auto main = std::ranges::find_if(stretches, &Stretch::meetsOthers);

@@ -16,6 +16,7 @@
 #include "tests/support/Phases.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -159,6 +160,40 @@ TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
                                                         }),
                                   1)
                             << width << ' ' << first << ": " << point.x << ' ' << point.y << ' ' << z;
+                    }
+            change([&] {
+                doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
+            });
+        }
+}
+
+// One of them is 4 high, the others are 10. Wherever one of them should be, there is one and no other.
+TEST_F(WallJoinTest, WallsThatMeetAtAnyAngleFillTheirCornerOnce) {
+    for (const auto& angles : {std::array{0, 45, 90}, {0, 120, 240}, {0, 90, 225}, {0, 100, 130}})
+        for (const int low : {0, 1, 2}) {
+            VWall* walls[3] = {};
+            XYZ ways[3];
+            change([&] {
+                for (const int i : {0, 1, 2}) {
+                    ways[i] = XYZ(std::cos(angles[i] * M_PI / 180), std::sin(angles[i] * M_PI / 180), 0);
+                    walls[i] = addWall({0, 0, 0}, 10 * ways[i]);
+                }
+                walls[low]->setHeight(4);
+                autoJoin(&doc, true, {});
+            });
+            for (const double z : {2.0, 7.0})
+                for (double x = -0.61; x < 0.6; x += 0.137)
+                    for (double y = -0.62; y < 0.6; y += 0.131) {
+                        int found = 0;
+                        bool isExpected = false;
+                        for (const int i : {0, 1, 2}) {
+                            const Geometry& solid = *walls[i]->getGRep()->getGeometry();
+                            found += classifyPointInSolid(solid, {x, y, z}) == 1;
+                            isExpected |= (z < 4 || i != low) && vecDot({x, y, 0}, ways[i]) > 0 &&
+                                          std::fabs(vecCross({x, y, 0}, ways[i]).z) < 0.25;
+                        }
+                        EXPECT_TRUE(found == 1 || (found == 0 && !isExpected))
+                            << angles[1] << ' ' << angles[2] << ", " << low << ": " << x << ' ' << y << ' ' << z;
                     }
             change([&] {
                 doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
