@@ -26,8 +26,19 @@
 #include "Types/FamilySymbol.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
+// How an instance was before a change is told by a copy: that stands in no document, but knows in which its type is.
+static const FamilySymbol* findTypeOfCopy(const FamilyInstance& instance) {
+    const InstanceInfo& info = instance.getInstanceInfo();
+    return !instance.getDocument() && info.getDocument()
+               ? info.getDocument()->getElementAs<FamilySymbol>(info.getSymbolId())
+               : nullptr;
+}
+
 ElementId FamilyInstance::getCategoryId() const {
-    if (const FamilySymbol* type = getAnyFamilySymbol())
+    const FamilySymbol* type = getAnyFamilySymbol();
+    if (!type && !m_cachedCategoryId.isValid())
+        type = findTypeOfCopy(*this);
+    if (type)
         m_cachedCategoryId = type->getCategoryId();
     else if (!isTransient() && !m_cachedCategoryId.isValid())
         A_WARN_SEVERITY(5, "Non-transient inst without symbol");

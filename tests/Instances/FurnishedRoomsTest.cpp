@@ -150,6 +150,10 @@ TEST_F(FurnishedRoomsTest, TheAreaOfARoomIsWithoutItsColumns) {
     expectArea(20);
     change([&] { set(column, WALL_ATTR_ROOM_BOUNDING, IntegerParameterValue(1)); });
     expectArea(19.5);
+    change([&] { move(column, {10, 0, 0}); });
+    expectArea(20);
+    change([&] { move(column, {-10, 0, 0}); });
+    expectArea(19.5);
     change([&] { doc.deleteElementAndChildren(column->getId()); });
     expectArea(20);
 }
