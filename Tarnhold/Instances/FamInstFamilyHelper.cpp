@@ -133,6 +133,10 @@ private:
         Outline box;
         if (GOutliner::computeOutline(&node, &box) != Err_Success)
             return;
+        if (m_args.m_invisible) {
+            m_args.m_hiddenBox.addOutline(box);
+            return;
+        }
         m_args.m_outline.addOutline(box);
         (m_visType == FamElemVisType::Planar ? m_args.m_planarBox : m_args.m_modelBox).addOutline(box);
     }

@@ -304,11 +304,28 @@ void FamSymFinish::separateLineStyle() {
     m_grep->attachSubNode(std::move(m_lineStyleGroup));
 }
 
+// Of nested components; faces that are hidden stand for reference planes.
+static bool isSwitchedOff(const GNode* node) {
+    return node->getDisplayCode() == DisplayCode::Hidden && (asKindOf<Geometry>(node) || asKindOf<GGroup>(node));
+}
+
+// Without what is switched off, unless there is nothing else.
+static void findBox(GRep* graphics) {
+    class IsSwitchedOff : public kvo::Closure1<const GNode*, bool> {
+    public:
+        bool operator()(const GNode* node) const override { return isSwitchedOff(node); }
+    };
+    const IsSwitchedOff isExcluded;
+    GOutliner::computeAndSetBBox(graphics, nullptr, &isExcluded);
+    if (Outline box; !graphics->getBBox(&box))
+        GOutliner::computeAndSetBBox(graphics);
+}
+
 void FamSymFinish::finishGraphics() {
     if (m_type.m_outline.isEmpty())
         A_WARN("empty outline in regen");
     m_type.getGeomTableForWrite().forgetNodes();
-    GOutliner::computeAndSetBBox(m_grep);
+    findBox(m_grep);
     m_type.m_visibilityIsOld = m_result.m_visibilityIsOld;
     m_type.invalidateNonBRepGeomIdsCache();
     checkCutRefsAgainstInPlaceParents(&m_family, &m_type, m_type.m_setOfInPlaceTotalParentIds);

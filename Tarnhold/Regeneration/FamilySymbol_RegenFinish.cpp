@@ -309,6 +309,10 @@ void completeBox(Outline* box, const Outline& other, const XYZ& point) {
 }  // namespace
 
 void FamSymFinish::takeOutline() {
+    if (m_args.m_outline.isEmpty()) {
+        m_args.m_outline = m_args.m_hiddenBox;
+        m_args.m_modelBox.addOutline(m_args.m_hiddenBox);
+    }
     if (m_args.m_outline.isEmpty() && m_type.getCategoryId() == OST_GenericAnnotation)
         addTextNotesToOutlines(*m_args.getTextNoteData(), *m_args.getTagNoteData(), &m_args.m_outline,
                                &m_args.m_modelBox);

@@ -608,6 +608,34 @@ TEST_F(KindsTest, ACupboardHangsAsHighAsItsTypeSays) {
     expectBottoms(200, 1550);
 }
 
+TEST_F(KindsTest, AComponentReachesAsFarAsTheNestedPartsThatAreSwitchedOn) {
+    for (const bool isShared : {false, true}) {
+        KindFamily part, desk;
+        ASSERT_EQ(part.make(OST_Furniture, Template::Plain), "");
+        change(part.doc, [&] { part.family->setShared(isShared); });
+        const AString path = (files.folder + "/Part.family").c_str();
+        ASSERT_EQ(DocumentFile::saveAs(&part.doc, path), Err_Success);
+        ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
+        ASSERT_EQ(desk.load(path), Err_Success);
+        const auto nestPart = [&] {
+            const ElementId shows = desk.addParameter("Part", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
+            EXPECT_EQ(PEP::bindProp(desk.place(desk.findType("Part", "Small"), at(2000, 0)), IS_VISIBLE_PARAM, shows),
+                      Err_Success);
+            for (const auto& [name, value] : {std::pair("With", 1), {"Without", 0}})
+                EXPECT_EQ(desk.addType(name, {{shows, ParamStorage(value)}}), Err_Success);
+        };
+        ASSERT_EQ(change(desk.doc, nestPart), 0) << told();
+        KindProject room;
+        ASSERT_EQ(room.load(desk.doc), "");
+        for (const auto& [name, box] :
+             {std::pair("With", "3000 3000 0 .. 6000 3300 500"), {"Without", "3000 3000 0 .. 5000 3300 500"}}) {
+            const Instance* placed = nullptr;
+            change(room.doc, [&] { placed = room.d.place(room.type(name), at(3000, 3000)); });
+            EXPECT_EQ(boxOf(placed), box) << isShared;
+        }
+    }
+}
+
 TEST_F(KindsTest, WhatHangsNeedsSomethingToHangOn) {
     for (const auto& [kind, reason] :
          {std::pair(Template::Ceiling, "needs a ceiling"), std::pair(Template::Roof, "needs a roof"),

@@ -207,4 +207,5 @@ public:
     const DBViewPlan* m_planView = nullptr;
     const DBViewPlan* m_ceilingPlanView = nullptr;
     const ArrMembHistMaker* m_histMaker = nullptr;
+    Outline m_hiddenBox;  // of nested components that are switched off
 };
