@@ -264,6 +264,32 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     EXPECT_EQ(raise(100, left), kvo::Set<ElementId>());
 }
 
+TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    VWall* partition = nullptr;
+    change(doc, [&] {
+        partition = makeNewWall(WallClass::Basic, &doc, GLine(at(5000, 1000), at(5000, 8000)), layers, ground->getId(),
+                                3000 * kMm);
+    });
+    placeOn(nullptr, "Desk", at(5100, 4000));  // at the wall
+    const ElementId far = placeOn(nullptr, "Desk", at(6300, 4500))->getId(),
+                    built = placeOn(nullptr, "Desk", at(4500, 6000))->getId();  // round the wall
+    const struct {
+        double way;
+        const char* expected;
+    } rows[] = {{-100, ""}, {1300, " [These components stand in a wall now. Move them, or the wall.]"}};
+    for (const auto& [way, expected] : rows) {
+        change(doc, [&] { transformElements(&doc, {partition->getId()}, Trf::translation(at(way, 0))); });
+        EXPECT_EQ(told(), expected) << way;
+        undo();
+    }
+    change(doc, [&] {
+        transformElements(&doc, {partition->getId(), far, built}, Trf::translation(at(500, 0)));
+        transformElements(&doc, {partition->getId()}, Trf::translation(at(-500, 0)));
+    });
+    EXPECT_EQ(told(), "");
+}
+
 TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));

@@ -1,0 +1,123 @@
+// Furniture does not give way to a wall that is moved, made longer or thicker, nor does a wall to it. Who brings the
+// two together is told; what was drawn so from the beginning is meant.
+#define A_SOURCE "Placement\\FurnitureInWalls"
+#include "Formex/Geometry.h"
+#include "Formex/Solids.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/Outline.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Project/ElemsCoexist.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/ChangedWalls.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+constexpr double kNear = 0.02;  // what reaches less far into a wall was drawn to touch it
+constexpr FailureDefinitionId kStandsInWall{"C14F7E82-9B3D-4A56-8D07-2E6B95F1A043"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650}, A_SOURCE, __LINE__);
+
+bool isFurniture(const FamilyInstance& instance) {
+    for (const ElementId category :
+         {OST_Furniture, OST_FurnitureSystems, OST_Casework, OST_PlumbingFixtures, OST_SpecialityEquipment})
+        if (instance.getCategoryId() == category)
+            return !instance.isInAFamily() && !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
+    return false;
+}
+
+struct Furniture {
+    const FamilyInstance* instance;
+    Outline box;
+};
+
+// Smaller by what counts as touching.
+Outline getCore(const Outline& box) {
+    const XYZ margin(kNear, kNear, kNear), low = box.getMin() + margin, high = box.getMax() - margin;
+    return low.x < high.x && low.y < high.y && low.z < high.z ? Outline(low, high) : Outline();
+}
+
+// The solids may still pass each other, as an L-shaped counter does the end of a wall.
+bool standsIn(const FamilySymbol* type, const Trf& place, const VWall& wall) {
+    const Geometry* masonry = wall.getGeometry();
+    if (!masonry || !type || !type->getGRep())
+        return false;
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    parseForGeometry(type->getGRep(),
+                     GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Coarse), &solids,
+                     &trfs);
+    for (int i = 0; i < solids.size(); ++i) {
+        Owner<Geometry> part(new Geometry(*solids[i]));
+        Outline common;
+        if (!part->transform(place * trfs[i]) &&
+            !booleanSolidsCopySecondOperand(part.get(), *masonry, BooleanOperation::Intersection) && part->hasFaces()) {
+            part->addToBBox(&common);
+            if (!getCore(common).isEmpty())
+                return true;
+        }
+    }
+    return false;
+}
+
+class FurnitureInWalls {
+public:
+    explicit FurnitureInWalls(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            const auto* instance = doc.getElementAs<FamilyInstance>(id);
+            if (Outline box; isFurniture(*instance) && instance->getBBox(&box))
+                m_furniture.push_back({instance, getCore(box)});
+        }
+    }
+    kvo::Set<ElementId> find() const {
+        kvo::Set<ElementId> found;
+        for (const VWall* wall : findChangedWalls(m_doc)) {
+            Outline box;
+            const auto* before = findFormer<VWall>(wall->getId());
+            if (!before || wall->isInAFamily() || wall->hasCurtainWallType_() || !wall->getBBox(&box))
+                continue;
+            for (const Furniture& each : m_furniture)
+                if (each.box.intersects(box) && each.instance->getHostId() != wall->getId() &&
+                    hasCome(*each.instance, *wall, *before))
+                    found.insert(each.instance->getId());
+        }
+        return found;
+    }
+
+private:
+    template <class T>
+    const T* findFormer(ElementId id) const {
+        const auto found = m_former.find(id);
+        return found == m_former.end() ? m_doc.getElementAs<T>(id) : asKindOf<const T>(found->second);
+    }
+    bool hasCome(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
+        const auto* before = findFormer<FamilyInstance>(instance.getId());
+        const FamilySymbol* type = instance.getComputedSymbol();
+        return before && elemsCoexist(&instance, &wall) && standsIn(type, instance.getTrf(), wall) &&
+               !standsIn(type, before->getTrf(), wallBefore);
+    }
+
+    const ADocument& m_doc;
+    const FormerElements m_former;
+    std::vector<Furniture> m_furniture;
+};
+
+void tellWhatStandsInWalls(ADocument* doc) {
+    if (findChangedWalls(*doc).empty())
+        return;
+    if (const kvo::Set<ElementId> found = FurnitureInWalls(*doc).find(); !found.empty())
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kStandsInWall, found)));
+}
+const RegisterSettledCheck kTell(tellWhatStandsInWalls, RegisterSettledCheck::Changes::Nothing,
+                                 RegisterSettledCheck::Turn::Last);
+
+}  // namespace
