@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 #include "Wallix/ProfileRoof.h"
@@ -16,6 +17,7 @@
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/TrussFamily.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -62,6 +64,28 @@ struct StoreyMembersTest : FurnishedProject {
             return element->getCurveDriver()->getStart().z;
         element->getBBox(&box);
         return box.getMin().z;
+    }
+    void expectSameInAnotherProject(const Element& original) {
+        ADocument other;
+        Arr<ElementId> pasted;
+        Level* floor = nullptr;
+        World::changeIn(&other, [&] {
+            initStyleSettings(&other, UnitSystem::Metric);
+            for (const double height : {0.0, 30.0, 10.0})
+                floor = Drawing(&other).addLevel(height);
+        });
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {original.getId()}), Err_Success);
+        World::changeIn(&other,
+                        [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr, PasteOptions(), &pasted), Err_Success); });
+        clearClipboards();
+        const auto isLikeIt = [&](ElementId id) {
+            return other.getElement(id)->getRuntimeClass() == original.getRuntimeClass();
+        };
+        const auto copy = std::ranges::find_if(pasted, isLikeIt);
+        ASSERT_NE(copy, pasted.end());
+        EXPECT_NEAR(getHeight(other.getElement(*copy)), getHeight(&original), 1e-6);
+        World::changeIn(&other, [&] { floor->setElevation_(12); });
+        EXPECT_NEAR(getHeight(other.getElement(*copy)), getHeight(&original) + 2, 1e-6) << "goes with its level";
     }
     AString getListedLevel(const Element* element) {
         ScheduleSchema schema;
@@ -140,6 +164,7 @@ TEST_F(StoreyMembersTest, EverythingGoesWithItsLevel) {
         EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
         upper = doc.getElementAs<Level>(upper->getId());
         expectRise(0);
+        expectSameInAnotherProject(*doc.getElement(id));
         change([&] { doc.deleteElementAndChildren(id); });
     }
 }

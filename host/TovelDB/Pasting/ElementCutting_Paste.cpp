@@ -276,12 +276,14 @@ Err Paste::checkHomes() const {
     return Err_Success;
 }
 
+// What its copy can do without counts only while it is deleted: a pipe finds another level.
 bool Paste::canLive(const Element& held) const {
-    IdSet parents;
+    IdSet parents, needs;
+    DeletionParentsArgs copying(true);
     held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
-    parents.erase(ElementId());
-    parents.erase(held.getDesignOptionId());
-    return std::all_of(parents.begin(), parents.end(), [this](ElementId id) { return find(id).isValid(); });
+    held.addDeletionParentsToSets(&copying, &needs, nullptr, nullptr);
+    needs.erase(ElementId());
+    return std::ranges::none_of(parents, [&](ElementId id) { return needs.count(id) && !find(id).isValid(); });
 }
 
 Err Paste::addCopies(ElementId viewId) {
