@@ -84,6 +84,27 @@ bool liesOn(const CurveLoop& outline, const CurveLoop& other, double tolerance) 
     });
 }
 
+// A point is on it or off it at whatever height.
+class Floor {
+public:
+    explicit Floor(const CurveLoop& outline)
+        : m_height(outline.getCurve(0)->getEnd(0).z),
+          m_face(m_geometry.addFace(Plane(kUp, outline.getCurve(0)->getEnd(0)), outline)) {}
+    bool contains(const XYZ& point) const {
+        return m_face && m_face->isPntWithinFace({point.x, point.y, m_height}, kVecTolerance);
+    }
+
+private:
+    double m_height;
+    Geometry m_geometry;
+    const Face* m_face;
+};
+
+XYZ findPointBeside(const GCurve& edge, const Floor& floor) {
+    const XYZ middle = edge.getPoint(0.5), aside = 2 * kNear * vecCross(kUp, edge.getTangent(0.5));
+    return floor.contains(middle + aside) ? middle + aside : middle - aside;
+}
+
 Owner<CurveLoop> makeCounterClockwise(const CurveLoop& outline) {
     Owner<CurveLoop> loop = outline.copy();
     if (loop->getSignedArea(kUp) < 0.0)
@@ -115,17 +136,16 @@ bool areAlike(const CurveLoop& a, const CurveLoop& b, double tolerance) {
     return liesOn(a, b, tolerance) && liesOn(b, a, tolerance);
 }
 
-bool encloses(const CurveLoop& outline, const XYZ& point) {
-    const XYZ start = outline.getCurve(0)->getEnd(0);
-    Geometry floor;
-    const Face* face = floor.addFace(Plane(kUp, start), outline);
-    return face && face->isPntWithinFace({point.x, point.y, start.z}, kVecTolerance);
+XYZ findPointWithin(const CurveLoop& outline) {
+    return findPointBeside(**std::ranges::max_element(outline, {}, &GCurve::approxLength), Floor(outline));
 }
 
-XYZ findPointWithin(const CurveLoop& outline) {
-    const GCurve* longest = *std::ranges::max_element(outline, {}, &GCurve::approxLength);
-    const XYZ middle = longest->getPoint(0.5), aside = 2 * kNear * vecCross(kUp, longest->getTangent(0.5));
-    return encloses(outline, middle + aside) ? middle + aside : middle - aside;
+// A wall that ends within one of them may stand beside the middle of an edge.
+bool liesWithin(const CurveLoop& place, const CurveLoop& outline) {
+    const Floor own(place), around(outline);
+    const auto numWithin =
+        std::ranges::count_if(place, [&](const GCurve* edge) { return around.contains(findPointBeside(*edge, own)); });
+    return 2 * numWithin > place.getNumCurves();
 }
 
 RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
@@ -356,7 +376,7 @@ const CurveLoop* RoomPlan::findOutline() const {
 
 const CurveLoop* RoomPlan::findOutlineAround(const XYZ& point) const {
     for (const Place& place : getPlacesNow())
-        if (place.outline && encloses(*place.outline, point))
+        if (place.outline && Floor(*place.outline).contains(point))
             return place.outline.get();
     return nullptr;
 }

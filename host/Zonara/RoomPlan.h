@@ -15,8 +15,8 @@ struct PlanWall {
 
 // Users draw less exactly than walls are moved.
 bool areAlike(const CurveLoop& a, const CurveLoop& b, double tolerance = 0.02);
-bool encloses(const CurveLoop& outline, const XYZ& point);  // at whatever height
 XYZ findPointWithin(const CurveLoop& outline);
+bool liesWithin(const CurveLoop& place, const CurveLoop& outline);
 
 class RoomPlan {
 public:

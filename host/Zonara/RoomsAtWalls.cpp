@@ -297,8 +297,7 @@ bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const Former
             const auto moved = outlines.find(other->getId());
             const CurveLoop& theirs = moved == outlines.end() ? other->getOutline() : *moved->second;
             return other != &room && areOnOneStorey(room, *other) && elemsCoexist(&room, other) &&
-                   encloses(now, findPointWithin(theirs)) &&
-                   !encloses(*getOrigin(room, former), findPointWithin(*getOrigin(*other, former)));
+                   liesWithin(theirs, now) && !liesWithin(*getOrigin(*other, former), *getOrigin(room, former));
         });
 }
 
@@ -327,12 +326,12 @@ const RegisterSettledCheck kTouchRoomsAround(touchRoomsAroundChanged, RegisterSe
 
 // Without a room of its own.
 bool isEmptyPlaceWithin(const CurveLoop& place, const RoomElem& room) {
-    return encloses(room.getOutline(), findPointWithin(place)) && !areAlike(place, room.getOutline()) &&
-           std::ranges::none_of(
-               findRoomsNear(room.getDocument(), getPlace(place, room.getHeight())), [&](const RoomElem* other) {
-                   return other != &room && areOnOneStorey(room, *other) && elemsCoexist(&room, other) &&
-                          encloses(place, findPointWithin(other->getOutline()));
-               });
+    return liesWithin(place, room.getOutline()) && !areAlike(place, room.getOutline()) &&
+           std::ranges::none_of(findRoomsNear(room.getDocument(), getPlace(place, room.getHeight())),
+                                [&](const RoomElem* other) {
+                                    return other != &room && areOnOneStorey(room, *other) &&
+                                           elemsCoexist(&room, other) && liesWithin(other->getOutline(), place);
+                                });
 }
 
 // Only who draws rooms knows which of them become one, or two.

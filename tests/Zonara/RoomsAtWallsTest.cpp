@@ -404,6 +404,14 @@ TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     expectWidths(4.5, 6.5);  // the left one does not reach through the outer wall
 }
 
+TEST_F(RoomsAtWallsTest, NeitherOfTwoRoomsTakesTheOtherOneInWhenTheWallBetweenThemIsShortened) {
+    change([&] { move(between, {1, 0, 0}); });
+    doc.getFailures()->clearShown();
+    change([&] { between->getCurveDriverForWrite()->setLineEnd(between, 1, {6, 7, 0}); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
+    expectWidths(5.5, 5.5);
+}
+
 // The end walls of the house, one of which is thicker, and the rooms within.
 TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
     doc.getFailures()->clearShown();
