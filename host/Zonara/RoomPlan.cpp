@@ -265,24 +265,30 @@ void RoomPlan::addMissingEnd(int wall, int end) {
         vecDist(own.before.curve->getEnd(end), own.now.curve->getEnd(end)) > kNear)
         return;
     const XYZ start = own.now.curve->getEnd(end);
-    std::optional<XYZ> found;
+    std::optional<XYZ> ahead, aside;
     for (int i = 0; i < m_numWalls; ++i) {
         const PlanWall& other = m_walls[i];
         if (i == wall || !other.now.curve)
             continue;
         if (findWallMeeting(own.now, end, other.now) >= 0)
             return;
-        XYZ crossing;
-        if (other.before.curve && findWallMeeting(own.before, end, other.before) >= 0 &&
-            intersectCurvesNearPnt(*own.now.curve, *other.now.curve, start, false, true, &crossing) &&
-            vecDist(start, crossing) <= kPassage)
-            found = crossing;
+        if (!other.before.curve || findWallMeeting(own.before, end, other.before) < 0)
+            continue;
+        XYZ point;
+        double distance = 0.0;
+        if (intersectCurvesNearPnt(*own.now.curve, *other.now.curve, start, false, true, &point) &&
+            vecDist(start, point) <= kPassage)
+            ahead = point;
+        else if (asKindOf<GArc>(own.now.curve.get()) &&
+                 !other.now.curve->closestPoint(start, &point, nullptr, true, &distance) && distance <= kPassage)
+            aside = point;  // a round wall goes on elsewhere
     }
-    if (!found)
+    if (!ahead && !aside)
         return;
     PlanWall missing;
     missing.isGlass = own.isGlass;
-    missing.now = {makePart(*own.now.curve, start, *found), own.now.width};
+    missing.now = {ahead ? makePart(*own.now.curve, start, *ahead) : Owner<GCurve>(new GLine(start, *aside)),
+                   own.now.width};
     m_partOf[int(m_walls.size())] = wall;
     m_walls.push_back(std::move(missing));
 }

@@ -619,6 +619,28 @@ TEST_F(RoomsAtWallsTest, ARoomOfAFlatKeepsItsOutlineWhenOtherWallsMove) {
     expectWidths(4.5, 6.5);
 }
 
+// It closes the house on the right, between the ends of two straight walls, one of which is moved away from it.
+TEST_F(RoomsAtWallsTest, RoomsGoOnWhereARoundWallNearlyMeetsTheNextOne) {
+    VWall* round = nullptr;
+    change([&] {
+        round = makeNewWall(WallClass::Basic, &doc, GArc({12, 4.5, 0}, {0, -1, 0}, {1, 0, 0}, 4.5, 0, M_PI),
+                            walls[1]->getTypeId(), floor->getId(), 3);
+        doc.deleteElementAndChildren(walls[1]->getId());
+        Owner<CurveLoop> outline(new CurveLoop);
+        const XYZ corners[] = {{12, 8.75, 0}, {5.25, 8.75, 0}, {5.25, 0.25, 0}, {12, 0.25, 0}};
+        for (const int i : {0, 1, 2})
+            outline->append(Owner<GCurve>(new GLine(corners[i], corners[i + 1])));
+        outline->append(Owner<GCurve>(new GArc({12, 4.5, 0}, {0, -1, 0}, {1, 0, 0}, 4.25, 0, M_PI)));
+        ASSERT_TRUE(right->setOutline(std::move(outline)));
+    });
+    const double before = areaOf(right);
+    doc.getFailures()->clearShown();
+    change([&] { move(walls[2], {0, 1, 0}); });
+    EXPECT_NEAR(areaOf(right), before + 6.75, 0.5);
+    for (const ShownFailure& shown : doc.getFailures()->getShown())
+        EXPECT_FALSE(shown.text.contains("can't follow"));
+}
+
 // Half a tower, 10 wide within its round wall.
 TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
     VWall *round = nullptr, *straight = nullptr;
