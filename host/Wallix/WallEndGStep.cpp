@@ -221,11 +221,13 @@ Owner<Plane> getPlaneOfEnd(const WallAt& self, const Surface* target) {
 }
 
 bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
-    if (a.toTheRight || b.toTheRight)
-        return false;
-    const Owner<Plane> first = getPlaneOfEnd(self, a.target.get()), second = getPlaneOfEnd(self, b.target.get());
-    return first && second && vecsAreParallel(first->getNorm(), second->getNorm()) &&
-           std::fabs(first->signedDistance(second->getOrigin())) < kVecTolerance;
+    const auto areAlike = [&](const Surface* one, const Surface* other) {
+        const Owner<Plane> first = getPlaneOfEnd(self, one), second = getPlaneOfEnd(self, other);
+        return first && second && vecsAreParallel(first->getNorm(), second->getNorm()) &&
+               std::fabs(first->signedDistance(second->getOrigin())) < kVecTolerance;
+    };
+    return !a.toTheRight == !b.toTheRight && areAlike(a.target.get(), b.target.get()) &&
+           areAlike(a.toTheRight.get(), b.toTheRight.get());
 }
 
 bool isCorner(const Arr<WallAt>& members) { return members.size() > 1; }
