@@ -56,6 +56,7 @@ private:
         double param;
         int node;
     };
+    // An end that meets a wall on its way.
     struct Way {
         int end, wall;
         double param, distance;
@@ -128,7 +129,7 @@ void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBesid
     Arr<XYZ> points;
     if (intersectCurves(curve, other, true, &params, &otherParams, &points) != IntersectionResult::Points)
         return;
-    const double reach = 3 * getReach(m_walls[a], m_walls[b]);
+    const double reach = 3 * getReach(m_walls[a], m_walls[b]);  // a crossing nearer to a joined end is that joint
     for (int i = 0; i < int(points.size()); ++i) {
         if (std::ranges::any_of(met, [&](const XYZ& end) { return vecDist(end, points[i]) <= reach; }))
             continue;
