@@ -377,6 +377,33 @@ void letThoseOnSidesFollow(ADocument* doc) {
 }
 const RegisterSettledCheck kFollow(letThoseOnSidesFollow, RegisterSettledCheck::Changes::AlsoMembers);
 
+// How far it stands before its wall, or within that: 0 for what lies on no wall.
+double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, const SketchPlane* plane) {
+    return isOnPlane(instance) && plane && asKindOf<VWall>(plane->getRefElem_())
+               ? vecDot(place - plane->getOrigin(), plane->getZVector())
+               : 0.0;
+}
+
+// A lamp may hang below its ceiling, but nobody moves a sign off its wall on purpose.
+void tellWhatLeftItsWall(ADocument* doc) {
+    constexpr double kNear = 0.02;
+    const FormerElements all = CommitRounds::getFormerElements(*doc);
+    for (const auto& [id, before] : all) {
+        const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
+        const SketchPlane* plane = instance && was ? getWorkPlane(*instance) : nullptr;
+        if (!plane || instance->isInAFamily() || instance->getSuperInstanceId().isValid())
+            continue;
+        const XYZ place = getPlaceOnPlane(*instance), way = instance->getTrf().getOrigin() - was->getTrf().getOrigin();
+        const auto* planeBefore = findFormer<SketchPlane>(all, plane->getId());
+        if (std::fabs(getDistanceFromWall(*instance, place, plane)) > kNear &&
+            std::fabs(getDistanceFromWall(*instance, place - way, planeBefore ? planeBefore : plane)) < kVecTolerance &&
+            !isBesideFace(*instance))
+            doc->postFailure(makeOutsideMessage(*instance));
+    }
+}
+const RegisterSettledCheck kTellWhatLeft(tellWhatLeftItsWall, RegisterSettledCheck::Changes::Nothing,
+                                         RegisterSettledCheck::Turn::Last);
+
 // The column has ended before the instance, or before a part of one that it carried whole.
 bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column) {
     const auto isEmpty = [](const FamilyInstance& each) {

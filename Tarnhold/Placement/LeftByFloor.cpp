@@ -1,13 +1,14 @@
 // Furniture that was given its floor goes up and down with it. What stands on the level, and doors and lockers in and
-// at walls, stay: whoever raises the floor is told what sinks in now.
+// at walls, stay: whoever raises or moves the floor, or makes it smaller, is told what sinks in now or hangs in the
+// air.
 #define A_SOURCE "Placement\\LeftByFloor"
-#include "Hosting/HostRay.h"
+#include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/Outline.h"
-#include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -15,7 +16,7 @@
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
-#include <cmath>
+#include <algorithm>
 
 namespace {
 
@@ -24,59 +25,90 @@ constexpr FailureDefinitionId kLeftByFloor{"5E0B7A94-D21C-4F68-B3A7-916C08D4E2F5
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kLeftByFloor, FailureSeverity::Warning, {"String_Family_LeftByFloor", 60646}, A_SOURCE, __LINE__);
 
-struct RaisedFloor {
-    const Floor* floor;
+// Seen from above, at its foot. A door reaches through its wall, and floors may end at the face of that.
+std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
+    const auto* wall = asKindOf<VWall>(instance.getHost());
+    const double margin = wall ? wall->getWidth() : -kNear, height = box.getMin().z;
+    const XYZ low = box.getMin() - XYZ(margin, margin, 0), high = box.getMax() + XYZ(margin, margin, 0);
+    return {{0.5 * (low.x + high.x), 0.5 * (low.y + high.y), height},
+            {low.x, low.y, height},
+            {high.x, low.y, height},
+            {low.x, high.y, height},
+            {high.x, high.y, height}};
+}
+
+bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way = {}) {
     Outline box;
-    double rise;
+    const Geometry* solid = floor.getBBox(&box) ? floor.getGeometry() : nullptr;
+    return solid && std::ranges::any_of(feet, [&](const XYZ& foot) {
+               const XYZ place = foot + way, below = place - XYZ(0, 0, kNear), above = place + XYZ(0, 0, kNear);
+               return box.contains_(below, 0.0) && classifyPointInSolid(*solid, below) == 1 &&
+                      classifyPointInSolid(*solid, above) == 0;
+           });
+}
+
+bool mayBeLeft(const FamilyInstance& instance) {
+    return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
+           !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance);
+}
+
+// As it was, and how far it has been moved as a whole since; 0 when it has another shape.
+struct FormerFloor {
+    const Element* floor;
+    XYZ way;
+};
+XYZ getWay(const Element& before, const Element& now) {
+    Outline was, is;
+    if (!before.getBBox(&was) || !now.getBBox(&is) ||
+        !vecAlmostEqual(is.getMax() - was.getMax(), is.getMin() - was.getMin()))
+        return {};
+    return is.getMin() - was.getMin();
+}
+
+class LeftByFloors {
+public:
+    explicit LeftByFloors(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {
+        for (const auto& [id, before] : m_former)
+            if (const auto* floor = doc.getElementAs<Floor>(id); floor && before && !floor->isInAFamily())
+                m_changed.push_back({before, getWay(*before, *floor)});
+    }
+    kvo::Set<ElementId> find() const {
+        kvo::Set<ElementId> left;
+        if (m_changed.empty())
+            return left;
+        for (const ElementId id : m_doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            const auto* instance = m_doc.getElementAs<FamilyInstance>(id);
+            Outline box;
+            if (mayBeLeft(*instance) && instance->getBBox(&box) && hasLostFloor(*instance, findFeet(*instance, box)))
+                left.insert(id);
+        }
+        return left;
+    }
+
+private:
+    bool hasLostFloor(const FamilyInstance& instance, const std::vector<XYZ>& feet) const {
+        const auto found = m_former.find(instance.getId());
+        const auto* before = found == m_former.end() ? &instance : asKindOf<const FamilyInstance>(found->second);
+        const XYZ back = before ? before->getTrf().getOrigin() - instance.getTrf().getOrigin() : XYZ();
+        return before &&
+               std::ranges::any_of(m_changed,
+                                   [&](const FormerFloor& former) {
+                                       const bool goesAlong = !vecIsNull(back) && vecAlmostEqual(former.way, -back);
+                                       return !goesAlong && isOnTop(*former.floor, feet, back);
+                                   }) &&
+               std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {
+                   const Element* floor = m_doc.getElement(id);
+                   return elemsCoexist(&instance, floor) && isOnTop(*floor, feet);
+               });
+    }
+
+    const ADocument& m_doc;
+    const FormerElements m_former;
+    std::vector<FormerFloor> m_changed;
 };
 
-std::vector<RaisedFloor> findRaisedFloors(const ADocument& doc, const FormerElements& former) {
-    std::vector<RaisedFloor> floors;
-    for (const auto& [id, before] : former) {
-        const auto* floor = doc.getElementAs<Floor>(id);
-        Outline was, now;
-        if (!floor || !before || floor->isInAFamily() || !before->getBBox(&was) || !floor->getBBox(&now))
-            continue;
-        if (const double rise = now.getMax().z - was.getMax().z; std::fabs(rise) > kNear)
-            floors.push_back({floor, now, rise});
-    }
-    return floors;
-}
-
-// In plan; a door reaches through its wall, and floors may end at the face of that.
-bool standsOver(const Floor& floor, const FamilyInstance& instance, const Outline& box) {
-    const auto* wall = asKindOf<VWall>(instance.getHost());
-    const double margin = wall ? wall->getWidth() : -kNear;
-    const XYZ low = box.getMin() - XYZ(margin, margin, 0), high = box.getMax() + XYZ(margin, margin, 0);
-    for (const XYZ& place : {0.5 * (low + high), low, XYZ(high.x, low.y, low.z), XYZ(low.x, high.y, low.z), high}) {
-        XYZ top, normal;
-        if (intersectHostWithRay(&floor, GLine::unbounded(place, {0, 0, 1}), &top, &normal, nullptr, nullptr, true))
-            return true;
-    }
-    return false;
-}
-
 void tellWhatFloorsLeave(ADocument* doc) {
-    const FormerElements former = CommitRounds::getFormerElements(*doc);
-    const std::vector<RaisedFloor> floors = findRaisedFloors(*doc, former);
-    if (floors.empty())
-        return;
-    kvo::Set<ElementId> left;
-    for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        const auto* instance = doc->getElementAs<FamilyInstance>(id);
-        const bool hasMoved = former.count(id) && [&] {
-            const auto* before = asKindOf<const FamilyInstance>(former.find(id)->second);
-            return !before || std::fabs(before->getTrf().getOrigin().z - instance->getTrf().getOrigin().z) > kNear;
-        }();
-        Outline box;
-        if (hasMoved || instance->isInAFamily() || instance->isElementViewSpecific() || instance->getCurveDriver() ||
-            instance->getSuperInstanceId().isValid() || isColumn(instance) || !instance->getBBox(&box))
-            continue;
-        for (const auto& [floor, place, rise] : floors)
-            if (std::fabs(box.getMin().z + rise - place.getMax().z) < kNear && standsOver(*floor, *instance, box))
-                left.insert(id);
-    }
-    if (!left.empty())
+    if (const kvo::Set<ElementId> left = LeftByFloors(*doc).find(); !left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(kLeftByFloor, left)));
 }
 const RegisterSettledCheck kTell(tellWhatFloorsLeave, RegisterSettledCheck::Changes::Nothing,

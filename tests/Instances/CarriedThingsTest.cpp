@@ -243,7 +243,7 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     change(doc, [&] { boards = Floor::create(&doc, layers, d.addSketch(plane, corners(0))); });
     const kvo::Set<ElementId> left = {placeOn(wall, "Door", at(3000, 500))->getId(),
                                       placeOn(wall, "Locker", at(5000, 500))->getId(),
-                                      placeOn(nullptr, "Desk", at(7000, 2000))->getId()};
+                                      placeOn(nullptr, "Desk", at(7000, 650))->getId()};
     placeOn(boards, "Desk", at(9000, 2000)), placeOn(wall, "Sign", at(7000, 600, 1500));
     placeOn(nullptr, "Desk", at(7000, 5000));
     const auto raise = [&](double height, const kvo::Set<ElementId>& withIt) {
@@ -262,6 +262,12 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     EXPECT_EQ(raise(-50, {}), left);
     undo();
     EXPECT_EQ(raise(100, left), kvo::Set<ElementId>());
+    undo();
+    doc.getFailures()->clearShown();
+    change(doc, [&] {  // it ends before them
+        Drawing::move(const_cast<CurveElem*>(boards->getSketch()->getCurveElem(0)), at(0, 700));
+    });
+    EXPECT_NE(told().find("no longer stand on their floor"), std::string::npos) << told();
 }
 
 TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
