@@ -175,7 +175,7 @@ bool bounds(const VWall& wall, const RoomElem& room) {
 
 // Earlier phases show rooms as they were before later walls came. Those of a group are alike in all its places, and
 // between two modifications they only follow what changes everywhere: its own walls when their type gets thicker.
-enum class Walls { ToFollow, All };
+enum class Walls { ToFollow, WhenBuilt, All };
 
 bool isSeen(const VWall& wall, const RoomElem& room, Walls which) {
     return which == Walls::All ? bounds(wall, room)
@@ -334,6 +334,19 @@ bool isEmptyPlaceWithin(const CurveLoop& place, const RoomElem& room) {
                                 });
 }
 
+bool hasLostWalls(const RoomPlan& plan, const RoomElem& room) {
+    return plan.wasBetweenWalls() ? !plan.isBetweenWalls(room.getOutline()) : !plan.isLinedAsBefore();
+}
+
+// Some are not there as long as the room is.
+bool areSeenInPart(const ChangedWalls& changed, const RoomElem& room) {
+    const auto isSeenInPart = [&](const VWall* wall) {
+        return wall && isSeen(*wall, room, Walls::All) != isSeen(*wall, room, Walls::WhenBuilt);
+    };
+    return std::ranges::any_of(
+        changed, [&](const auto& wall) { return isSeenInPart(wall.second.before) || isSeenInPart(wall.second.now); });
+}
+
 // Only who draws rooms knows which of them become one, or two.
 void tellOfWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
@@ -347,7 +360,8 @@ void tellOfWalls(ADocument* doc) {
         Outline place = getPlace(*origin, room.getHeight());
         place.addOutline(getPlace(room.getOutline(), room.getHeight()));
         const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::All);
-        if (plan.wasBetweenWalls() ? !plan.isBetweenWalls(room.getOutline()) : !plan.isLinedAsBefore())
+        if (hasLostWalls(plan, room) || (areSeenInPart(changed, room) &&
+                                         hasLostWalls(makePlan(room, *origin, place, changed, Walls::WhenBuilt), room)))
             left.insert(id);
         else if (std::ranges::any_of(plan.findNewPlaces(),
                                      [&](const CurveLoop* place) { return isEmptyPlaceWithin(*place, room); }))

@@ -459,7 +459,10 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
             parts.push_back(addWall({5, y, 0}, {5, y + 3, 0}, between->getTypeId()));
         doc.deleteElementAndChildren(between->getId());
         outside = addWall({25, 4, 0}, {32, 4, 0}, parts[0]->getTypeId());
+        const ElementId first = addPhase(&doc);
         next = addPhase(&doc);
+        for (RoomElem* room : {left, right})
+            room->setPhaseCreated_(first);
     });
     const struct {
         const char* what;
@@ -467,6 +470,7 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
         std::function<void()> work;
     } rows[] = {
         {"demolished", 2, [&] { parts[1]->setPhaseDemolished_(next); }},
+        {"built later", 2, [&] { parts[1]->setPhaseCreated_(next); }},
         {"shortened", 2,
          [&] {
              parts[2]->getCurveDriverForWrite()->setLineEnd(parts[2], 1, {5, 7, 0});
