@@ -775,12 +775,6 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// Such plans show fittings above their cut, too.
-static bool isOfServices(const DBView& view) {
-    const Owner<ParameterValue> discipline = view.getParameterValue(VIEW_DISCIPLINE);
-    return discipline && discipline->isInteger() && (discipline->asInteger() & ViewDiscipline::AllServices);
-}
-
 // A section along a pipe shows it.
 static bool liesInSection(const MEPCurve& curve, const DBView* view) {
     if (!asKindOf<DBViewSection>(view))
@@ -795,7 +789,7 @@ static bool liesInSection(const MEPCurve& curve, const DBView* view) {
 static Owner<GRep> makeGraphicsInView(const MEPCurve& curve, const DBView* view, bool* visible) {
     const auto* plan = asKindOf<DBViewPlan>(view);
     *visible = liesInSection(curve, view) ||
-               (plan && plan->getViewCondition(&curve) == PlanViewCondition::BelowOrAbove && isOfServices(*plan));
+               (plan && plan->getViewCondition(&curve) == PlanViewCondition::BelowOrAbove && plan->isOfServices());
     return *visible ? nullptr : makeGraphicsCutByView(&curve, view, visible);
 }
 

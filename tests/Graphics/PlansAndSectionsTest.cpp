@@ -255,6 +255,19 @@ TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
         EXPECT_EQ(plans[0]->setParameterValue(VIEW_DISCIPLINE, &electrical), Err_Success);
     });
     EXPECT_FALSE(Seen(plans[0], lamp).isEmpty());
+
+    const FamilyInstance* machine = place(load("Machine", OST_MechanicalEquipment,
+                                               [](FamilyAuthor& author) {
+                                                   author.addBlock({0, 0, 0}, {900, 900, 1900});
+                                               }),
+                                          {800, 800, 0});
+    const ViewPicture picture(plans[0]);
+    const auto isOfMachine = [&](const ViewPicture::Shape& shape) { return shape.elementId == machine->getId(); };
+    const auto isOfLamp = [&](const ViewPicture::Shape& shape) { return shape.elementId == lamp->getId(); };
+    EXPECT_TRUE(std::ranges::any_of(picture.getShapes(), isOfMachine));
+    EXPECT_TRUE(std::ranges::none_of(std::ranges::find_if(picture.getShapes(), isOfLamp), picture.getShapes().end(),
+                                     isOfMachine))
+        << "what is cut does not hide the lamp above it";
 }
 
 // Half a circle, and a straight wall that goes on behind.

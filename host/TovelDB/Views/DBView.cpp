@@ -347,6 +347,10 @@ double DBViewPlan::getLevelElevation_() const {
 }
 
 double DBViewPlan::getCutPlaneElev_() const { return getLevelElevation_() + m_cutPlaneOffset; }
+bool DBViewPlan::isOfServices() const {
+    const Owner<ParameterValue> discipline = getParameterValue(VIEW_DISCIPLINE);
+    return discipline && discipline->isInteger() && (discipline->asInteger() & ViewDiscipline::AllServices);
+}
 
 void DBViewPlan::setCutPlaneOffset(double aboveLevel) {
     preTouch();

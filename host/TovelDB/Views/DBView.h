@@ -144,6 +144,7 @@ public:
     ElementId getLevelId() const { return m_levelId; }
     double getLevelElevation_() const;
     double getCutPlaneElev_() const;  // absolute
+    bool isOfServices() const;        // it shows pipes, ducts and their fittings above its cut, too
     void setCutPlaneOffset(double aboveLevel);
     // On the other side of the cut plane some categories show too, up to the top (the bottom of a ceiling plan).
     void setTopOffset(double aboveLevel);

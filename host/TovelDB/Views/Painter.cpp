@@ -4,6 +4,7 @@
 #include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -59,6 +60,15 @@ bool endsBelowCeilingPlan(const DBView& view, const Element& element) {
            box.getMax().z < static_cast<const DBViewPlan&>(view).getCutPlaneElev_() + kVecTolerance;
 }
 
+// Ducts and lamps lie over all that a plan of services cuts. High windows stay in their walls.
+bool hangsAboveCut(const DBView& view, const Element& element) {
+    const auto* plan = asKindOf<DBViewPlan>(&view);
+    Outline box;
+    return plan && plan->getViewType() == ViewType::FloorPlan && plan->isOfServices() &&
+           !isOneOf(element.getCategoryId(), {OST_Windows, OST_Casework, OST_GenericModel}) && element.getBBox(&box) &&
+           box.getMin().z > plan->getCutPlaneElev_();
+}
+
 // Components fill the openings of their hosts: a sill lies on the masonry, in the plane of its edge.
 bool isComponent(const Element& element) {
     const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
@@ -91,6 +101,8 @@ void Painter::begin(const Element& element) {
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
     m_isComponent = isComponent(element);
+    if (hangsAboveCut(m_view, element))
+        m_hanging.insert(element.getId());
     const PatternHelper* patterns = element.getPatternHelper();
     const ElementId continued = patterns ? patterns->getContinuedElementId() : ElementId();
     m_surface = (continued.isValid() ? continued : element.getId()).getInt();
@@ -656,9 +668,11 @@ std::vector<ViewPicture::Shape> Painter::takeShapes() {
     std::vector<int> order = getPaintOrder(m_places, &rings);
     for (int round = 0; round < kMaxRounds && divideRings(rings); ++round)
         order = getPaintOrder(m_places, &rings);
-    const auto cuts = std::stable_partition(order.begin(), order.end(),
+    const auto hanging = std::stable_partition(order.begin(), order.end(),
+                                               [&](int i) { return !m_hanging.count(m_shapes[i].elementId); });
+    const auto cuts = std::stable_partition(order.begin(), hanging,
                                             [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
-    std::stable_sort(cuts, order.end(), [ranks = rankCuts()](int a, int b) { return ranks[a] < ranks[b]; });
+    std::stable_sort(cuts, hanging, [ranks = rankCuts()](int a, int b) { return ranks[a] < ranks[b]; });
     std::vector<Shape> sorted;
     for (const int i : order)
         sorted.push_back(std::move(m_shapes[i]));

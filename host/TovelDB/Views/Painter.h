@@ -98,6 +98,7 @@ private:
     ElementId m_elementStyleId;
     Layer m_layer = Layer::Model;
     bool m_isWhole = false;  // also seen above the cut plane
+    kvo::Set<ElementId> m_hanging;
     bool m_isComponent = false;
     bool m_hasLines = true;  // which its solids do not hide
     const Pens* m_pens = nullptr;
