@@ -84,10 +84,14 @@ private:
         const GLine* line = getLine(carrier.before);
         if (!line || !vecsAreParallelApprox(line->getDirection(), m_plan.getDirection()))
             return false;
-        double distance = 0.0;
-        const XYZ point = m_plan.getEnd(end);
-        return !line->closestPoint(point, nullptr, nullptr, false, &distance) &&
-               distance <= carrier.width / 2 + kNear && findContact(carrier, point, end * m_length) == Contact::OnTop;
+        const XYZ point = m_plan.getEnd(end),
+                  within = m_plan.getPoint(std::abs(end * m_length - std::min(carrier.width, m_length / 2)), false);
+        const auto isOver = [&](const XYZ& place) {  // not only over its end, where it goes on behind another one
+            double distance = 0.0;
+            return !line->closestPoint(place, nullptr, nullptr, false, &distance) &&
+                   distance <= carrier.width / 2 + kNear;
+        };
+        return isOver(point) && isOver(within) && findContact(carrier, point, end * m_length) == Contact::OnTop;
     }
 
     // The outermost of what it crosses near the end, unless it is hung to something further out.

@@ -129,6 +129,18 @@ TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
     expectLine(onPosts, {0, 20, 8}, {20, 20, 8}, "posts carry it");
 }
 
+// It begins where the beam ends on another one, and goes on from there.
+TEST_F(LyingMembersTest, NobodyFollowsAWallBehindItsOwn) {
+    VWall* behind = nullptr;
+    change([&] {
+        behind = drawWall({20, 5, 0}, {28, 5, 0});
+        autoJoin(&project, true, {});
+    });
+    const FamilyInstance* beam = lay({0, 5, 8}, {20, 5, 8});
+    change([&] { transformElements(&project, {behind->getId()}, Trf::translation({0, -1, 0})); });
+    expectLine(beam, {0, 5, 8}, {20, 5, 8}, "moved");
+}
+
 TEST_F(LyingMembersTest, PlatesStayOnTheirWallsAndCarryTheirJoists) {
     const FamilyInstance *plates[] = {lay({0, 0, 8}, {20, 0, 8}), lay({20, 0, 8}, {20, 12, 8}),
                                       lay({20, 12, 8}, {0, 12, 8}), lay({0, 12, 8}, {0, 0, 8})},
