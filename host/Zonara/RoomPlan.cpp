@@ -159,15 +159,36 @@ RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
     for (int i = 0; i < m_numWalls; ++i)
         for (const int end : {0, 1})
             addMissingEnd(i, end);
-    m_placesBefore = findPlaces(&PlanWall::before);
-    const auto own = std::ranges::find_if(
-        m_placesBefore, [&](const Place& place) { return place.outline && areAlike(*place.outline, *m_outline); });
-    if (own != m_placesBefore.end()) {
-        m_face = own->face;
-        m_corners = findCorners(m_face);
+    if (!findOwnPlace()) {
+        leaveOutWallsWithin();
+        findOwnPlace();
     }
 }
 RoomPlan::~RoomPlan() = default;
+
+bool RoomPlan::findOwnPlace() {
+    m_placesBefore = findPlaces(&PlanWall::before);
+    const auto own = std::ranges::find_if(
+        m_placesBefore, [&](const Place& place) { return place.outline && areAlike(*place.outline, *m_outline); });
+    if (own == m_placesBefore.end())
+        return false;
+    m_face = own->face;
+    m_corners = findCorners(m_face);
+    return true;
+}
+
+// A hall may be drawn across a cabin that stands against its wall.
+void RoomPlan::leaveOutWallsWithin() {
+    const Floor floor(*m_outline);
+    for (int i = 0; i < m_numWalls; ++i) {
+        PlanWall& wall = m_walls[i];
+        if (wall.before.curve && !m_sides.count({i, false}) && !m_sides.count({i, true}) &&
+            floor.contains(wall.before.curve->getPoint(0.5))) {
+            wall.before.curve.reset();
+            wall.now.curve.reset();
+        }
+    }
+}
 
 // ---- Edges --------------------------------------------------------------------------------------------------------
 

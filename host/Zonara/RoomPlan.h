@@ -47,6 +47,8 @@ private:
     // From the side of one wall to that of the next one, with the way to the step between them.
     using Corners = std::map<std::pair<int, int>, double>;
 
+    bool findOwnPlace();
+    void leaveOutWallsWithin();
     void readEdge(const GCurve& edge);
     void addOpenEdge(const GCurve& edge, double start, double end, int beside);
     void addMissingEnd(int wall, int end);

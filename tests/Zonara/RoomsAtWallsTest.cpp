@@ -362,6 +362,23 @@ TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"));
 }
 
+TEST_F(RoomsAtWallsTest, AHallThatWasDrawnAcrossACabinAtItsWallFollowsTheOthers) {
+    VWall* cabin = nullptr;
+    change([&] {
+        cabin = addWall({9, 9, 0}, {9, 6, 0}, between->getTypeId());
+        addWall({9, 6, 0}, {12, 6, 0}, between->getTypeId());
+        autoJoin(&doc, true, {});
+        RoomElem::create(&doc, makePolygon({{9.25, 6.25, 0}, {11.75, 6.25, 0}, {11.75, 8.75, 0}, {9.25, 8.75, 0}}), 3);
+    });
+    doc.getFailures()->clearShown();
+    EXPECT_NEAR(areaOf(right), 6.5 * 8.5 - 3 * 3, 1e-6);
+    change([&] { move(between, {1, 0, 0}); });
+    EXPECT_NEAR(areaOf(right), 5.5 * 8.5 - 3 * 3, 1e-6);
+    change([&] { move(cabin, {1, 0, 0}); });
+    EXPECT_NEAR(areaOf(right), 5.5 * 8.5 - 2 * 3, 1e-6);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
     const VWall* second = nullptr;
     const RoomElem* last = nullptr;
