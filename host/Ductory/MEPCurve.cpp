@@ -69,9 +69,9 @@ bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
 }
 
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
-// becomes longer instead, as a riser does. Outlets only take each other for others.
+// becomes longer instead, as a riser does. Who moves a pipe means the outlets at its ends, too.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
-    const bool isOutlet = endsRun(puller) && !standsByItself(puller);
+    const bool isAtEnd = endsRun(puller);
     if (standsByItself(first))
         return true;
     kvo::Set<ElementId> known{first.getId(), puller.getId()};
@@ -84,7 +84,7 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) 
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next) || (isOutlet && endsRun(*next)) || isHeldAgainst(*next, first))
+                if (standsByItself(*next) || (isAtEnd && endsRun(*next)) || isHeldAgainst(*next, first))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);

@@ -32,10 +32,10 @@ constexpr TagRow kTags[] = {
     {OST_RoomTags, ElementId()},
 };
 
-constexpr ElementId kUncut[] = {OST_Furniture,        OST_FurnitureSystems,   OST_Entourage,
-                                OST_Planting,         OST_PlumbingFixtures,   OST_LightingFixtures,
-                                OST_Sprinklers,       OST_ElectricalFixtures, OST_ElectricalEquipment,
-                                OST_DetailComponents, OST_SpecialityEquipment};
+constexpr ElementId kUncut[] = {OST_Furniture,        OST_FurnitureSystems,    OST_Entourage,
+                                OST_Planting,         OST_PlumbingFixtures,    OST_LightingFixtures,
+                                OST_Sprinklers,       OST_ElectricalFixtures,  OST_ElectricalEquipment,
+                                OST_DetailComponents, OST_SpecialityEquipment, OST_MechanicalEquipment};
 
 // The disciplines of categories that are not for architects alone.
 constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation,
