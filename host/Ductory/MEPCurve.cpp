@@ -70,8 +70,7 @@ bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
 
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
 // becomes longer instead, as a riser does. Who moves a pipe means the outlets at its ends, too.
-bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
-    const bool isAtEnd = endsRun(puller);
+bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
     if (standsByItself(first))
         return true;
     kvo::Set<ElementId> known{first.getId(), puller.getId()};
@@ -84,12 +83,16 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) 
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next) || (isAtEnd && endsRun(*next)) || isHeldAgainst(*next, first))
+                if (standsByItself(*next) || (sparesOutlets && endsRun(*next)) || isHeldAgainst(*next, first))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
             }
     return false;
+}
+
+bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
+    return leadsToOthers(first, puller, way, endsRun(puller));
 }
 
 // Runs lie along two directions in plan: that of the next pipe which is not upright, and the one across it.
@@ -570,13 +573,14 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
         follow.z = 0.0;  // it is not straight anyway, and lifts no tank
     const bool sparesAll =
         puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
+    const bool sparesOutlets = puller && (endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;
     if (puller && (sparesAll || (next && isHeldAgainst(*next->ownerPtr(), *this)))) {
         const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
         for (const XYZ& part : {up, ahead, follow - up - ahead}) {
             XYZ direction = part;
             if (vecLength(part) < kJoinTolerance || vecUnit(&direction) ||
-                !leadsToOthers(*this, *puller->ownerPtr(), direction))
+                !leadsToOthers(*this, *puller->ownerPtr(), direction, sparesOutlets))
                 continue;
             follow = follow - part;
             leavesOthers = true;

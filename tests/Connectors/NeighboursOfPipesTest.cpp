@@ -392,8 +392,6 @@ TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
             join(branch->getEndConnector(1), getConnector(pieces[i], 0));
         }
         for (const FamilyInstance* moved : pieces) {
-            if (moved == pieces[2] && category == OST_DuctTerminal)
-                continue;  // outlets go along with their duct
             const XYZ way(0, -1, 0), before[] = {getPlace(pieces[0]), getPlace(pieces[1]), getPlace(pieces[2])};
             change([&] { transformElements(&doc, {moved->getId()}, Trf::translation(way)); });
             for (const int i : {0, 1, 2})
