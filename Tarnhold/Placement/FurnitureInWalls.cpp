@@ -28,8 +28,8 @@ const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDe
     kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650}, A_SOURCE, __LINE__);
 
 bool isFurniture(const FamilyInstance& instance) {
-    for (const ElementId category :
-         {OST_Furniture, OST_FurnitureSystems, OST_Casework, OST_PlumbingFixtures, OST_SpecialityEquipment})
+    for (const ElementId category : {OST_Furniture, OST_FurnitureSystems, OST_Casework, OST_PlumbingFixtures,
+                                     OST_SpecialityEquipment, OST_MechanicalEquipment, OST_ElectricalEquipment})
         if (instance.getCategoryId() == category)
             return !instance.isInAFamily() && !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
     return false;

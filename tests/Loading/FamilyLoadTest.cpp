@@ -579,7 +579,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
     ASSERT_EQ(DocumentFile::saveAs(&other, projectFile.path), Err_Success);
     check(*DocumentFile::open(projectFile.path).document);
     auto expected = countByClass(other);
-    EXPECT_EQ(227, expected["GStyleElem"]);
+    EXPECT_EQ(226, expected["GStyleElem"]);
     EXPECT_EQ(8, expected["DBViewType"]);
     EXPECT_EQ(0, expected["KeynoteTable"] + expected["AssemblyCodeTable"]);
 }

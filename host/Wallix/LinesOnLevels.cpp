@@ -1,0 +1,40 @@
+// The lines of walls go up and down with their levels. The bodies stand on these anyway, but whoever asks a wall for
+// its line puts the next window there.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Level.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/VWall.h"
+
+namespace {
+
+// Somebody may have moved its line as well, or put the wall on that level.
+bool keptItsLine(const VWall& wall, const FormerElements& former) {
+    const auto changed = former.find(wall.getId());
+    if (changed == former.end())
+        return true;
+    const auto* before = asKindOf<VWall>(changed->second);
+    return before && before->getCurve() && before->getBaseLevelId() == wall.getBaseLevelId() &&
+           almostEqual(before->getCurve()->getEnd(0).z, wall.getCurve()->getEnd(0).z);
+}
+
+void followLevels(ADocument* doc) {
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    for (const auto& [id, before] : former) {
+        const auto *level = doc->getElementAs<Level>(id), *was = asKindOf<Level>(before);
+        const double rise = level && was ? level->getElevation() - was->getElevation() : 0.0;
+        if (almostEqual(rise, 0.0))
+            continue;
+        for (const ElementId user : ElemDepFunctions::getUsers(doc, id, VWall::s_GetARunTimeClass()))
+            if (auto* wall = doc->getElementAs<VWall>(user);
+                wall->getCurve() && wall->getBaseLevelId() == id && keptItsLine(*wall, former))
+                wall->getCurveDriverForWrite()->getCurveForWrite(wall)->move({0.0, 0.0, rise});
+    }
+}
+const RegisterSettledCheck kFollowLevels(followLevels, RegisterSettledCheck::Changes::AlsoMembers);
+
+}  // namespace
