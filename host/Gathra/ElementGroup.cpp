@@ -36,6 +36,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -165,14 +166,15 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
     return moved;
 }
 
-// New twins of members of another group are in this one's design option, and are demolished with it if the originals
-// are with theirs.
+// New twins of members of another group are in this one's design option, are not there before it, and are demolished
+// with it if the originals are with theirs.
 void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former) {
     for (Element* member : getMembersInBuilding(*this)) {
         if (former.count(member->getId()))
             continue;
         member->setDesignOptionId(getDesignOptionId());
-        if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() == source.getCreatedPhaseId())
+        if (getCreatedPhaseId().isValid() && (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
+                                              getPresence(*this, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
             member->setPhaseCreated_(getCreatedPhaseId());
         if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId())
             member->setPhaseDemolished_(getDemolishedPhaseId());
