@@ -327,6 +327,17 @@ TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
     });
     modify(group, seat, {1, 0, 0});
     EXPECT_EQ(doc.getElement(twinOf(seat, group, second))->getCreatedPhaseId(), later);
+    ElementId added;
+    must([&] {
+        second->setPhaseCreated_(later);
+        group->beginModification();
+        Element* other = Drawing::place(bench, {6, 3, 0});
+        other->setPhaseCreated_(now);
+        added = other->getId();
+        EXPECT_TRUE(group->addMember(added));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    EXPECT_EQ(doc.getElement(twinOf(added, group, second))->getCreatedPhaseId(), later) << "not before its group";
 }
 
 // Of one workplace there are two alternatives.
