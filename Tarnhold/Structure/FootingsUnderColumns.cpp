@@ -34,15 +34,15 @@ public:
     explicit FootingsUnderColumns(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
 
     void follow() {
-        kvo::Set<ElementId> footings;
+        kvo::Map<ElementId, kvo::Set<ElementId>> footings;  // with the columns that have gone from there
         for (const auto& [id, before] : m_former)
             if (const FamilyInstance* column = before ? asColumn(m_doc->getElement(id)) : nullptr;
                 column && !getWay(*column).isIdentity())
                 for (const ElementId near : findNear(*getFormer(*column)))
                     if (const auto* footing = m_doc->getElementAs<FamilyInstance>(near); footing && mayFollow(*footing))
-                        footings.insert(near);
-        for (const ElementId id : footings)
-            follow(m_doc->getElementAs<FamilyInstance>(id));
+                        footings[near].insert(id);
+        for (const auto& [id, columns] : footings)
+            follow(m_doc->getElementAs<FamilyInstance>(id), columns);
     }
 
 private:
@@ -88,10 +88,9 @@ private:
     }
 
     // One under several columns goes only where all of them go.
-    void follow(FamilyInstance* footing) const {
+    void follow(FamilyInstance* footing, const kvo::Set<ElementId>& moved) const {
         kvo::Set<ElementId> near = findNear(*footing);
-        for (const auto& [id, before] : m_former)
-            near.insert(id);
+        near.insert(moved.begin(), moved.end());
         std::vector<Trf> ways;
         for (const ElementId id : near)
             if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column))
