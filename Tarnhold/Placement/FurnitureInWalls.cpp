@@ -4,13 +4,15 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/ElementPlaces.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -34,11 +36,6 @@ bool isFurniture(const FamilyInstance& instance) {
             return !instance.isInAFamily() && !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
     return false;
 }
-
-struct Furniture {
-    const FamilyInstance* instance;
-    Outline box;
-};
 
 // Smaller by what counts as touching.
 Outline getCore(const Outline& box) {
@@ -69,15 +66,22 @@ bool standsIn(const FamilySymbol* type, const Trf& place, const VWall& wall) {
     return false;
 }
 
+class FurniturePlaces : public IndexAppInfo<FurniturePlaces, 1017, ElementPlaces> {
+    A_CLASS(FurniturePlaces)
+public:
+    using IndexAppInfo::IndexAppInfo;
+    static Outline lookAt(const Element& element) {
+        const auto* instance = asKindOf<const FamilyInstance>(&element);
+        Outline box;
+        return instance && isFurniture(*instance) && instance->getBBox(&box) ? getCore(box) : Outline();
+    }
+};
+A_CLASS_DEF(FurniturePlaces, AppInfo, A_CREATE)
+A_FIELDS(FurniturePlaces, 1)
+
 class FurnitureInWalls {
 public:
-    explicit FurnitureInWalls(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {
-        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-            const auto* instance = doc.getElementAs<FamilyInstance>(id);
-            if (Outline box; isFurniture(*instance) && instance->getBBox(&box))
-                m_furniture.push_back({instance, getCore(box)});
-        }
-    }
+    explicit FurnitureInWalls(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {}
     kvo::Set<ElementId> find() const {
         kvo::Set<ElementId> found;
         for (const VWall* wall : findChangedWalls(m_doc)) {
@@ -85,10 +89,9 @@ public:
             const auto* before = findFormer<VWall>(wall->getId());
             if (!before || wall->isInAFamily() || wall->hasCurtainWallType_() || !wall->getBBox(&box))
                 continue;
-            for (const Furniture& each : m_furniture)
-                if (each.box.intersects(box) && each.instance->getHostId() != wall->getId() &&
-                    hasCome(*each.instance, *wall, *before))
-                    found.insert(each.instance->getId());
+            for (const auto* instance : FurniturePlaces::get(&m_doc).findNear<FamilyInstance>(&m_doc, box))
+                if (instance->getHostId() != wall->getId() && hasCome(*instance, *wall, *before))
+                    found.insert(instance->getId());
         }
         return found;
     }
@@ -108,7 +111,6 @@ private:
 
     const ADocument& m_doc;
     const FormerElements m_former;
-    std::vector<Furniture> m_furniture;
 };
 
 void tellWhatStandsInWalls(ADocument* doc) {
