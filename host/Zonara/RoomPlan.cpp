@@ -348,17 +348,34 @@ RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
     for (size_t i = 0; i < face.size(); ++i)
         if (const auto corner = getCorner(face[i], face[(i + 1) % face.size()]);
             corner.first != corner.second || face.size() == 1)
-            corners.emplace(corner, m_walls[face[i].wall].before.curve ? getStepAhead(face[i]) : 0.0);
+            corners.emplace(corner, findStep(face[i]));
     return corners;
 }
 
 // Where a third wall begins at the end of one, rooms may be drawn up to the face of that.
-double RoomPlan::getStepAhead(const WallStretch& stretch) const {
+RoomPlan::Step RoomPlan::findStep(const WallStretch& stretch) const {
     const WallLine& wall = m_walls[stretch.wall].before;
+    if (!wall.curve)
+        return {};
     const XYZ end = wall.curve->getPoint(stretch.end, false);
-    const auto step = std::ranges::find_if(m_steps, [&](const XYZ& at) { return vecDist(at, end) <= wall.width; });
-    const XYZ ahead = (stretch.isReversed ? -1.0 : 1.0) * wall.curve->getTangent(stretch.end, false);
-    return step == m_steps.end() ? 0.0 : vecDot(*step - end, ahead);
+    const auto at = std::ranges::find_if(m_steps, [&](const XYZ& step) { return vecDist(step, end) <= wall.width; });
+    if (at == m_steps.end())
+        return {};
+    Step step{(stretch.isReversed ? -1.0 : 1.0) * vecDot(*at - end, wall.curve->getTangent(stretch.end, false))};
+    for (int i = 0; i < m_numWalls && step.wall < 0; ++i) {
+        const WallLine& third = m_walls[i].before;
+        double distance = 0.0;
+        if (i != stretch.wall && third.curve && std::abs(step.ahead - third.width / 2) <= kNear &&
+            !third.curve->closestPoint(end, nullptr, nullptr, true, &distance) && distance <= third.width / 2)
+            step.wall = i;
+    }
+    return step;
+}
+
+// The third wall may have got thicker.
+double RoomPlan::getAheadNow(const Step& step) const {
+    const PlanWall* wall = step.wall >= 0 ? &m_walls[step.wall] : nullptr;
+    return wall && wall->now.curve ? step.ahead * wall->now.width / wall->before.width : step.ahead;
 }
 
 std::vector<RoomPlan::Place> RoomPlan::findPlaces(WallLine PlanWall::*time) const {
@@ -373,9 +390,9 @@ std::vector<RoomPlan::Place> RoomPlan::findPlaces(WallLine PlanWall::*time) cons
             },
             [&](const WallStretch& before, const WallStretch& after) {
                 if (time == &PlanWall::before)
-                    return getStepAhead(before);
+                    return findStep(before).ahead;
                 const auto corner = m_corners.find(getCorner(before, after));
-                return corner == m_corners.end() ? 0.0 : corner->second;
+                return corner == m_corners.end() ? 0.0 : getAheadNow(corner->second);
             });
         places.push_back({std::move(face), std::move(outline)});
     }
@@ -466,6 +483,13 @@ Owner<CurveLoop> RoomPlan::makeOutlineWithWalls() const {
     Owner<CurveLoop> outline = makeFaceOutline(m_face, copyLines(m_walls, &PlanWall::before),
                                                [&](int wall, bool isReversed) { return -getOffset(wall, isReversed); });
     return outline ? std::move(outline) : m_outline->copy();
+}
+
+Owner<CurveLoop> RoomPlan::makeOutlineAtFaces() const {
+    return makeFaceOutline(m_face, copyLines(m_walls, &PlanWall::before), [&](int wall, bool isReversed) {
+        const double offset = getOffset(wall, isReversed);
+        return wall < m_numWalls && !m_walls[wall].wasGlass ? std::max(offset, m_walls[wall].before.width / 2) : offset;
+    });
 }
 
 bool RoomPlan::isInWalls() const {

@@ -34,6 +34,7 @@ public:
     bool isLinedAsBefore() const;
     std::vector<const GCurve*> findOpenEdges() const;  // those with walls along less than half of them
     Owner<CurveLoop> makeOutlineWithWalls() const;     // up to their other side
+    Owner<CurveLoop> makeOutlineAtFaces() const;       // null where that leaves nothing
     bool isInWalls() const;  // some edges lie within walls that have layers, and others at their faces
 
 private:
@@ -45,7 +46,11 @@ private:
         Owner<CurveLoop> outline;  // null when no walls enclose it
     };
     // From the side of one wall to that of the next one, with the way to the step between them.
-    using Corners = std::map<std::pair<int, int>, double>;
+    struct Step {
+        double ahead = 0.0;  // of the end of the first wall
+        int wall = -1;       // at whose face it lies
+    };
+    using Corners = std::map<std::pair<int, int>, Step>;
 
     bool findOwnPlace();
     void leaveOutWallsWithin();
@@ -56,7 +61,8 @@ private:
     bool isAtWall(const XYZ& point) const;
     double getOffset(int wall, bool isReversed) const;
     double getOffsetNow(int wall, bool isReversed) const;
-    double getStepAhead(const WallStretch& stretch) const;
+    Step findStep(const WallStretch& stretch) const;
+    double getAheadNow(const Step& step) const;
     std::pair<int, int> getCorner(const WallStretch& before, const WallStretch& after) const;
     WallFace reduce(const WallFace& face) const;
     std::vector<Place> findPlaces(WallLine PlanWall::*time) const;

@@ -301,8 +301,19 @@ bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const Former
         });
 }
 
+// The walls there may be thicker than where it comes from. Those of rows and groups are alike in all places.
+void fitCopies(ADocument* doc, const FormerElements& former) {
+    for (const auto& [id, before] : former)
+        if (auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
+            room && !room->getWallsWhenDrawn() && !room->getGroupId().isValid() &&
+            !DLLAccess_Replico::getInstance().isCopyInArray(room))
+            if (const RoomPlan plan = makePlan(*room); plan.isInWalls())
+                room->setOutline(plan.makeOutlineAtFaces());
+}
+
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
+    fitCopies(doc, former);
     const ChangedWalls changed = findChangedWalls(*doc, former);
     NewOutlines outlines;
     for (const ElementId id : findRoomsAt(doc, changed))
@@ -369,7 +380,9 @@ void tellOfWalls(ADocument* doc) {
     }
     for (const auto& [id, before] : former)
         if (const auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
-            room && DLLAccess_Replico::getInstance().isCopyInArray(room) && makePlan(*room).isInWalls())
+            room && !room->getWallsWhenDrawn() &&
+            (room->getGroupId().isValid() || DLLAccess_Replico::getInstance().isCopyInArray(room)) &&
+            makePlan(*room).isInWalls())
             left.insert(id);
     tell(doc, kKeepsOutline, left);
     tell(doc, kNewPlace, divided);

@@ -9,6 +9,7 @@
 #include "Mullara/CurtainHostAttr.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -410,6 +411,43 @@ TEST_F(RoomsAtWallsTest, WhoRepeatsARoomIntoAThickerWallIsTold) {
         EXPECT_EQ(doc.getFailures()->getShown().size(), thickness > 0.5 ? 1u : 0u);
         ASSERT_TRUE(doc.getTransactions().undo());
     }
+}
+
+TEST_F(RoomsAtWallsTest, ACopiedRoomEndsAtTheFaceOfAThickerWall) {
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        walls[1]->changeTypeIdInternal(addLayers(0.8), nullptr, false);
+        doc.deleteElementAndChildren(right->getId());
+        right = drawRoom(5.25, 8.25);
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {between->getId(), right->getId()}, &copies), Err_Success);
+        transformElements(&doc, {copies[between->getId()], copies[right->getId()]}, Trf::translation({3.5, 0, 0}));
+    });
+    EXPECT_NEAR(areaOf(doc.getElementAs<RoomElem>(copies[right->getId()])), (11.6 - 8.75) * 8.5, 1e-6);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
+// A thin partition ends at the same point, and the room on the left goes round both.
+TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
+    ElementId thick;
+    change([&] {
+        thick = addLayers(0.8);
+        addWall({8, 4, 0}, {12, 4, 0}, thick);
+        addWall({8, 4, 0}, {8, 9, 0}, thick);
+        addWall({5, 4, 0}, {8, 4, 0}, between->getTypeId());
+        autoJoin(&doc, true, {});
+        right->setOutline(makePolygon(
+            {{5.25, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 3.6, 0}, {7.6, 3.6, 0}, {7.6, 3.75, 0}, {5.25, 3.75, 0}}));
+    });
+    change([&] {
+        auto* type = doc.getElementAs<BasicWallType>(thick);
+        CompoundStructure thicker = type->getCompoundStructure();
+        thicker.getLayersForWrite()[0].m_width = 1;
+        type->setCompoundStructure(thicker);
+    });
+    EXPECT_NEAR(areaOf(right), (7.5 - 5.25) * 3.5 + (11.75 - 7.5) * 3.25, 1e-6);
 }
 
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
