@@ -210,6 +210,11 @@ bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
     return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline(), kVecTolerance);
 }
 
+bool isNewCopy(const RoomElem& room, const FormerElements& former) {
+    const auto changed = former.find(room.getId());
+    return changed != former.end() && !changed->second && !room.getWallsWhenDrawn();
+}
+
 RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& place, const ChangedWalls& changed,
                   Walls which) {
     std::vector<PlanWall> walls;
@@ -301,24 +306,28 @@ bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const Former
         });
 }
 
-// The walls there may be thicker than where it comes from. Those of rows and groups are alike in all places.
-void fitCopies(ADocument* doc, const FormerElements& former) {
-    for (const auto& [id, before] : former)
-        if (auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
-            room && !room->getWallsWhenDrawn() && !room->getGroupId().isValid() &&
-            !DLLAccess_Replico::getInstance().isCopyInArray(room))
-            if (const RoomPlan plan = makePlan(*room); plan.isInWalls())
-                room->setOutline(plan.makeOutlineAtFaces());
+// The walls that stand there may be thicker than where it comes from. Those of rows and groups are alike in all places.
+void fitCopies(ADocument* doc, const FormerElements& former, const ChangedWalls& changed) {
+    for (const auto& [id, before] : former) {
+        auto* room = doc->getElementAs<RoomElem>(id);
+        if (!room || !isNewCopy(*room, former) || room->getGroupId().isValid() ||
+            DLLAccess_Replico::getInstance().isCopyInArray(room) || !makePlan(*room).isInWalls())
+            continue;
+        const Owner<CurveLoop> outline = room->getOutline().copy();
+        const Outline place = getPlace(*outline, room->getHeight());
+        room->setOutline(makePlan(*room, *outline, place, changed, Walls::All).makeOutlineAtFaces());
+    }
 }
 
 void followWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
-    fitCopies(doc, former);
     const ChangedWalls changed = findChangedWalls(*doc, former);
+    fitCopies(doc, former, changed);
     NewOutlines outlines;
     for (const ElementId id : findRoomsAt(doc, changed))
-        if (Owner<CurveLoop> outline = findNewOutline(*doc->getElementAs<RoomElem>(id), changed, former))
-            outlines.emplace(id, std::move(outline));
+        if (const auto& room = *doc->getElementAs<RoomElem>(id); !isNewCopy(room, former))
+            if (Owner<CurveLoop> outline = findNewOutline(room, changed, former))
+                outlines.emplace(id, std::move(outline));
     std::vector<RoomElem*> following;
     for (const auto& [id, outline] : outlines)
         if (auto* room = doc->getElementAs<RoomElem>(id); !takesRoomIn(*room, outlines, former))
@@ -366,7 +375,7 @@ void tellOfWalls(ADocument* doc) {
     for (const ElementId id : findRoomsAt(doc, changed)) {
         const auto& room = *doc->getElementAs<RoomElem>(id);
         const Owner<CurveLoop> origin = getOrigin(room, former);
-        if (isLaidAnew(room, *origin))
+        if (isLaidAnew(room, *origin) || isNewCopy(room, former))
             continue;
         Outline place = getPlace(*origin, room.getHeight());
         place.addOutline(getPlace(room.getOutline(), room.getHeight()));
@@ -379,8 +388,8 @@ void tellOfWalls(ADocument* doc) {
             divided.insert(id);
     }
     for (const auto& [id, before] : former)
-        if (const auto* room = before ? nullptr : doc->getElementAs<RoomElem>(id);
-            room && !room->getWallsWhenDrawn() &&
+        if (const auto* room = doc->getElementAs<RoomElem>(id);
+            room && isNewCopy(*room, former) &&
             (room->getGroupId().isValid() || DLLAccess_Replico::getInstance().isCopyInArray(room)) &&
             makePlan(*room).isInWalls())
             left.insert(id);
