@@ -26,6 +26,7 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
 using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
@@ -220,15 +221,21 @@ GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int cond
 
 // ---- Cut -------------------------------------------------------------------------------------------------------
 
-// A high window may have been placed so low that a plan cuts it, though that of its family runs below it. Without a
-// plan of its family the type has no height at which it is cut.
-static bool isMissedByCutOfType(const FamilySymbol& type, const DBView* view) {
-    Plane plane;
+// A high window may have been placed so low that a plan cuts it, though that of its family runs below it. One that was
+// lowered has the cut of its type below that of the view, where nothing looks cut. Without a plan of its family the
+// type has no height at which it is cut.
+static bool isMissedByCutOfType(const FamilyInstance& instance, const FamilySymbol& type, const DBView* view) {
+    Plane plane, ofInstance;
     XYZ low, high;
-    if (type.getViewGraphicsPlane(view->getViewType(), &plane) || !type.getBBox(&low, &high))
+    if (type.getViewGraphicsPlane(view->getViewType(), &plane) || plane.getOrigin().z == 0.0 ||
+        !type.getBBox(&low, &high))
         return false;
     const double height = plane.getOrigin().z;
-    return height != 0.0 && (height < low.z || height > high.z);
+    const auto* plan = asKindOf<DBViewPlan>(view);
+    const bool isLowered = plan && asKindOf<VWall>(instance.getHostElem()) &&
+                           !instance.getViewPlane(view->getViewType(), &ofInstance) &&
+                           ofInstance.getOrigin().z < plan->getCutPlaneElev_() - kVecTolerance;
+    return isLowered || height < low.z || height > high.z;
 }
 
 bool FamilyInstance::shouldCutInstanceInPlan(const DBView* view) const {
@@ -238,7 +245,8 @@ bool FamilyInstance::shouldCutInstanceInPlan(const DBView* view) const {
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     return instanceHasOwnGeometry(this) ||
-           (family && (family->isCuttableInInst() || (family->isCuttable() && isMissedByCutOfType(*type, view))));
+           (family &&
+            (family->isCuttableInInst() || (family->isCuttable() && isMissedByCutOfType(*this, *type, view))));
 }
 
 Owner<GRep> cutInstanceGRepByViewCutter(FamilyInstance* instance, const DBView* view, bool* visible,

@@ -64,6 +64,13 @@ TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
         EXPECT_EQ(transformElements(&doc, {window->getId()}, Trf::translation(at(0, 0, -500))), Err_Success);
     });
     EXPECT_EQ(Seen(plans[0], window).countCuts(), 2);
+
+    const FamilySymbol* usual = loadInsert("Usual", OST_Windows, 900);
+    change([&] { window = Drawing::place(usual, at(1000, 0), wall); });
+    for (const double way : {100.0, -200.0}) {
+        change([&] { transformElements(&doc, {window->getId()}, Trf::translation(at(0, 0, way))); });
+        EXPECT_EQ(Seen(plans[0], window).countCuts(), 2) << way;
+    }
 }
 
 // Arcs follow what holds their ends, as lines do.
