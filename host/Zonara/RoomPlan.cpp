@@ -355,18 +355,25 @@ RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
 // Where a third wall begins at the end of one, rooms may be drawn up to the face of that.
 RoomPlan::Step RoomPlan::findStep(const WallStretch& stretch) const {
     const WallLine& wall = m_walls[stretch.wall].before;
-    if (!wall.curve)
+    if (!wall.curve || m_steps.empty())
         return {};
     const XYZ end = wall.curve->getPoint(stretch.end, false);
-    const auto at = std::ranges::find_if(m_steps, [&](const XYZ& step) { return vecDist(step, end) <= wall.width; });
+    const auto isThere = [&](const WallLine& other) {
+        double distance = 0.0;
+        return other.curve && !other.curve->closestPoint(end, nullptr, nullptr, true, &distance) &&
+               distance <= other.width / 2;
+    };
+    double thickest = wall.width;
+    for (int i = 0; i < m_numWalls; ++i)
+        if (isThere(m_walls[i].before))
+            thickest = std::max(thickest, m_walls[i].before.width);
+    const auto at = std::ranges::find_if(m_steps, [&](const XYZ& step) { return vecDist(step, end) <= thickest; });
     if (at == m_steps.end())
         return {};
     Step step{(stretch.isReversed ? -1.0 : 1.0) * vecDot(*at - end, wall.curve->getTangent(stretch.end, false))};
     for (int i = 0; i < m_numWalls && step.wall < 0; ++i) {
         const WallLine& third = m_walls[i].before;
-        double distance = 0.0;
-        if (i != stretch.wall && third.curve && std::abs(step.ahead - third.width / 2) <= kNear &&
-            !third.curve->closestPoint(end, nullptr, nullptr, true, &distance) && distance <= third.width / 2)
+        if (i != stretch.wall && std::abs(std::abs(step.ahead) - third.width / 2) <= kNear && isThere(third))
             step.wall = i;
     }
     return step;

@@ -450,6 +450,23 @@ TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
     EXPECT_NEAR(areaOf(right), (7.5 - 5.25) * 3.5 + (11.75 - 7.5) * 3.25, 1e-6);
 }
 
+// The thin partition goes on where the thick wall ends at a corner.
+TEST_F(RoomsAtWallsTest, ARoomBesideAThinAndAThickWallInOneLineFollowsTheOthers) {
+    change([&] {
+        const ElementId thick = addLayers(1), thin = addLayers(0.4);
+        addWall({8, 9, 0}, {8, 5, 0}, thick);
+        addWall({8, 5, 0}, {12, 5, 0}, thick);
+        addWall({8, 5, 0}, {8, 0, 0}, thin);
+        autoJoin(&doc, true, {});
+        right->setOutline(makePolygon(
+            {{5.25, 0.25, 0}, {7.8, 0.25, 0}, {7.8, 4.5, 0}, {7.5, 4.5, 0}, {7.5, 8.75, 0}, {5.25, 8.75, 0}}));
+    });
+    doc.getFailures()->clearShown();
+    change([&] { move(between, {-1, 0, 0}); });
+    EXPECT_NEAR(areaOf(right), 3.25 * 8.5 + 0.3 * 4.25, 1e-6);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
