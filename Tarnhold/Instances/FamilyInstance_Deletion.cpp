@@ -98,13 +98,9 @@ public:
     }
 
     void addValues() {
-        kvo::Set<ElementId>* ids = m_referenced;
-        if (m_isForCopy && hasLevelRefs(&m_instance, true)) {
-            const ElementId topId = m_instance.getRefId(1);
-            add(topId, true);
-            if (!topId.isValid())
-                ids = m_parents;
-        }
+        if (m_isForCopy && hasLevelRefs(&m_instance, true))
+            add(m_instance.getRefId(1), true);
+        kvo::Set<ElementId>* ids = m_isForCopy ? m_parents : m_referenced;  // a copy needs its materials
         if (!ids)
             return;
         m_instance.getInstanceParams().addDeletionParentsOrCheck(ids);

@@ -1,7 +1,9 @@
 // Components are pasted into a project that has never seen their family, has it, or has another version of it. Then the
 // next version comes, and they follow.
 #include "Ostrel/DebugMode.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "tests/Loading/Shop.h"
 
@@ -152,5 +154,30 @@ TEST_F(PastedFamiliesTest, TypesOfAllKindsComeAsStandards) {
         EXPECT_TRUE(findType(target, "Any:A")) << category.getInt();
         expectSound(target, "standards");
         project.getTransactions().undo();
+    }
+}
+
+TEST_F(PastedFamiliesTest, ComponentsBringTheirMaterials) {
+    Desk desk;
+    desk.change([&] {
+        Owner<ParamDef> finish(new ParamDefMaterialBrowse);
+        finish->setName_("Finish");
+        const ElementId id = desk.family->createParam(std::move(finish), ElementId());
+        desk.family->getDefaultParamsForWrite()->setInstanceParam(id, true);
+    });
+    desk.addSize("A", 2);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    ElementId oak;
+    change([&] { oak = project.addElement(new MaterialElem(&project, "Oak")); });
+    FamilyInstance* instance = place("Desk:A");
+    ASSERT_EQ(set(instance, "Finish", oak), Err_Success);
+    ADocument target;
+    furnish(&target);
+    for (int i = 0; i < 2; ++i) {
+        const FamilyInstance* pasted = pasteInto(&target, instance);
+        ASSERT_TRUE(pasted);
+        const std::vector<ElementId> materials = target.getElementTable().getIds(MaterialElem::s_GetARunTimeClass());
+        ASSERT_EQ(materials.size(), 1u);
+        EXPECT_EQ(pasted->getParameterValue(paramOf(pasted, "Finish"))->asElementId(), materials[0]);
     }
 }
