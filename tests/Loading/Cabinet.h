@@ -5,10 +5,11 @@
 #include "tests/Loading/Shop.h"
 
 struct Cabinet : Desk {
-    Cabinet(const Shop& shop, bool isChosenForEach) {
+    Cabinet(const Shop& shop, bool isChosenForEach, bool isKnobShared = true) {
         Desk knob(0.5);
-        knob.change([&] { knob.family->setShared(true); });
+        knob.change([&] { knob.family->setShared(isKnobShared); });
         knob.addSize("K", 0.5);
+        knob.addSize("L", 0.7);
         EXPECT_EQ(shop.load(&doc, knob.doc, "Knob"), Err_Success);
         const FamilySymbol* type = Shop::findType(doc, "Knob:K");
         FamilyInstance* part = nest(type);

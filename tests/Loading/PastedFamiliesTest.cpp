@@ -1,11 +1,12 @@
 // Components are pasted into a project that has never seen their family, has it, or has another version of it. Then the
 // next version comes, and they follow.
 #include "Ostrel/DebugMode.h"
+#include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySlaveTrackerElem.h"
-#include "tests/Loading/Shop.h"
+#include "tests/Loading/Cabinet.h"
 
 namespace {
 
@@ -179,5 +180,31 @@ TEST_F(PastedFamiliesTest, ComponentsBringTheirMaterials) {
         const std::vector<ElementId> materials = target.getElementTable().getIds(MaterialElem::s_GetARunTimeClass());
         ASSERT_EQ(materials.size(), 1u);
         EXPECT_EQ(pasted->getParameterValue(paramOf(pasted, "Finish"))->asElementId(), materials[0]);
+    }
+}
+
+// The knobs live in the cabinet's own document. Each project has something else that stands for them.
+TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
+    for (const bool isChosenForEach : {true, false}) {
+        SCOPED_TRACE(isChosenForEach ? "chosen for each" : "chosen by type");
+        const char* name = isChosenForEach ? "Cabinet" : "Cupboard";
+        Cabinet cabinet(*this, isChosenForEach, false);
+        ADocument target;
+        furnish(&target);
+        Desk other;
+        other.addSize("A", 2);
+        ASSERT_EQ(load(&target, other.doc, "Desk"), Err_Success);
+        ASSERT_EQ(load(&target, cabinet.doc, name), Err_Success);
+        cabinet.addSize("C", 2);
+        ASSERT_EQ(load(cabinet, name), Err_Success);
+        FamilyInstance* instance = place((std::string(name) + ":C").c_str());
+        Element* chooser = isChosenForEach ? static_cast<Element*>(instance) : instance->getSymbol();
+        for (const ElementId id : project.getElementTable().getIds(NestedFamilyTypeReference::s_GetARunTimeClass()))
+            if (const auto* knob = project.getElementAs<NestedFamilyTypeReference>(id);
+                knob->getSymName() == "L" && knob->getFamilyId() == instance->getFamInstFamilyId()) {
+                ASSERT_EQ(set(chooser, "Part", id), Err_Success);
+            }
+        ASSERT_NEAR(Drawing::volumeOfAll(instance), 6 + 2.1, 1e-9);
+        EXPECT_NEAR(Drawing::volumeOfAll(pasteInto(&target, instance)), 6 + 2.1, 1e-9);
     }
 }

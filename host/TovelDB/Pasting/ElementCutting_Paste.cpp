@@ -16,6 +16,7 @@
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -45,6 +46,22 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
+// What stands for the types of a family's own parts, among which types and components may choose.
+void matchNestedTypes(const FamilyBase& family, const FamilyBase& other, IdMap* counterparts) {
+    const auto collect = [](const FamilyBase& of) {
+        kvo::Map<std::pair<AString, AString>, ElementId> types;
+        for (const auto& [id, index] : of.getContents())
+            if (const auto* type = of.getDocument()->getElementAs<NestedFamilyTypeReference>(id))
+                types.emplace(std::pair(type->getFamName(), type->getSymName()), id);
+        return types;
+    };
+    const auto others = collect(other);
+    for (const auto& [name, id] : collect(family)) {
+        const ElementId* same = kvo::find(others, name);
+        counterparts->emplace(id, same ? *same : ElementId());
+    }
+}
+
 // Types and components keep their values under the parameters of their family. Those of a family that is there have the
 // same name and take the same kind of values.
 void matchParameters(const ADocument& source, const ADocument& destination, IdMap* counterparts) {
@@ -54,6 +71,7 @@ void matchParameters(const ADocument& source, const ADocument& destination, IdMa
         const auto* other = destination.getElementAs<FamilyBase>(otherId);
         if (!family || !other)
             continue;
+        matchNestedTypes(*family, *other, counterparts);
         for (const ElementId param : family->getDefaultParams()->listFamParams(true, true)) {
             const ParamDef* definition = param.getInt() >= 0 ? getParamDef(&source, param) : nullptr;
             ElementId same;
@@ -96,13 +114,13 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         else
             missing.insert(id);
     }
+    matchParameters(*source, *destination, counterparts);
     for (const ElementId id : leftBehind) {  // a family that is there has members of its own
         const Element* member = source->getElement(id);
         const ElementId familyId = member ? member->getFamilyId() : ElementId();
         if (familyId.isValid() && familyId != source->getOwnerFamilyId() && counterparts->count(familyId))
             counterparts->emplace(id, ElementId());
     }
-    matchParameters(*source, *destination, counterparts);
     if (missing.empty())
         return Err_Success;
     if (mayUseExisting)  // what is missing may name others that are there
