@@ -2,6 +2,7 @@
 #include "Family/FamilyReferenceIdxMgr.h"
 
 #include "Family/Family.h"
+#include "Formex/GeomTableIters.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -104,8 +105,8 @@ int FamilySymbol::getRefGeomTagFromIndex(int refIndex) const {
         return -1;
     if (isPositional(type))
         return step->getFaceId(FaceHist(FaceHistoryKind::ReferenceFace, type));
-    const int face = step->getFaceId(FaceHist(FaceHistoryKind::CopiedFace, 0, refIndex));
-    return face >= 0 ? face : step->getCurveId(CurveHist(CurveHistoryKind::ReferenceCurve, refIndex));
+    const MatchingFaceHistTableIter face(*step, FaceHist(FaceHistoryKind::CopiedFace, -1, refIndex));  // of any tag
+    return !face.isDone() ? face.getId() : step->getCurveId(CurveHist(CurveHistoryKind::ReferenceCurve, refIndex));
 }
 
 int FamilySymbol::getRefIndexFromGeomTag(int geomTag) const {

@@ -52,6 +52,25 @@ TEST_F(NamedReferencesTest, AreFoundByKindAndNameAndSayWhatTheyAre) {
     EXPECT_GT(found, 0);
 }
 
+TEST_F(NamedReferencesTest, ReferenceLinesAreFoundByTheirStrength) {
+    using Type = FamilyInstanceReferenceType;
+    change([&] {
+        const FamIdSetter content(&doc, table->getId());
+        const SketchPlane* plane = addSketchPlane(addPlane(2, 0));
+        for (const auto strength : {ReferenceLineStrength::Strong, ReferenceLineStrength::Weak})
+            CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, strength, 0})), plane->getId(),
+                              CurveElem::Type::Reference)
+                ->setReferenceType(strength);
+        table->computeAndSetFamilyReferenceIdxMgr(table);
+        small->markTouchedAfterParamChange();
+    });
+    for (const Type::Enum type : {Type::StrongReference, Type::WeakReference}) {
+        const OwnerArr<Pick> found = board->getReferences(type);
+        ASSERT_EQ(found.size(), 1) << type;
+        EXPECT_EQ(board->getReferenceType(found[0]), type);
+    }
+}
+
 TEST_F(NamedReferencesTest, AreNotAskedForWithoutAPickOrByAKindThatIsNone) {
     EXPECT_THROW(board->getReferenceType(nullptr), ArgumentNullException);
     EXPECT_THROW(board->getReferenceName(nullptr), ArgumentNullException);
