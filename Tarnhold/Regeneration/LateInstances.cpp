@@ -5,6 +5,7 @@
 #include "Instances/SyncToSuperInstStep.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Ostrel/IsOneOf.h"
+#include "Pictal/GInstance.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -63,7 +64,8 @@ bool isUpToDate(const FamilyInstance& instance, bool mayHaveMoved) {
     if (!type || !type->getSubInstData().empty() || !type->getConnectorData().empty() ||
         instance.getNumCutsFromSymbol() > 0 || instance.getNumComplexCutsFromSymbol() > 0 ||
         instance.instHasUnattachedCuttingVoids() || !graphics || graphics->numSubNodes() != 1 ||
-        graphics->getSubNode(0)->getNodeType() != GNodeType::GInstance)
+        graphics->getSubNode(0)->getNodeType() != GNodeType::GInstance ||
+        static_cast<const GInstance*>(graphics->getSubNode(0))->getSymbolId() != type->getId())
         return false;
     Trf place;
     if (mayHaveMoved)

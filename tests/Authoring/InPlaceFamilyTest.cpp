@@ -329,6 +329,29 @@ TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
     }
 }
 
+TEST_F(Building, AComponentShowsTheAdHocFamilyThatItIsGiven) {
+    FamilyInstance* desk = nullptr;
+    change([&] {
+        auto* family = draw(new Family(&doc));
+        family->setFamilyCategoryId(OST_GenericModel);
+        {
+            const FamIdSetter content(&doc, family->getId());
+            addBox({0, 0, 0}, {1, 1, 1});
+        }
+        XYZ at;
+        desk = draw(FamilyInstance::create(&doc, at.data(), draw(family->createSymbol())->getId()));
+    });
+    EXPECT_NEAR(boxOf(desk).getMax().x, 1, 1e-9);
+    change([&] {
+        ASSERT_EQ(module()->beginEditingAdHocFamily(&doc, OST_GenericModel, desk), Err_Success);
+        addBox({2, 2, 0}, {5, 3, 1});
+    });
+    ASSERT_EQ(module()->finishEditingAdHocFamily(&doc), Err_Success);
+    claimReport("refers to: ");
+    EXPECT_NEAR(boxOf(desk).getMax().x, 5, 1e-9);
+    EXPECT_NEAR(volumeOfAll(desk), 3, 1e-9);
+}
+
 // It was made for one side. The way out gives the component a family of its own, in which it stays as it stands.
 TEST_F(Building, AMirroredComponentOfAnAdHocFamilyGetsOneThatFits) {
     change([&] {
