@@ -7,6 +7,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
@@ -130,6 +131,13 @@ void ParameterProposals::collectFromSurfaceType(const Element* surface, ElementI
     proposeChanged(surface, paramId, ParamStorage(surface->getTypeId()), ElementIdRule);
 }
 
+// What was asked of a part waits for the regeneration.
+static Err getAskedValue(const Element* element, ElementId propId, ParamStorage* value) {
+    const auto* part = asKindOf<const FamilyInstance>(element);
+    const bool isAsked = part && part->getInputInstanceParams().getParam_(propId, value) == Err_Success;
+    return isAsked ? Err_Success : getParamValue(element, propId, value);
+}
+
 void ParameterProposals::collectFromProperties(const Element* element) {
     for (ElementId propId : PEP::listParametrizedPropIds(element)) {
         ElementId paramId;
@@ -138,7 +146,7 @@ void ParameterProposals::collectFromProperties(const Element* element) {
             continue;
         }
         ParamStorage value;
-        if (getParamValue(element, getParamDef(m_doc, propId), &value))
+        if (getAskedValue(element, propId, &value))
             A_WARN("getParamValue failed");
         else
             proposeChanged(element, paramId, value, NumericRule);

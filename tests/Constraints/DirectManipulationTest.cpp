@@ -19,6 +19,7 @@
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 #include "tests/Family/BoardFamily.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Loading/Shop.h"
 
 #include <gtest/gtest.h>
 
@@ -186,5 +187,31 @@ TEST_F(ManipulatedMassTest, WhatTheUserChangesBecomesTheValueOfItsParameter) {
     EXPECT_NEAR(point->getPosition().z, 3, 1e-9);
     EXPECT_NEAR(volumeOf(board), 15, 1e-9);
 }
+
+// A part whose height follows a parameter, 5, is to become 7 high.
+struct ManipulatedPartTest : Shop {
+    void setHeight(ElementId category, Err expected, double height) {
+        FamilyDraft outer(category);
+        ElementId width, param;
+        outer.change([&] {
+            width = outer.addLength("Width", 2);
+            param = outer.addLength("Height", 5);
+        });
+        Desk desk;
+        desk.addSize("A", 2);
+        ASSERT_EQ(load(&outer.doc, desk.doc, "Desk"), Err_Success);
+        FamilyInstance* part = outer.nest(findType(outer.doc, "Desk:A"), "Height", param);
+        outer.addType("First");
+        EXPECT_EQ(part->isParameterModifiable(paramOf(part, "Height")), expected == Err_Success);
+        EXPECT_EQ(set(part, "Height", 7.0), expected);
+        outer.change([&] { EXPECT_EQ(outer.family->setValue(width, 3.0), Err_Success); });
+        ParamStorage value;
+        outer.family->getDefaultParams()->getParam_(param, &value);
+        EXPECT_NEAR(value.getDbl(), height, 1e-9);
+        EXPECT_NEAR(sizeOf(part).z, height, 1e-9);
+    }
+};
+
+TEST_F(ManipulatedPartTest, InAMassItsParameterFollows) { setHeight(OST_Mass, Err_Success, 7); }
 
 }  // namespace
