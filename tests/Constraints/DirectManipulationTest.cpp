@@ -213,5 +213,6 @@ struct ManipulatedPartTest : Shop {
 };
 
 TEST_F(ManipulatedPartTest, InAMassItsParameterFollows) { setHeight(OST_Mass, Err_Success, 7); }
+TEST_F(ManipulatedPartTest, InFurnitureItIsLeftToItsParameter) { setHeight(OST_Furniture, Err_Forbidden, 5); }
 
 }  // namespace

@@ -14,6 +14,8 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParamTable.h"
@@ -107,6 +109,21 @@ bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage&
             definition->isValidValue(doc, value));
 }
 
+// What follows a parameter of its family changes with that. Only where the user may pull at the drawing does the
+// parameter follow, too.
+bool isLeftToFamily(const Element* element, ElementId paramId, const ParamStorage* value = nullptr) {
+    ElementId driver;
+    ParamStorage current;
+    const ADocument* doc = element->getDocument();
+    const auto* family = doc && PEP::isBoundProp(element, paramId, &driver)
+                             ? doc->getElementAs<const FamilyBase>(element->getFamilyId())
+                             : nullptr;
+    if (!family || family->getDefaultParams()->getParam(doc, driver, &current) ||
+        (allowDirectManipulationOfFamilyParamsForFamily(family) && !family->isParamLockedForDirectManipulation(driver)))
+        return false;
+    return !value || !(*value == current);
+}
+
 }  // namespace
 
 // ---- Readers and writers from outside --------------------------------------------------------------------------
@@ -122,12 +139,14 @@ Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
             m_document->postError(std::move(reason));
         return Err_InvalidInput;
     }
-    return setParameterValueImpl(paramId, value);
+    const ParamStorage asked = value->asStorage();
+    return isLeftToFamily(this, paramId, &asked) ? Err_Forbidden : setParameterValueImpl(paramId, value);
 }
 
 bool Element::isParameterModifiable(ElementId paramId) const {
     const ParamDef* definition = getParamDef(m_document, paramId);
-    return definition && !definition->isReadOnly() && isParameterModifiableImpl(paramId);
+    return definition && !definition->isReadOnly() && !isLeftToFamily(this, paramId) &&
+           isParameterModifiableImpl(paramId);
 }
 
 bool Element::isValidParameterValue(ElementId paramId, const ParameterValue* value,
