@@ -45,7 +45,7 @@ Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString*
 Err addFamilyFromFamilyDocumentToHostDocument(ADocument* host, ADocument* familyDoc, const ProjectRef& storage,
                                               const AString& name, bool import, ElementId* newFamilyId) {
     const AString file = storage->getDocumentPathName();
-    const AString folder = file.substr(0, file.rfind("\\") + 1);  // with its backslash
+    const AString folder = file.substr(0, file.find_last_of("\\/") + 1);  // with its separator
     LoadFamAuxData options(nullptr, false, GUIDvalue::createNew(), false);
     options.confirmReload = options.confirmOverwrite = true;
     return DLLAccess_FamilySaveUtil::getInstance()->loadFamilyIntoDocument(host, familyDoc, &name, &folder, newFamilyId,
