@@ -44,7 +44,8 @@ bool cutsHost(FamHost::FamilyHosts host) {
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
     ADocument* doc = instance.getDocument();
-    if (from.is2d() != to.is2d() || from.isCrvDriven() != to.isCrvDriven() ||
+    const bool isDrawnForAnother = to.isInPlace() && &from != &to;
+    if (isDrawnForAnother || from.is2d() != to.is2d() || from.isCrvDriven() != to.isCrvDriven() ||
         from.isCurveBased() != to.isCurveBased()) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));

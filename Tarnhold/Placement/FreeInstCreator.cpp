@@ -244,6 +244,8 @@ Err FreeInstCreator::createFamilyInstance(WeakPointer<FamilyInstance>* out, Elem
 
 Err FreeInstCreator::createFamilyInstance_(FamilyInstance** out, ElementStatus status) {
     *out = nullptr;
+    if (const auto* type = m_pDoc->getElementAs<FamilySymbol>(m_symbolId); type && type->isInplaceFamSym())
+        return Err_Forbidden;  // it stands where it was drawn
     Owner<FamilyInstance> made;
     if (const Err err = isPlacedAlongCurve() ? makeAlongCurve(status, &made) : makeAtPoint(&made))
         return err;

@@ -7,6 +7,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/ReportSinks.h"
+#include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -90,6 +91,22 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
         EXPECT_TRUE(reason.contains("drawn in place")) << reason;
     };
     change(expectRefused);
+    FamilyInstance* chair = nullptr;
+    change([&] {
+        auto* family = draw(new Family(&doc));
+        family->setFamilyCategoryId(OST_Casework);
+        XYZ at;
+        chair = draw(FamilyInstance::create(&doc, at.data(), draw(family->createSymbol())->getId()));
+    });
+    const ElementId own = chair->getTypeId();
+    change([&] { chair->changeTypeIdInternal(counter->getTypeId(), nullptr, false); });
+    EXPECT_EQ(chair->getTypeId(), own);
+    change([&] {
+        FamilyInstance* second = nullptr;
+        FreeInstCreator creator(&doc, nullptr, counter->getTypeId(), true);
+        EXPECT_EQ(creator.initialize(), Err_Success);
+        EXPECT_EQ(creator.createFamilyInstance(&second, FreeInstCreator::Permanent), Err_Forbidden);
+    });
     change([&] {
         EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {counter->getComputedSymbol()->getId()}, nullptr),
                   Err_InvalidInput);
