@@ -313,6 +313,7 @@ void checkNewConstraints(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
     if (!family || doc->isLoading() || !family->isParametric())
         return;
+    const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(family, true);  // as the next value will find them
     kvo::Set<ElementId> added;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);

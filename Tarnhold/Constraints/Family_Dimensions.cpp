@@ -330,6 +330,7 @@ bool Family::computeHasLabeledDimensions() const {
 bool Family::dimOverconstrainsFamRefPlanes(ElementId dimensionId) {
     if (!getIsParametric_())
         return false;
+    const LabeledDimsAreAlwaysConstraintsSetter setter(this, true);
     const RefPlaneClasses planes = classifyFamRefPlanes(this, nullptr);
     return updateDatumPlanePositions(this, planes.solveInput, nullptr, nullptr, dimensionId) != 0;
 }

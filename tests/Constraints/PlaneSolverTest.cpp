@@ -313,6 +313,21 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
     expectAt(0, 2, 9);
 }
 
+// Though nothing but the next value holds the planes there.
+TEST_F(PlaneSolverTest, ALockThatLeavesALabelOfAMassNoFreedomIsRefused) {
+    LinearConstraint* rest = nullptr;
+    change([&] {
+        table->setNew2010(true);
+        dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        dimensionOver({0, 1})->setSegLocked(evaluator, 0, true);
+        rest = dimensionOver({1, 2});
+    });
+    EXPECT_TRUE(table->dimOverconstrainsFamRefPlanes(rest->getId()));
+    EXPECT_NE(change([&] { rest->setSegLocked(evaluator, 0, true); }), Err_Success);
+    EXPECT_EQ(setWidth(&doc, table->getId(), 9), Err_Success);
+    expectAt(0, 2, 9);
+}
+
 // Here two lengths make up the third. Whichever constraint comes last would leave a parameter no other value; but not
 // when a formula says the same.
 TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
