@@ -11,6 +11,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -110,6 +111,7 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
     change([&] {
         EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {counter->getComputedSymbol()->getId()}, nullptr),
                   Err_InvalidInput);
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {counter->getTypeId()}), Err_InvalidInput);
     });
     drawInPlace(OST_Casework, "Desk", [&] {
         addCounter();

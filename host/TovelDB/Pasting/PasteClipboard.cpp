@@ -5,6 +5,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NotedElements.h"
@@ -138,6 +139,10 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
         if (messages)
             messages->add(kPartsGoWithWhole, part);
     }
+    std::erase_if(toCopy, [&](ElementId id) {  // that of what was drawn in place only goes along with it
+        const auto* type = doc->getElementAs<ElementType>(id);
+        return type && type->getSymbolFamilyBase() && !type->canBeCopied();
+    });
     Owner<ElementCutting> cutting(new ElementCutting(doc, toCopy, ElementCuttingOptions(), messages));
     if (cutting->cutRequest().empty())
         return Err_InvalidInput;
