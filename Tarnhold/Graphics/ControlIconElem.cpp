@@ -142,7 +142,8 @@ Err ControlIconElemUtil::createNewControl(ADocument* doc, DBView* view, ControlI
     const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
     if (!family || !view)
         return Err_InvalidInput;
-    if (!FamilyOperationValidation::canPerformFamilyOperation(family, FamilyOperationValidation::AddFlipArrow))
+    if (family->isInPlace() ||
+        !FamilyOperationValidation::canPerformFamilyOperation(family, FamilyOperationValidation::AddFlipArrow))
         return Err_Forbidden;
     auto* element = new ControlIconElem(doc, view, type, origin ? XYZ(origin) : XYZ());
     const ElementId newId = doc->addElement(element);
