@@ -215,4 +215,28 @@ struct ManipulatedPartTest : Shop {
 TEST_F(ManipulatedPartTest, InAMassItsParameterFollows) { setHeight(OST_Mass, Err_Success, 7); }
 TEST_F(ManipulatedPartTest, InFurnitureItIsLeftToItsParameter) { setHeight(OST_Furniture, Err_Forbidden, 5); }
 
+// The label is no part of the sketch. In a mass the parameter follows, in furniture the other side does.
+TEST_F(ManipulatedPartTest, EitherSideOfAnOutlineCanBeDraggedUnderALabel) {
+    for (const ElementId category : {OST_Mass, OST_Furniture}) {
+        FamilyDraft draft(category);
+        ElementId width;
+        VarSketch* outline = nullptr;
+        draft.change([&] {
+            width = draft.addLength("Width", 2);
+            outline = draft.author.addSketch(draft.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
+        });
+        const CurveElem *left = outline->getCurveElem(3), *right = outline->getCurveElem(1);
+        draft.change([&] {
+            LinearConstraint::create(&draft.doc, {Drawing::refTo(left), Drawing::refTo(right)}, {1, 0, 0}, {0, 0, 1})
+                ->setSegParamId(draft.author.evaluator, 0, width);
+        });
+        draft.change([&] { draft.author.move(outline->getCurveElem(1), {0.5, 0, 0}); });
+        draft.change([&] { draft.author.move(outline->getCurveElem(3), {-0.5, 0, 0}); });
+        ParamStorage value;
+        draft.family->getDefaultParams()->getParam_(width, &value);
+        EXPECT_NEAR(value.getDbl(), category == OST_Mass ? 3 : 2, 1e-9);
+        EXPECT_NEAR(right->getCurve()->getEnd(0).x - left->getCurve()->getEnd(0).x, value.getDbl(), 1e-9);
+    }
+}
+
 }  // namespace

@@ -130,9 +130,21 @@ static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& set
             equations->fixJoint(equations->jointOf(point.tag, 0), point.element->getPosition());
 }
 
+// A label outside of the sketch may have taken another value since they were driven: that of a side which was dragged.
+static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>& regenerating) {
+    const FamilyBase* family = getFamilyOf(&sketch);
+    if (!family)
+        return;
+    for (ElementId id : sketch.getDimIds()) {
+        ElementEvaluator evaluator(sketch.getDocument()->getElementAs<Dimension>(id));
+        family->updateDrivenDimension(evaluator, id, &regenerating, nullptr);
+    }
+}
+
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     followPlane();
     updateJoints();
+    updateDrivenDimensions(*this, regenerating);
     SketchEquations equations(*this, m_joints, m_numJoints);
     keepMovedPlaces(&equations, m_settledTags, regenerating);
     equations.keepDirections();
