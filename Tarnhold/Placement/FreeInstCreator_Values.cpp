@@ -16,6 +16,8 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/Options.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
@@ -31,6 +33,16 @@ namespace {
 ViewType::Enum getType(const DBView* view) { return view ? view->getViewType() : ViewType::None; }
 bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type == ViewType::CeilingPlan; }
 
+// Levels first, then the offset that makes the column longer: else levels of one would meet offsets of the other.
+void takeEnds(FamilyInstance* column, const FamilyInstance& source) {
+    const bool isHigher = source.getRefLevelOffset(1) > column->getRefLevelOffset(1);
+    for (const ElementId id : {FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                               isHigher ? FAMILY_TOP_LEVEL_OFFSET_PARAM : FAMILY_BASE_LEVEL_OFFSET_PARAM,
+                               isHigher ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM})
+        if (ParamStorage value; getParamValue(&source, id, &value) == Err_Success)
+            setParamValue(column, id, value);
+}
+
 }  // namespace
 
 // ---- Two passes ------------------------------------------------------------------------------------------------
@@ -40,6 +52,8 @@ Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, Fam
     if (!doc || !instance || secondPass != (source != nullptr) || secondPass == (snapshot != nullptr))
         return A_WARNED(Err_InvalidInput, "Bad arguments");
     const bool isDummy = instance->isDummy();
+    const bool hasEndsOfSource = !isDummy && m_familyPlacementType == PlacementType::TwoLevelsBased &&
+                                 m_pCopyParamsSource && hasLevelRefs(m_pCopyParamsSource, true);
     if (!secondPass) {
         createFamInstUserData(instance, instance->getCategoryId());
         if (instance->getStructType() != StructuralType::NonStructural)
@@ -53,6 +67,8 @@ Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, Fam
             (viewType == ViewType::Section || (isDummy && isPlan(viewType) && keepViewDependentData())))
             excluded.push_back(FAMILY_LEVEL_PARAM);
         copyParams(doc, isDummy ? instance : m_pCopyParamsSource, snapshot, &excluded);
+        if (hasEndsOfSource)
+            takeEnds(instance, *m_pCopyParamsSource);
         return Err_Success;
     }
     if (!isDummy) {
@@ -62,7 +78,7 @@ Err FreeInstCreator::updateNewElemParams(ADocument* doc, const DBView* view, Fam
                 type->getCategoryId(), type->behaviorType(), HYLLevelBasedComponent::isOneLevelBasedComponent(type),
                 m_pView))
             instance->setInstanceOrigin(m_insertionPoint);
-        if (const Err err = updateDataPerFreeInstType(doc, view, instance, true))
+        if (const Err err = hasEndsOfSource ? Err_Success : updateDataPerFreeInstType(doc, view, instance, true))
             return err;
         FamInstUserData* data = instance->getFamInstUserData();
         if (data && data->determineInitialAnalyticalConstraints(instance, FamInstUserData::Access(instance, data)))

@@ -72,6 +72,24 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
 }
 
+// One by one, the levels of its own would stand between the offsets of the other.
+TEST_F(ColumnTest, HasTheEndsOfTheColumnWhoseValuesItTakes) {
+    FamilyInstance *like = place(base, top, 11), *column = nullptr;
+    change([&] {
+        const DoubleParameterValue offset(12);
+        EXPECT_EQ(like->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset), Err_Success);
+    });
+    change([&] {
+        FreeInstCreator creator(&project, nullptr, type->getId(), true);
+        creator.initialize();
+        EXPECT_EQ(creator.setColumnLevelData(top->getId(), top->getId(), false, 20), Err_Success);
+        creator.requestCopyParams(like);
+        ASSERT_EQ(creator.createFamilyInstance(&column, FreeInstCreator::Permanent), Err_Success);
+    });
+    ASSERT_FALSE(HasFailure());
+    expectHeights(column, 22, 24);
+}
+
 // A column of 1 x 3 keeps the sides of its section when it begins to lean, and when it stands upright again.
 TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
     Level* upper = nullptr;
