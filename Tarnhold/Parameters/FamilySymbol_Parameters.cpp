@@ -6,6 +6,7 @@
 #include "Parameters/FamilySymbolParams.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -123,6 +124,8 @@ void FamilySymbol::tellSlaves() {
 
 void FamilySymbol::setName(const AString& name) {
     InsertableObj::setName(name);
+    if (m_partitionSurrogateId.isValid())
+        getPartitionHelper()->updateSurrogate(nullptr);
     tellSlaves();
     m_hasNewName = true;
 }
