@@ -39,6 +39,8 @@ FamilySymbol* Family::createSymbol() const {
 }
 
 FamilySymbol* Family::createNewDefaultSymbol() {
+    if (isInPlace())
+        return nullptr;  // it has one component, and that one type
     ADocument* doc = getDocument();
     Owner<FamilySymbol> newSymbol(createSymbol());
     if (!newSymbol)
