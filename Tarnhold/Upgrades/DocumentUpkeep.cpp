@@ -15,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -25,7 +26,10 @@
 
 namespace {
 DebugModes::DebugMode s_repairGhostSlaves("GhostSlavesRepairOnFileOpen", 5, "Fix ghost slaves on file open.");
-}
+const RegisterLoadRepair kRepairGhostSlaves([](ADocument* doc) {
+    return s_repairGhostSlaves && !::checkAndRepairGhostSlaves(doc);
+});
+}  // namespace
 
 void DLLAccess_TarnholdImpl::getOrCreateFamilySlaveTrackerGlobal(ADocument* doc) {
     getOrCreateFamilyMgr(doc);

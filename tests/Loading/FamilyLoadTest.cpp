@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Loading/EmptyFamily.h"
 #include "Loading/FamilyReload.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
@@ -913,4 +914,13 @@ TEST_F(Loading, GivesInstancesTheirOwnTypeBack) {
         EXPECT_EQ(ids[0], instance->getComputedSymbolId());
     });
     EXPECT_TRUE(claimReport("Found ghost slave symbols BEFORE merge!"));
+
+    World::changeIn(&project, [&] { instance->getInstanceInfoForWrite().setSymbolId(ids[1]); });
+    const TempFile damaged;
+    ASSERT_EQ(DocumentFile::saveAs(&project, damaged.path), Err_Success);
+    for (const bool isRepaired : {false, true}) {
+        const DebugModes::ScopedDebugMode repair("GhostSlavesRepairOnFileOpen", isRepaired);
+        const Owner<ADocument> opened = DocumentFile::open(damaged.path).document;
+        EXPECT_EQ(opened->getElementAs<FamilyInstance>(instance->getId())->getComputedSymbolId(), ids[!isRepaired]);
+    }
 }
