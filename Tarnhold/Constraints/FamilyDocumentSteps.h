@@ -50,7 +50,6 @@ public:
 // What the plane solver is given. A reference is a dimension and the index of one of its witness references.
 struct RefPlaneSolveInput {
     kvo::Set<ElementId> fixedRefPlanes;              // keep their position
-    kvo::Set<ElementId> excludedRefPlanes;           // of another group: left out
     kvo::Set<ElementId> constrDimIds;                // hold although neither locked nor labelled
     kvo::Set<std::pair<ElementId, int>> parentRefs;  // references to something else whose position is known
 };

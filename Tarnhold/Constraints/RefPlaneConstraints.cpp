@@ -136,7 +136,6 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
         if (const Sketch* sketch = helper ? helper->getSketch() : nullptr)
             sketch->appendElemIds(&inSketches, true);
     }
-    const ElementId familyGroup = family->getGroupId();
     auto isTouched = [&](int type, ElementId id) {
         return repository && repository->isAtomTouched(Atom(type, id), doc);
     };
@@ -151,8 +150,6 @@ RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepReposi
             if (isConstrainingDimension(id, doc, family->isNew2010(), repository, &input.parentRefs, &drawnNow) &&
                 isTouched(AtomType::DimensionValue, id))
                 input.constrDimIds.insert(id);
-        } else if (element->getGroupId() != familyGroup) {
-            input.excludedRefPlanes.insert(id);
         } else if (isTouched(AtomType::DatumPlane, id) || element->isLockedForRegen()) {
             input.fixedRefPlanes.insert(id);
         } else if (inSketches.contains(id)) {

@@ -270,8 +270,6 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
         m_family.isNew2010() || isOwnerOfHost || m_family.hasBeenLoadedAfter(FamilyVersionKey::LevelsAsPlanes);
     for (const Element* element : getPlanesAndTies(m_family)) {
         const ElementId id = element->getId();
-        if (m_input.excludedRefPlanes.count(id))
-            continue;
         const bool isLevel = asKindOf<Level>(element) != nullptr;
         if (asKindOf<RefPlane>(element) || (isLevel && takesLevels)) {
             const int column = static_cast<int>(m_columns.size());

@@ -255,7 +255,8 @@ Err FamilyRegenRun::runGroupPass(int index) {
             return result;
         }
     }
-    const Err passResult = regenerateGroup(index, group);
+    const AString label = AString::format("applyParamsAndRegen-%d-2[%d]", m_family.getId().getInt(), index);
+    const Err passResult = regenerateGroup(label, group);
     if (started) {
         const RegenStepRepository::ElemTestStacker stacker(m_doc->getRegenStepRepository(), m_options.test);
         const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
@@ -265,10 +266,10 @@ Err FamilyRegenRun::runGroupPass(int index) {
             return result;
         }
     }
-    return passResult;
+    return started && !passResult ? regenerate(label) : passResult;  // the steps of the twins end with this scope
 }
 
-Err FamilyRegenRun::regenerateGroup(int index, Element* group) {
+Err FamilyRegenRun::regenerateGroup(const AString& label, Element* group) {
     kvo::Set<ElementId> members;
     if (const GroupHelper* helper = group->getGroupHelper())
         helper->insertMemberIds(&members);
@@ -278,7 +279,6 @@ Err FamilyRegenRun::regenerateGroup(int index, Element* group) {
         if (const Element* member = m_doc->getElement(id))
             addDetermStepsToRegen(member, m_doc, nullptr);
     }
-    const AString label = AString::format("applyParamsAndRegen-%d-2[%d]", m_family.getId().getInt(), index);
     if (Err result = regenerate(label))
         return result;
     return updateArrays(group->getId()) ? regenerate(label) : Err_Success;

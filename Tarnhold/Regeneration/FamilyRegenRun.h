@@ -45,7 +45,7 @@ private:
     Err runFirstPass();
     Err runGroupPasses();
     Err runGroupPass(int index);
-    Err regenerateGroup(int index, Element* group);
+    Err regenerateGroup(const AString& label, Element* group);
     Err runFinalPass();
     Err passOnMoves();
     Err runArrayPass();

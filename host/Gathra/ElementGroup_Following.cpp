@@ -139,7 +139,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
     return findCarriersOf(doc, others, *this, unchanged);
 }
 
-// Whether a dimension ties a member to something else.
+// Whether a dimension that is no member itself holds one.
 bool ElementGroup::isHeldFromOutside() const {
     const ADocument* doc = getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
@@ -150,14 +150,11 @@ bool ElementGroup::isHeldFromOutside() const {
         if (!dimension || !dimension->isConstraint() || members.count(id))
             continue;
         ElementEvaluator evaluator;
-        const int numRefs = dimension->getNumWitnessRefs(evaluator);
-        int numInside = 0;
-        for (int i = 0; i < numRefs; ++i) {
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
             const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
-            numInside += ref && members.count(ref->getElementId());
+            if (ref && members.count(ref->getElementId()))
+                return true;
         }
-        if (numInside > 0 && numInside < numRefs)
-            return true;
     }
     return false;
 }

@@ -75,14 +75,17 @@ TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
 }
 
 // One board lies between the planes, its twin beside it.
-TEST_F(BoardFamily, WhatThePlanesMoveInOneGroupReachesTheOthers) {
+struct GroupedBoards : BoardFamily {
     ElementGroup* groups[2] = {};
-    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
-    change([&] {
-        groups[0] = ElementGroup::create(&doc, {board->getId()}, "Board");
-        groups[1] = groups[0]->place(Trf::translation(XYZ(0, 5, 0)));
-    });
-    const auto expectWidth = [&](double width) {
+
+    GroupedBoards() { label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH); }
+    void group(const Arr<ElementId>& members) {
+        change([&] {
+            groups[0] = ElementGroup::create(&doc, members, "Board");
+            groups[1] = groups[0]->place(Trf::translation(XYZ(0, 5, 0)));
+        });
+    }
+    void expectWidth(double width) const {
         for (const ElementGroup* group : groups)
             for (const auto& [index, id] : group->getMembers())
                 if (const auto* member = doc.getElementAs<ExtrusionElem>(id)) {
@@ -92,7 +95,11 @@ TEST_F(BoardFamily, WhatThePlanesMoveInOneGroupReachesTheOthers) {
                     EXPECT_NEAR(bounds.getMax().x, width, 1e-9);
                     EXPECT_NEAR(volumeOf(member), 2 * width, 1e-9);
                 }
-    };
+    }
+};
+
+TEST_F(GroupedBoards, WhatThePlanesMoveInOneGroupReachesTheOthers) {
+    group({board->getId()});
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
     expectWidth(5);
     ASSERT_TRUE(doc.getTransactions().undo());
@@ -110,6 +117,22 @@ TEST_F(BoardFamily, WhatThePlanesMoveInOneGroupReachesTheOthers) {
     EXPECT_EQ(set(FURNITURE_WIDTH, 4), Err_Success);
     expectWidth(4);
     EXPECT_NEAR(volumeOf(board), 8, 1e-9);
+}
+
+TEST_F(GroupedBoards, PlanesFollowTheirParameterInAGroupToo) {
+    group({left->getId(), right->getId(), board->getId()});
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    expectWidth(5);
+}
+
+TEST_F(GroupedBoards, GroupsMayBringWhatShapesTheirMembers) {
+    Arr<ElementId> members;
+    for (const ElementId id : table->getContents().getIds())
+        if (doc.getElementAs<RefPlane>(id) || doc.getElementAs<Dimension>(id) || id == board->getId())
+            members.push_back(id);
+    group(members);
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    expectWidth(5);
 }
 
 }  // namespace
