@@ -2,7 +2,6 @@
 // stay out of a family that is being edited, and the way to the registry.
 #include "Family/FamilyMgr.h"
 
-#include "Annora/TextNote.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -17,6 +16,9 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <span>
 
 namespace {
 
@@ -72,6 +74,21 @@ Family* FamilyMgr::getLoadedFamily(ADocument* doc, int index) const {
     return asKindOf<Family>(doc->getElement(getLoadedFamilyId(index)));
 }
 
+// By name: some of these classes come with other modules.
+static bool isAnyOf(const Element* element, std::span<const char* const> classNames) {
+    return std::ranges::any_of(classNames, [&](const char* name) {
+        const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name);
+        return kind && element->isKindOf(kind);
+    });
+}
+
+// What no component shows belongs to the building, also while one is drawn in it.
+constexpr const char* kOfBuildings[] = {
+    "DBView",          "DesignOption", "DesignOptionSet", "Grid",     "HostObjAttr",
+    "IndependentTag",  "Level",        "ProjectPhase",    "RoomElem", "ScheduleInstance",
+    "SectionGraphics", "TextNote",     "Viewport",
+};
+
 bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
     if (!doc->isFamilyOwned())
         return true;
@@ -80,8 +97,8 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
         return false;
     if (const auto* type = asKindOf<const FamilySymbol>(element); type && type->getSymbolFamilyId() == owner->getId())
         return true;  // it is made from the content
-    if (asKindOf<const TextNote>(element))
-        return true;  // a note on the building: no component shows texts
+    if (isAnyOf(element, kOfBuildings))
+        return true;
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
     if (DLLAccess_Gathra::getInstance().isGroupElement(element))
@@ -95,7 +112,7 @@ bool FamilyMgr::dbgIsThisADimension(const Element* element) const { return asKin
 
 namespace {
 
-// Elements of the document as a whole, which families share with it. By name: some come with other modules.
+// Elements of the document as a whole, which families share with it.
 constexpr const char* kAllowedInFamilies[] = {
     "RenderRegion",      "ModelClipBox",         "InGeneratedViewBox", "RefTableElem",
     "CategoryElem",      "GStyleElem",           "FillPatternElement", "LinePatternElement",
@@ -109,9 +126,8 @@ constexpr const char* kAllowedInFamilies[] = {
 bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, const ADocument* doc) {
     if (!element)
         return DLLAccess_Ductory::getInstance().isElementAllowedInFamily(element);
-    for (const char* name : kAllowedInFamilies)
-        if (const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name); kind && element->isKindOf(kind))
-            return true;
+    if (isAnyOf(element, kAllowedInFamilies))
+        return true;
     const SketchPlaneInfo* planes = asKindOf<SketchPlane>(element) ? getSketchPlaneInfo(doc) : nullptr;
     if (planes && planes->isSketchPlaneAssocWithView(element->getId()))
         return true;  // it belongs to the view

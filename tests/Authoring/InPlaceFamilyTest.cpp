@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
+#include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbolPredicate.h"
 #include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
@@ -274,6 +275,19 @@ TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
         EXPECT_FALSE(doc.getOwnerFamilyBase()->canCreateInstanceInFamily(note));
     });
     EXPECT_FALSE(note->isInAFamily());
+}
+
+TEST_F(Building, WhatIsDrawnOfTheBuildingMeanwhileOutlivesTheFamily) {
+    kvo::Set<ElementId> ofBuilding;
+    const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] {
+        addBox({2, 2, 0}, {5, 3, 1});
+        const Level* upper = addLevel(10);
+        ofBuilding = {upper->getId(), draw(new DBViewPlan(&doc, ElementId(), upper->getId()))->getId(),
+                      draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId()};
+    });
+    change([&] { doc.deleteElementAndChildren(counter->getId()); });
+    for (const ElementId id : ofBuilding)
+        EXPECT_TRUE(doc.getElement(id));
 }
 
 TEST_F(Building, OneFamilyIsEditedAtATime) {

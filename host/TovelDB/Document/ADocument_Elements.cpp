@@ -71,7 +71,7 @@ namespace {
 
 // What is built in a project belongs to the phase and the design option that are worked on.
 void enterPhaseAndOption(const ADocument* doc, Element* element) {
-    if (doc->isLoading() || doc->isFamilyOwned())
+    if (doc->isLoading() || element->isInAFamily())
         return;
     const ElementId phase = AllProjectPhases::getLastPhaseId(doc);
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
