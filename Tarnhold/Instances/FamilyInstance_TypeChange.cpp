@@ -12,6 +12,7 @@
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamSetUtil.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Positioning/GeomPositioningCell.h"
@@ -44,8 +45,13 @@ bool cutsHost(FamHost::FamilyHosts host) {
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
     ADocument* doc = instance.getDocument();
-    const bool isDrawnForAnother = to.isInPlace() && &from != &to;
-    if (isDrawnForAnother || from.is2d() != to.is2d() || from.isCrvDriven() != to.isCrvDriven() ||
+    if (&from != &to && (from.isInPlace() || to.isInPlace())) {  // its family has no other component
+        Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {instance.getId()}));
+        message->setMessageString(StdMessage(ResourceId("IDS_PLACED_ONCE", 0)).getText());
+        doc->postError(std::move(message));
+        return false;
+    }
+    if (from.is2d() != to.is2d() || from.isCrvDriven() != to.isCrvDriven() ||
         from.isCurveBased() != to.isCurveBased()) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
@@ -55,7 +61,7 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
         return false;
     }
     const FamHost::FamilyHosts oldHost = from.getHostType(0), newHost = to.getHostType(0);
-    if (&from == &to || from.isInPlace() || oldHost == newHost || (!cutsHost(oldHost) && !cutsHost(newHost)))
+    if (&from == &to || oldHost == newHost || (!cutsHost(oldHost) && !cutsHost(newHost)))
         return true;
     Owner<FailureMessage> message(new FailureMessage(HostObjFailures::HostMismatch));
     message->setRefsToShow(instance.getId());

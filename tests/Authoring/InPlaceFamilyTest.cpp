@@ -22,6 +22,7 @@
 #include "Types/FamilySymbolPredicate.h"
 #include "Volumo/DLLAccess_Volumo.h"
 #include "tests/Authoring/Building.h"
+#include "tests/support/DrawnFamily.h"
 
 #include <set>
 #include <string>
@@ -115,6 +116,15 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
                   Err_InvalidInput);
         EXPECT_EQ(copyToClipboard(&doc, nullptr, {counter->getTypeId()}), Err_InvalidInput);
     });
+    const FamilySymbol* desks = loadDrawnFamily(&doc, "Desk", OST_Casework, [](ADocument*) {});
+    FamilyInstance* desk = nullptr;
+    change([&] { desk = asKindOf<FamilyInstance>(place(desks, {9, 9, 0})); });
+    const ElementId ids[] = {counter->getId(), desk->getId()}, types[] = {counter->getTypeId(), desk->getTypeId()};
+    for (const int i : {0, 1}) {
+        change([&] { doc.getElement(ids[i])->changeTypeIdInternal(types[1 - i], nullptr, false); });
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("drawn in place")) << i;
+        EXPECT_EQ(doc.getElement(ids[i])->getTypeId(), types[i]);
+    }
     drawInPlace(OST_Casework, "Desk", [&] {
         addCounter();
         expectRefused();
