@@ -39,8 +39,8 @@ FamilySymbol* Family::createSymbol() const {
 }
 
 FamilySymbol* Family::createNewDefaultSymbol() {
-    if (isInPlace())
-        return nullptr;  // it has one component, and that one type
+    if (isInPlace() || isAdHoc())
+        return nullptr;  // their only type is what was drawn
     ADocument* doc = getDocument();
     Owner<FamilySymbol> newSymbol(createSymbol());
     if (!newSymbol)

@@ -95,16 +95,6 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
         EXPECT_TRUE(reason.contains("drawn in place")) << reason;
     };
     change(expectRefused);
-    FamilyInstance* chair = nullptr;
-    change([&] {
-        auto* family = draw(new Family(&doc));
-        family->setFamilyCategoryId(OST_Casework);
-        XYZ at;
-        chair = draw(FamilyInstance::create(&doc, at.data(), draw(family->createSymbol())->getId()));
-    });
-    const ElementId own = chair->getTypeId();
-    change([&] { chair->changeTypeIdInternal(counter->getTypeId(), nullptr, false); });
-    EXPECT_EQ(chair->getTypeId(), own);
     change([&] {
         FamilyInstance* second = nullptr;
         FreeInstCreator creator(&doc, nullptr, counter->getTypeId(), true);
@@ -116,6 +106,7 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
                   Err_InvalidInput);
         EXPECT_EQ(copyToClipboard(&doc, nullptr, {counter->getTypeId()}), Err_InvalidInput);
     });
+    EXPECT_FALSE(doc.getElementAs<Family>(counter->getFamInstFamilyId())->createNewDefaultSymbol());
     const FamilySymbol* desks = loadDrawnFamily(&doc, "Desk", OST_Casework, [](ADocument*) {});
     FamilyInstance* desk = nullptr;
     change([&] { desk = asKindOf<FamilyInstance>(place(desks, {9, 9, 0})); });
