@@ -170,7 +170,6 @@ struct KindFamily : Drawing {
         if (kind == Template::Line) {
             family->setCurveBased(true);
             family->addUserParam(FAMILY_LINE_LENGTH_PARAM, w * kMm);
-            family->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
             CurveElem::create(&doc, Owner<GCurve>(new GLine(at(0, 0), at(w, 0))), floor->getId(),
                               CurveElem::Type::Reference);
             left->setReferenceName(FamilyPredefRef::Left);

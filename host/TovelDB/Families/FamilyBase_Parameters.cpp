@@ -117,7 +117,9 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
             A_WARN("A row of the type table refuses a parameter that the defaults took");
     if (isAdded)
         markAtomTouched(AtomType::FamilyParamAdded);
-    setContentBehind(wasBehind);  // nothing follows a new parameter yet
+    if (isAdded && isStretchParam(paramId))
+        setInstanceParam(paramId, true);  // each component is as long as its line
+    setContentBehind(wasBehind);          // nothing follows a new parameter yet
     return Err_Success;
 }
 
