@@ -42,6 +42,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
@@ -184,6 +185,22 @@ ElementId chooseInPlaceFamilyLevel(const ADocument* doc, const Family& family, c
 
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
+void leaveMode(ADocument* doc) {
+    doc->setOwnerFamilyId(ElementId(), ElementId(), false);
+    markBrowserDirty(doc);
+    EditModeMgr::pushOrPopAll(doc, false);
+}
+
+// Who deletes the component that he has opened is through with it.
+void leaveModeOfDeletedFamily(ADocument* doc) {
+    const ElementId familyId = doc->getOwnerFamilyId();
+    if (!familyId.isValid() || doc->getElement(familyId) || EditModeMgr::getDepth(doc) == 0)
+        return;
+    leaveMode(doc);
+    doc->setFamilyOwned(false);  // nobody can ask the family any more whether it was
+}
+const RegisterSettledCheck kDeletedFamily(leaveModeOfDeletedFamily, RegisterSettledCheck::Changes::Nothing);
+
 class InPlaceFinish {
 public:
     InPlaceFinish(ADocument* doc, Family* family, ElementId levelId)
@@ -209,7 +226,7 @@ public:
         if (m_family->updateForLooseLabeledDimensions(true, false))
             return Err_Failure;
         m_family->computeAndSetFamilyReferenceIdxMgr(m_family);
-        leaveMode();
+        leaveMode(m_doc);
         updateFamilyData();
         findOwners();
         if (m_isStandalone ? reactivateType() : makeTypeAndInstance())
@@ -231,12 +248,6 @@ private:
             RegenerateOptions(AString::format("finishFamilyImpl-%d-%d", m_familyId.getInt(), stage)));
     }
 
-    void leaveMode() {
-        m_doc->setOwnerFamilyId(ElementId(), ElementId(), false);
-        markBrowserDirty(m_doc);
-        EditModeMgr::pushOrPopAll(m_doc, false);
-    }
-
     void findOwners() {
         m_type = m_doc->getElementAs<FamilySymbol>(m_family->getOwnerSymbolId());
         m_instance = m_type ? m_doc->getElementAs<FamilyInstance>(m_type->getOwnerInstanceId()) : nullptr;
@@ -245,7 +256,7 @@ private:
     Err deleteEmptyFamily() {
         if (!getUIIFunInst_confirmDeleteEmptyFamily(false)())
             return Err_Failure;
-        leaveMode();
+        leaveMode(m_doc);
         m_doc->deleteElementAndChildren(m_familyId);
         if (const Err result = regenerate(1))
             return result;

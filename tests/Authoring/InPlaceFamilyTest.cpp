@@ -308,6 +308,18 @@ TEST_F(Building, OneFamilyIsEditedAtATime) {
     EXPECT_TRUE(claimReport("Missing family"));
 }
 
+TEST_F(Building, WhoDeletesWhatHeHasOpenedIsThroughWithIt) {
+    const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
+    const ElementId counter = drawInPlace(OST_Casework, "Counter", addCounter)->getId();
+    open(doc, counter);
+    change([&] { doc.deleteElementAndChildren(counter); });
+    EXPECT_FALSE(doc.isFamilyOwned());
+    EXPECT_TRUE(drawInPlace(OST_Casework, "Desk", addCounter));
+    for (int step = 0; step < 3; ++step)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(finish(doc), doc.getElement(counter));
+}
+
 TEST_F(Building, VoidsThatCutNothingAreDeletedIfTheUserAgrees) {
     change([&] {
         ASSERT_EQ(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Counter"), Err_Success);
