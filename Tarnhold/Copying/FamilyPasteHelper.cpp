@@ -67,7 +67,7 @@ const Family* findSameFamily(const Family& family, const ADocument* other) {
     bool isVersionFound = false;
     for (int i = 0; manager && i < manager->getNumLoadedFamilies(); ++i) {
         const auto* candidate = other->getElementAs<const Family>(manager->getLoadedFamilyId(i));
-        if (!candidate)
+        if (!candidate || candidate->isInPlace() != family.isInPlace())
             continue;
         const bool isSameName = candidate->getName() == family.getName();
         if (hasVersion && candidate->getFamDocGUID() == family.getFamDocGUID()) {

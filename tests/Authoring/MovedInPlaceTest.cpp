@@ -6,11 +6,14 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Authoring/Building.h"
+#include "tests/support/DrawnFamily.h"
 #include "tests/support/FileDamage.h"
 
 namespace {
@@ -109,6 +112,63 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     ASSERT_EQ(array->getCount(), 2) << "it has another hidden type now, and its copy stays";
     expectBox(id, {3, -3, 0}, {6, -2, 1}, "the flipped original");
     expectBox(array->getMember(1)[0], {3, 5, 0}, {6, 6, 1}, "flipped with the first");
+}
+
+TEST_F(MovedInPlaceTest, InAnotherProjectACounterIsWhatItWasWhateverElseIsCalledSo) {
+    const auto drawWithTop = [&](Owner<ParamDef> definition, const ParamStorage& value) {
+        return drawInPlace(OST_Furniture, "Counter",
+                           [&] {
+                               addBox({2, 2, 0}, {5, 3, 1});
+                               addParameter("Top", std::move(definition), value);
+                           })
+            ->getId();
+    };
+    const ElementId first = drawWithTop(Owner<ParamDef>(new ParamDefString), ParamStorage(AString("Oak")));
+    const ElementId second = drawWithTop(Owner<ParamDef>(new ParamDefInt), ParamStorage(3));
+    ADocument other;
+    Drawing there(&other);
+    FamilySymbol* loaded = nullptr;
+    ElementId stool;
+    changeIn(&other, [&] { initStyleSettings(&other, UnitSystem::Metric), there.addLevel(0); });
+    loaded = loadDrawnFamily(&other, "Counter", OST_Furniture, [](ADocument* family) {
+        Drawing drawing(family);
+        const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        ExtrusionElem::create(family, drawing.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    changeIn(&other, [&] {
+        loaded->setName("Counter");
+        stool = there.place(loaded, {0, 0, 0})->getId();
+    });
+
+    const auto paste = [](ADocument* from, ElementId id, ADocument* to, double distance) {
+        EXPECT_EQ(copyToClipboard(from, nullptr, {id}), Err_Success);
+        Arr<ElementId> pasted;
+        PasteOptions options;
+        options.trf = Trf::translation({0, distance, 0});
+        changeIn(to, [&] { EXPECT_EQ(pasteFromClipboard(to, nullptr, options, &pasted), Err_Success); });
+        clearClipboards();
+        const FamilyInstance* component = nullptr;
+        for (const ElementId copy : pasted)
+            if (const auto* instance = to->getElementAs<FamilyInstance>(copy))
+                component = instance;
+        return component;
+    };
+    const auto expectLow = [](const FamilyInstance* component, const XYZ& low) {
+        const XYZ at = boxOf(component).getMin();
+        EXPECT_TRUE(vecAlmostEqual(at, low, 1e-6)) << at.x << ' ' << at.y;
+    };
+    const auto topOf = [&](const FamilyInstance* component) {
+        const FamilySymbol* type = component->getMasterFamilySymbol();
+        const ElementId id = there.findParameter(type, "Top");
+        EXPECT_EQ(getParamDef(&other, id)->getStorageType(), type->getParameterValue(id)->asStorage().getStorageType());
+        return type->getParameterValue(id);
+    };
+    expectLow(paste(&doc, first, &other, 0), {2, 2, 0});
+    const FamilyInstance* again = paste(&doc, first, &other, 10);
+    expectLow(again, {2, 12, 0});
+    EXPECT_EQ(topOf(again)->asString(), "Oak");
+    EXPECT_EQ(topOf(paste(&doc, second, &other, 20))->asInteger(), 3);
+    expectLow(paste(&other, stool, &doc, 30), {0, 30, 0});
 }
 
 TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {

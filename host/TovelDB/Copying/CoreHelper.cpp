@@ -58,9 +58,16 @@ bool isForAll(const Element& element, const ADocument& doc) {
     return owned && (!owned->isInAFamily() || owned->getFamilyId() == doc.getOwnerFamilyId());
 }
 
-// Beside the name.
+bool isDrawnInPlace(const Element& element) {
+    const auto* type = asKindOf<ElementType>(&element);
+    const auto* family = type ? type->getSymbolFamilyBase() : asKindOf<FamilyBase>(&element);
+    return family && family->isInPlace();
+}
+
+// Beside the name. What is drawn in place is there once, whatever else is called so.
 bool areAlike(const Element& a, const Element& b) {
-    return getKind(a) == getKind(b) && isTypeOfLoadedFamily(a) == isTypeOfLoadedFamily(b) &&
+    return !isDrawnInPlace(a) && !isDrawnInPlace(b) && getKind(a) == getKind(b) &&
+           isTypeOfLoadedFamily(a) == isTypeOfLoadedFamily(b) &&
            (!isTypeOfLoadedFamily(a) ||
             (a.getFamilyName() == b.getFamilyName() && a.getCategoryId() == b.getCategoryId()));
 }

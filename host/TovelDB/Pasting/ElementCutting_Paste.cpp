@@ -14,6 +14,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
@@ -21,6 +22,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
@@ -60,6 +62,16 @@ void matchNestedTypes(const FamilyBase& family, const FamilyBase& other, IdMap* 
         const ElementId* same = kvo::find(others, name);
         counterparts->emplace(id, same ? *same : ElementId());
     }
+}
+
+// What was drawn in place comes with a type and parameters of its own, whatever the target has.
+bool isDrawnInPlace(const Element& element, const ElementCutting& cutting) {
+    const auto* type = asKindOf<const ElementType>(&element);
+    if (!type && !asKindOf<const ParamElem>(&element))
+        return false;
+    const ElementId familyId = type ? type->getSymbolFamilyId() : element.getFamilyId();
+    const auto* family = asKindOf<const FamilyBase>(cutting.getCopy(familyId));
+    return family && family->isInPlace();
 }
 
 // Types and components keep their values under the parameters of their family. Those of a family that is there have the
@@ -253,7 +265,7 @@ Err Paste::bringWhatIsMissing(const CopyPasteOptions& options) {
     matchPhases(*m_source, *m_destination, &m_counterparts);
     IdSet standards = m_retained, others;
     for (const ElementId id : m_cutting.cutElements())
-        if (isStandard(m_cutting.getCopy(id)))
+        if (isStandard(m_cutting.getCopy(id)) && !isDrawnInPlace(*m_cutting.getCopy(id), m_cutting))
             standards.insert(id);
     std::set_difference(m_cutting.cutElements().begin(), m_cutting.cutElements().end(), standards.begin(),
                         standards.end(), std::inserter(others, others.end()));
