@@ -336,6 +336,14 @@ bool isReshaped(const Element& before, const Element& now) {
     return !isAnyEndElsewhere && isElsewhere(0.5);
 }
 
+bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
+    const auto* group = doc.getElementAs<ElementGroup>(groupId);
+    for (ElemIter it(doc, ElementGroup::s_GetARunTimeClass()); group && !it.isDone(); it.increment())
+        if (it.getElement() != group && it.getElement()->getTypeId() == group->getTypeId())
+            return true;
+    return false;
+}
+
 // What is set on members of groups that nobody modifies would be lost with the next change of another group.
 void checkMembers(ADocument* doc) {
     const auto former = CommitRounds::getFormerElements(*doc);
@@ -354,6 +362,14 @@ void checkMembers(ADocument* doc) {
 }
 
 const RegisterCommitCheck kCheckMembers(checkMembers);
+
+// A member that was drawn in place has been opened: what is drawn there now would be missing in the other places.
+void checkOpenedMember(ADocument* doc) {
+    const auto* group = doc->getElementAs<ElementGroup>(doc->getEditedGroupId());
+    if (group && !group->isBeingModified() && isInSeveralPlaces(*doc, group->getId()))
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, {group->getId()})));
+}
+const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);
 
 }  // namespace
 

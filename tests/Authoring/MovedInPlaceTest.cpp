@@ -191,6 +191,25 @@ TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
         }
 }
 
+TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
+    const ElementId id = drawCounter()->getId();
+    ElementGroup *kitchen = nullptr, *upstairs = nullptr;
+    change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen"); });
+    change([&] { upstairs = kitchen->place(Trf::translation({0, 8, 0})); });
+    EXPECT_NE(change([&] { beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(id)); }), Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("alike in all its places"));
+    EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
+
+    change([&] { kitchen->beginModification(); });
+    open(doc, id);
+    change([&] { addBox({2, 3, 0}, {5, 4, 1}); });
+    finish(doc);
+    change([&] { EXPECT_EQ(kitchen->finishModification(), Err_Success); });
+    for (const auto& [index, member] : upstairs->getMembers())
+        if (doc.getElementAs<FamilyInstance>(member))
+            expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
+}
+
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
     const ElementId id = drawCounter()->getId();
     EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, 0, 2})); }), Err_Success);
