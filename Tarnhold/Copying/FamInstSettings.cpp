@@ -107,4 +107,25 @@ bool takeOver(const Comparison& comparison, Element* target) {
 }
 const RegisterSettings kSettings(takeOver);
 
+// What was drawn in place has a type to itself.
+bool takeOverOwnType(const Comparison& comparison, Element* target) {
+    const auto *original = asKindOf<const FamilySymbol>(&comparison.original),
+               *own = asKindOf<const FamilySymbol>(&comparison.own);
+    if (!original || !own || own->isASlave() || !own->isInplaceFamSym())
+        return false;
+    bool isOther = false;
+    const FamilyParams& due = original->getParams();
+    for (int i = 0; i < due.getNumNamedParams(); ++i) {
+        const ElementId id = comparison.twinOf(due[i].m_id);
+        ParamStorage value;
+        if (own->getParams().getParam_(id, &value) || value == due[i].m_value)
+            continue;
+        isOther = true;
+        if (target && target->isParameterModifiable(id))
+            target->setParameterValue(id, ParameterValue::create(value).get());
+    }
+    return isOther;
+}
+const RegisterSettings kSettingsOfOwnType(takeOverOwnType);
+
 }  // namespace

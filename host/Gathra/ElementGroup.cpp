@@ -352,7 +352,11 @@ void checkMembers(ADocument* doc) {
         const Element* member = doc->getElement(id);
         const ElementId groupId = member ? member->getGroupId() : ElementId();
         if (!before || !groupId.isValid() || member->isInAFamily() || before->getGroupId() != groupId ||
-            former.count(groupId) || !isHeldByGroup(*member) || !doc->getElement(before->getTypeId()))
+            former.count(groupId) || !isHeldByGroup(*member))
+            continue;
+        // What was drawn in place has a type to itself, which may change as long as there is one of it.
+        const bool isType = asKindOf<ElementType>(member);
+        if (isType ? !isInSeveralPlaces(*doc, groupId) : !doc->getElement(before->getTypeId()))
             continue;
         if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member))
             changed.insert(id);

@@ -210,6 +210,30 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
             expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
 }
 
+TEST_F(MovedInPlaceTest, ACounterKeepsItsOwnValuesInARowAndHasNoneInAGroup) {
+    const ElementId id = drawInPlace(OST_Furniture, "Counter", [&] {
+                             addBox({2, 2, 0}, {5, 3, 1});
+                             addParameter("Drawers", Owner<ParamDef>(new ParamDefInt), ParamStorage(2));
+                         })->getId();
+    const auto typeOf = [&](ElementId counter) {
+        return doc.getElementAs<FamilyInstance>(counter)->getMasterFamilySymbol();
+    };
+    const auto setDrawers = [&](ElementId counter) {
+        const IntegerParameterValue three(3);
+        return change([&] { typeOf(counter)->setParameterValue(findParameter(typeOf(counter), "Drawers"), &three); });
+    };
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {id}, Trf::translation({0, 4, 0}), 2); });
+    const ElementId copy = row->getMember(1)[0];
+    EXPECT_EQ(setDrawers(copy), Err_Success);
+    change([&] { move(doc.getElement(id), {1, 0, 0}); });
+    EXPECT_EQ(typeOf(copy)->getParameterValue(findParameter(typeOf(copy), "Drawers"))->asInteger(), 3);
+
+    change([&] { doc.deleteElementAndChildren(row->getId()); });
+    change([&] { ElementGroup::create(&doc, {id}, "Kitchen")->place(Trf::translation({0, 8, 0})); });
+    EXPECT_NE(setDrawers(id), Err_Success);
+}
+
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
     const ElementId id = drawCounter()->getId();
     EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, 0, 2})); }), Err_Success);
