@@ -68,8 +68,13 @@ Err FamParamAccess::getParamVal(ElementId paramId, ParamStorage* value, bool* al
 namespace {
 
 Err setOnType(FamilySymbol* type, ElementId paramId, const ParamStorage& value) {
-    if (Err err = type->getParamsForWrite()->setParam(paramId, value); err != Err_Success)
+    FamilyParams params = type->getParams();
+    if (Err err = params.setParam(paramId, value); err != Err_Success)
         return err;
+    if (Err err = params.updateParamsForFormulas(type->getDocument(), paramId, type->getSymbolFamilyId(), nullptr);
+        err != Err_Success)
+        return err;
+    type->getParamsForWrite()->assign(params);
     type->markAtomTouched(AtomType::Param, paramId);
     type->markTouchedAfterParamChange();
     return Err_Success;

@@ -14,6 +14,7 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
+#include "tests/Regeneration/LoadedBoard.h"
 
 #include <gtest/gtest.h>
 
@@ -267,6 +268,13 @@ TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgre
     EXPECT_EQ(FamParamAccess(&doc, {ElementId(99999)}).getParamVal(width, &read, nullptr), 1) << "nothing to read";
     while (claimReport("Element deleted")) {
     }
+}
+
+TEST_F(LoadedBoard, FormulasOfATypeFollowAValueThatIsWrittenToSeveralElements) {
+    const FamParamAccess access(&doc, {small->getId(), large->getId()});
+    EXPECT_EQ(change([&] { EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 900 * mm), 0); }), Err_Success);
+    for (const FamilySymbol* type : {small, large})
+        EXPECT_NEAR(type->getParameterValue(depth)->asDouble(), 300 * mm, 1e-9);
 }
 
 }  // namespace
