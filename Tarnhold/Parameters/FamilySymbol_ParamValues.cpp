@@ -96,7 +96,9 @@ Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId)
     }
     if (isOneOf(paramId, kPanelSizes) && isSymbolCurtainWallPanel(this))
         return noValue(Err_NoValue);
-    return InsertableObj::getParameterValueImpl(paramId);
+    const FamilySymbol* master = getMasterSymbol();
+    return master && master != this ? master->getParameterValue(paramId)
+                                    : InsertableObj::getParameterValueImpl(paramId);
 }
 
 // ---- May it change? --------------------------------------------------------------------------------------------
@@ -168,8 +170,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     if (!family)
         return A_WARNED(Err_Failure, "No family");
     // What a component shows may be a slave, which takes such values from its master.
-    if (FamilySymbol* master = getMasterSymbol();
-        master && master != this && m_pParams->lookup(paramId) && !m_pParams->isInstanceParam(paramId))
+    if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId))
         return master->setParameterValue(paramId, value);
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||

@@ -99,8 +99,8 @@ bool FamilySymbol::canHaveStructuralSection() const {
 Owner<StructuralSection> FamilySymbol::getStructuralSection() {
     static constexpr EntryPoint ep{
         kGenerated, "class Owner<class StructuralSection> __cdecl FamilySymbol::getStructuralSection(void)"};
-    Owner<AObject> section =
-        ep.translate([&] { return DLLAccess_Trussel::getInstance().getStructuralSection(getDocument(), getId()); });
+    Owner<AObject> section = ep.translate(
+        [&] { return DLLAccess_Trussel::getInstance().getStructuralSection(getDocument(), getMasterSymbolId()); });
     return asKindOf<StructuralSection>(section.get())
                ? Owner<StructuralSection>(static_cast<StructuralSection*>(section.release()))
                : Owner<StructuralSection>();
@@ -112,5 +112,6 @@ void FamilySymbol::setStructuralSection(const StructuralSection* section) {
     ep.notNull(__LINE__, section, "structuralSection");
     ep.check<InvalidOperationException>(__LINE__, canHaveStructuralSection(),
                                         "This FamilySymbol cannot have a structural section.");
-    ep.translate([&] { DLLAccess_Trussel::getInstance().setStructuralSection(getDocument(), getId(), section); });
+    ep.translate(
+        [&] { DLLAccess_Trussel::getInstance().setStructuralSection(getDocument(), getMasterSymbolId(), section); });
 }

@@ -202,6 +202,10 @@ TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
     EXPECT_EQ(slave->getParams().getParam(&doc, FURNITURE_WIDTH, &width), Err_Success);
     EXPECT_DOUBLE_EQ(width.getDbl(), 4.0);
     EXPECT_EQ(slave->getMasterSymbol(), type);
+    const DoubleParameterValue cost(250);
+    change([&] { EXPECT_EQ(slave->setParameterValue(ALL_MODEL_COST, &cost), Err_Success); });
+    for (const FamilySymbol* each : {type, slave})
+        EXPECT_DOUBLE_EQ(each->getParameterValue(ALL_MODEL_COST)->asDouble(), 250) << "also what the family lacks";
 }
 
 TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
