@@ -11,6 +11,7 @@
 #include "Kernova/Datums/SketchGrid.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
@@ -154,7 +155,7 @@ private:
                 continue;
             }
             m_doc->preTouchElement(id);
-            remapElementIds(element, m_toOriginal, false);
+            changeHosts(element, m_toOriginal);
             m_content.append(id);
         }
     }
@@ -260,6 +261,17 @@ private:
 };
 
 }  // namespace
+
+void changeHosts(Element* member, const kvo::Map<ElementId, ElementId>& map) {
+    auto* opening = asKindOf<OpeningBase>(member);
+    auto* voids = asKindOf<ComplexOpening>(member);
+    const ElementId* host = opening ? kvo::find(map, opening->getHostId()) : nullptr;
+    if (host)
+        opening->setHostId(*host);
+    else if (voids && (host = kvo::find(map, voids->getHostId())))
+        voids->setHostId(*host);
+    remapElementIds(member, map, false);
+}
 
 void markAllViewsStaleForInstance(ADocument* doc, const FamilyInstance* instance) {
     if (!doc || !instance)

@@ -15,8 +15,10 @@
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 
 class ADocument;
+class Element;
 class Family;
 class FamilyInstance;
 class FamilySymbol;
@@ -38,6 +40,10 @@ Err finishFamilyImplCommon(ADocument* doc, Family* family, const ElementId& leve
 // All views show an instance anew that is a mass or has parts.
 void markAllViewsStaleForInstance(ADocument* doc, const FamilyInstance* instance);
 void redrawAllViews(ADocument* doc);
+
+// A member of the content goes over from the building to the family's copies of it, or back, with all that it cuts
+// there.
+void changeHosts(Element* member, const kvo::Map<ElementId, ElementId>& map);
 
 // The one type of a family that has none yet.
 FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family);

@@ -19,6 +19,7 @@
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/EdgeRefCurveData.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -303,7 +304,7 @@ private:
             if (!element)
                 continue;
             m_doc->preTouchElement(id);
-            remapElementIds(element, m_copies, false);
+            changeHosts(element, m_copies);
             if (element->makeConsistent(m_doc))
                 return Err_Failure;
         }
@@ -318,7 +319,7 @@ private:
 
     void updateFamilyData() {
         Arr<ElementId> shown;
-        bool hasInstances = false, hasRoomPoint = false;
+        bool hasInstances = false, hasRoomPoint = false, hasOpenings = false, hasVoids = false;
         for (const auto& [id, index] : m_family->getContents()) {
             const Element* element = m_doc->getElement(id);
             if (!element) {
@@ -329,7 +330,10 @@ private:
             shown.append(id);
             hasInstances = hasInstances || asKindOf<const FamilyInstance>(element);
             hasRoomPoint = hasRoomPoint || asKindOf<const SpatialElementCalculationPoint>(element);
+            hasOpenings = hasOpenings || asKindOf<const Opening>(element);
+            hasVoids = hasVoids || asKindOf<const ComplexOpening>(element);
         }
+        m_family->setHasAnyCuts(hasOpenings, hasVoids);
         m_family->setHasInstances(hasInstances);
         m_family->setHasRoomCalculationPoint(hasRoomPoint);
         m_doc->changeAppearance(shown);

@@ -328,5 +328,6 @@ void FamSymFinish::finishGraphics() {
     findBox(m_grep);
     m_type.m_visibilityIsOld = m_result.m_visibilityIsOld;
     m_type.invalidateNonBRepGeomIdsCache();
-    checkCutRefsAgainstInPlaceParents(&m_family, &m_type, m_type.m_setOfInPlaceTotalParentIds);
+    const FamilySymbol* master = m_type.getMasterSymbol();
+    checkCutRefsAgainstInPlaceParents(&m_family, &m_type, (master ? master : &m_type)->m_setOfInPlaceTotalParentIds);
 }

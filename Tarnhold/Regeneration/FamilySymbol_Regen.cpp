@@ -69,10 +69,8 @@ void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>
                 parents->append(atom);
             continue;
         }
-        if (atom.getType() == AtomType::Finish && hosts.count(id)) {
-            A_WARN("Circ dep danger: skipping FamSym dep on AtomFinish of actual host.");
-            continue;
-        }
+        if (atom.getType() == AtomType::Finish && hosts.count(id))
+            continue;  // the host is finished when the type has cut it
         id = standIn->second;
         // The solids of a host before it was cut: the type takes part in the cutting.
         const HostObj* host = atom.getType() == AtomType::GeomStep ? doc->getElementAs<HostObj>(id) : nullptr;

@@ -2,6 +2,8 @@
 // their content is opened again, and go once with a wall that they were drawn on.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -87,6 +89,31 @@ TEST_F(MovedInPlaceTest, AShelfGoesOnceWithItsWall) {
             return mirrorElements(&doc, ids, Plane({1, 0, 0}, {10, 0, 0}));
         },
         {15, 0.25, 4}, {18, 1.25, 4.5}, "mirrored");
+}
+
+TEST_F(MovedInPlaceTest, ANicheWithAHatchIsCutWhereItsWallAndItselfStand) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId niche =
+        drawInPlace(OST_GenericModel, "Niche", [&] {
+            const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
+            const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(side), ElementId()));
+            VarSketch* outline = addSketch(plane, {{2, 0.25, 1}, {5, 0.25, 1}, {5, 0.25, 3}, {2, 0.25, 3}});
+            const double depth = -0.2 * vecDot(outline->getNorm(), {0, 1, 0});
+            ComplexOpening::create(&doc, wall->getId(), ExtrusionElem::create(&doc, outline, 0, depth, true)->getId());
+            Opening::create(&doc, wall->getId(),
+                            addSketch(plane, {{2, 0.25, 5}, {3, 0.25, 5}, {3, 0.25, 6}, {2, 0.25, 6}}));
+        })->getId();
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 1.2 - 0.5, 1e-6);
+    change([&] { move(wall, {0, 3, 0}); });
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 1.2 - 0.5, 1e-6) << "both go along with the wall";
+    change([&] { transformElements(&doc, {niche}, Trf::translation({6.5, 0, 0})); });
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 0.6 - 0.5, 1e-6) << "half of the niche is beyond the end of the wall";
+    open(doc, niche);
+    finish(doc);
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 0.6 - 0.5, 1e-6);
+    change([&] { doc.deleteElementAndChildren(niche); });
+    EXPECT_NEAR(volumeOfAll(wall), 50, 1e-6);
 }
 
 TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {

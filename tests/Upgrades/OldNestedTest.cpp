@@ -124,8 +124,6 @@ TEST_F(OldHatch, NeedsItsWall) {
                             EXPECT_EQ(needed, kvo::Set<ElementId>{wall->getId()});
                         }},
                    });
-    while (claimReport("Circ dep danger"))  // the type takes part in cutting the wall
-        continue;
 }
 
 TEST_F(OldHatch, LosesOpeningsInWhatCantBeCut) {

@@ -181,16 +181,30 @@ void ComplexOpening::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
     Element::addCopyChildren(args, children, copied);
 }
 
+static void cutHost(const ComplexOpening& opening) {
+    Element* host = opening.getDocument()->getElement(opening.getHostId());
+    if (!host || findStep(host, opening.getId()))
+        return;
+    host->preTouch();
+    host->getGeomStepsForWrite().addGStep(new ComplexOpeningGStep(host, opening.getId()));
+}
+
+void ComplexOpening::setHostId(ElementId id) {
+    Element* former = getDocument()->getElement(m_hostId);
+    if (const ComplexOpeningGStep* step = former && id != m_hostId ? findStep(former, getId()) : nullptr) {
+        former->preTouch();
+        former->getGeomStepsForWrite().removeGStep(step->getId());
+    }
+    preTouch();
+    m_hostId = id;
+    cutHost(*this);
+}
+
 // A copied opening cuts its host as well.
 static void cutHostsOfCopiedOpenings(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (ElementId id : copies) {
-        const auto* opening = doc->getElementAs<ComplexOpening>(id);
-        Element* host = opening ? doc->getElement(opening->getHostId()) : nullptr;
-        if (!host || findStep(host, id))
-            continue;
-        host->preTouch();
-        host->getGeomStepsForWrite().addGStep(new ComplexOpeningGStep(host, id));
-    }
+    for (ElementId id : copies)
+        if (const auto* opening = doc->getElementAs<ComplexOpening>(id))
+            cutHost(*opening);
 }
 static const RegisterCopyRepair kCutHostsOfCopiedOpenings(cutHostsOfCopiedOpenings);
 

@@ -16,6 +16,7 @@ public:
     static bool isHost(const Element* element);
 
     ElementId getHostId() const { return m_hostId; }
+    void setHostId(ElementId host);  // the voids cut the new host from now on
     Err addVoid(ElementId voidForm);
     // Each void keeps its number: faces of the host are named after it.
     const kvo::Map<int, ElementId>& getVoids() const { return m_voids; }
