@@ -57,8 +57,6 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
     getOrCreatePatternHelper();
     copyOverHistoryTablesFromMaster(getDocument());
     const ElementId category = getCategoryId();
-    if (category == OST_PipeFitting || category == OST_PipeAccessory)
-        addCell(new PartTypeFamilyPiping);
     if (category == OST_StructuralColumns || category == OST_StructuralFraming)
         DLLAccess_Trussel::getInstance().onTypeCreated(this);
 }
@@ -66,14 +64,21 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
 FamilySymbol::~FamilySymbol() = default;
 
 void FamilySymbol::addCategoryParams(ElementId categoryId) {
+    const auto add = [this](ElementId id, const ParamStorage& value) {
+        if (!getParameterStorage(id, nullptr))
+            setParameterStorage(id, value);
+    };
     constexpr ElementId kOtherTags[] = {OST_RoomTags,    OST_GenericAnnotation, OST_AreaTags,    OST_MultiCategoryTags,
                                         OST_KeynoteTags, OST_MaterialTags,      OST_MEPSpaceTags};
     if (isFreeModelTagCategory(categoryId) || isOneOf(categoryId, kOtherTags))
-        addParamElementId(LEADER_ARROWHEAD, ElementId());
+        add(LEADER_ARROWHEAD, ElementId());
     if (categoryId == OST_Columns) {
-        addParamElementId(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ElementId());
-        addParamInt(COARSE_SCALE_FILL_PATTERN_COLOR, 0);
+        add(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ElementId());
+        add(COARSE_SCALE_FILL_PATTERN_COLOR, 0);
     }
+    const bool isPipePart = categoryId == OST_PipeFitting || categoryId == OST_PipeAccessory;
+    if (isPipePart && !getCells().getUniqueCell<PartTypeBaseCell>())
+        addCell(new PartTypeFamilyPiping);
 }
 
 // ---- Stored form -----------------------------------------------------------------------------------------------

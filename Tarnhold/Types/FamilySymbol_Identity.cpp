@@ -37,6 +37,7 @@ FamilyBase* FamilySymbol::getSymbolFamilyBase() { return getSymbolFamily(); }
 const FamilyBase* FamilySymbol::getSymbolFamilyBase() const { return getSymbolFamily(); }
 void FamilySymbol::setFamily(ElementId familyId) {
     store(&FamilySymbol::m_familyId, familyId);
+    addCategoryParams(getCategoryId());  // a new version may have another one
     if (ADocument* doc = getDocument())
         doc->getRegenDependencyIndex().markFollowersChanged(getId());
 }

@@ -10,6 +10,7 @@
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/PatternElem.h"
 #include "tests/Loading/Shop.h"
 
 namespace {
@@ -239,6 +240,17 @@ TEST_F(NextEditionTest, TheTypeThatIsOfferedFirstStaysSoInAnotherCategory) {
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Casework); });
     loadNext();
     EXPECT_EQ(getSymbolIdMgr(&project)->getDefFamilySymId(OST_Casework), id);
+}
+
+TEST_F(NextEditionTest, WhatIsAColumnNowCanBeFilledInCoarsePlans) {
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_Columns); });
+    loadNext();
+    ElementId pattern;
+    change([&] { pattern = Drawing(&project).draw(new FillPatternElement(&project, "Lines", false))->getId(); });
+    const ElementIdParameterValue value(pattern);
+    change([&] {
+        EXPECT_EQ(findType("Desk:3 wide")->setParameterValue(COARSE_SCALE_FILL_PATTERN_ID_PARAM, &value), Err_Success);
+    });
 }
 
 TEST_F(NextEditionTest, ARefusalSaysWhy) {
