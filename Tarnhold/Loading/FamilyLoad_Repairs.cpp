@@ -4,6 +4,7 @@
 #include "Ductory/MEPServerGUIDUtils.h"
 #include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyLoad.h"
 #include "Loading/FamilyLoadFailures.h"
@@ -67,6 +68,10 @@ public:
         : m_doc(doc), m_ids(ids), m_categoryId(categoryId) {}
 
     void followCategory(FamilyInstance* instance, int oldBehavior, int newBehavior) const {
+        const ElementId modelId = instance->getAnalyticalModelId();
+        instance->setAnalyticalModelId(ElementId());  // the data of structural categories keep it themselves
+        createFamInstUserData(instance, m_categoryId);
+        instance->setAnalyticalModelId(modelId);
         setLossMethod(instance);
         if (!instance->getConnectorManager())
             return;

@@ -253,6 +253,14 @@ TEST_F(NextEditionTest, WhatIsAColumnNowCanBeFilledInCoarsePlans) {
     });
 }
 
+TEST_F(NextEditionTest, WhatIsAFootingNowTellsItsSize) {
+    desk.change([&] { desk.family->setFamilyCategoryId(OST_StructuralFoundation); });
+    loadNext();
+    const Owner<ParameterValue> length = placed[1]->getParameterValue(CONTINUOUS_FOOTING_LENGTH);
+    ASSERT_TRUE(length->isDouble());
+    EXPECT_NEAR(length->asDouble(), 3, 1e-9);
+}
+
 TEST_F(NextEditionTest, ARefusalSaysWhy) {
     const auto expectRefused = [&](const char* reason) {
         takeMessages();
