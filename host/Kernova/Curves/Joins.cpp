@@ -432,8 +432,8 @@ Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other) {
 bool isStrutOn(const Element* member, int end, const Element* other) {
     const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
     XYZ own, theirs;
-    if (member->getCategoryId() != OST_StructuralFraming || other->getCategoryId() != OST_StructuralFraming ||
-        driver->getTangAtControl(end, &own, true, false) ||
+    if (!driver || !otherDriver || member->getCategoryId() != OST_StructuralFraming ||
+        other->getCategoryId() != OST_StructuralFraming || driver->getTangAtControl(end, &own, true, false) ||
         otherDriver->getTangAtPntProj(driver->getCurve()->getEnd(end), &theirs, true, nullptr))
         return false;
     const bool isSteeper = !vecsAreParallel(own, theirs);
