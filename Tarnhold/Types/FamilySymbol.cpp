@@ -267,5 +267,6 @@ void FamilySymbol::fieldsReplaced_() {
     fitTo(cuts, true, m_dummyHostGeoms);
     fitTo(cuts, true, m_dummyHostCutFaceTags);
     fitTo(cuts, true, m_dummyHostInsertionFaceTags);
+    m_handleMgr.resetMap();
     invalidateCaches();
 }

@@ -261,6 +261,21 @@ TEST_F(NextEditionTest, WhatIsAFootingNowTellsItsSize) {
     EXPECT_NEAR(length->asDouble(), 3, 1e-9);
 }
 
+TEST_F(NextEditionTest, WhoTakesItBackCanDragSidesAsBefore) {
+    for (const bool hasOwnWidth : {true, false}) {
+        desk.change([&] { desk.family->setInstanceParam(desk.width, hasOwnWidth); });
+        loadNext();
+    }
+    const auto canBeDragged = [&] {
+        const Arr<int>* widths = nullptr;
+        placed[0]->getComputedSymbol()->getHandleDims(0, &widths);
+        return widths && !widths->empty();
+    };
+    EXPECT_FALSE(canBeDragged());
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_TRUE(canBeDragged());
+}
+
 TEST_F(NextEditionTest, ARefusalSaysWhy) {
     const auto expectRefused = [&](const char* reason) {
         takeMessages();
