@@ -254,6 +254,17 @@ bool InplaceInsertionHelper::projectPointToFace(const Element* host, const XYZ& 
     return face && face->projectPntToSurf(getTrfOfShape(host).invert().mapPoint(point), uv) == Err_Success;
 }
 
+void InplaceInsertionHelper::slide(const Element* host, const XYZ& step) {
+    XYZ origin, normal, placement;
+    if (getInstanceOriginAndNormal(host, &origin, &normal, &placement))
+        return;
+    UV uv;
+    if (projectPointToFace(host, origin + step, &uv))
+        setOriginUV(host, uv);
+    if (projectPointToFace(host, placement + step, &uv))
+        setPlacementOriginUV(host, uv);
+}
+
 Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                                      XYZOut placementOrigin) const {
     A_CHECK_THIS(Err_Failure)

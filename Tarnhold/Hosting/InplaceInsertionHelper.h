@@ -37,6 +37,7 @@ public:
     Err setOriginUV(const Element* host, const UV& uv);
     Err setPlacementOriginUV(const Element* host, const UV& uv);
     bool projectPointToFace(const Element* host, const XYZ& point, UV* uv) const;
+    void slide(const Element* host, const XYZ& step);  // along the face
 
     // ---- The place in space ----------------------------------------------------------------------------------------
     // The placement point, which may be null, is where the insert was put. Nothing is written unless the result is 0.

@@ -20,6 +20,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -287,6 +288,50 @@ void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* 
         trf->setOrigin({step.x, step.y, -(step.x * normal.x + step.y * normal.y) / normal.z});
 }
 
+// What lies on a slab that was drawn in place follows it, but for its direction.
+void FamilyInstanceMoveHelper::turnInserts(const Trf& turn) const {
+    const Family* family = m_instance->getFamInstFamily();
+    if (!family || !family->isInPlace() || isWallFamilyInstance(m_instance))
+        return;
+    OwnerArr<Pick> inserts;
+    addInsertsOfHost(*m_instance, &inserts);
+    for (const Pick* pick : inserts)
+        if (auto* insert = m_instance->getDocument()->getElementAs<FamilyInstance>(pick->getElemId())) {
+            XYZ direction;
+            insert->getRefDir(&direction);
+            insert->setRefDir(turn.mapVector(direction).unit());
+        }
+}
+
+// Null for what stands on anything else than a host that was drawn in place.
+static InplaceInsertionHelper* getPlaceOnShape(FamilyInstance* instance) {
+    const Element* host = instance->getHostElem();
+    return asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host)
+               ? instance->getInplaceInsertionHelperForWrite()
+               : nullptr;
+}
+
+// In space, not above its level. Such a host may have taken it along since it was put there.
+XYZ FamilyInstanceMoveHelper::getPlace() const {
+    const InplaceInsertionHelper* onShape = getPlaceOnShape(m_instance);
+    XYZ place, normal;
+    if (!onShape || onShape->getInstanceOriginAndNormal(m_instance->getHostElem(), &place, &normal))
+        m_instance->getInstanceOrigin(&place);
+    return place;
+}
+
+// There the instance slides along a face, unless it goes with that.
+void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
+    if (!(vecLength(step) > 0.0))
+        return;
+    m_instance->moveInstanceOrigin(step);
+    InplaceInsertionHelper* onShape = isHostMoved ? nullptr : getPlaceOnShape(m_instance);
+    if (!onShape)
+        return;
+    onShape->slide(m_instance->getHostElem(), step);
+    m_instance->markAtomTouched(AtomType::TypeInUse);  // the hole goes along
+}
+
 Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (atoms) {
         if (m_instance->touchesAtomInstanceParamsOnOriginChange())
@@ -306,8 +351,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     else if (const Element* host = m_instance->getHostElem(); !isHostMoved || (host && host->isPlaceholder()))
         m_instance->trfPosRelToGrid(trf);
 
-    XYZ place;
-    m_instance->getInstanceOrigin(&place);  // in space, not above its level
+    const XYZ place = getPlace();
     XYZ step = trf.mapPoint(place) - place;
     SuppressGenTrfArgs args;
     args.moveVector = step.data();
@@ -330,14 +374,15 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
     } else if (!isOnPlane) {
-        if (vecLength(step) > 0.0)
-            m_instance->moveInstanceOrigin(step);
+        shiftOrigin(step, isHostMoved);
         XYZ direction, axis;
         m_instance->getNonModifiedRefDir(&direction);
         m_instance->getZAxis(&axis);
         if (isTransformed && !trf.isTranslation()) {
             m_instance->setRefDir(trf.mapVector(direction).unit(), false);
             m_instance->setZAxis(trf.mapVector(axis).unit());
+            if (!mirror.isReflection)
+                turnInserts(trf);
         }
     }
     touchPlace();
@@ -531,6 +576,8 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
     if (!picks || !(pick == m_instance->getWholeElementPick()))
         return;
     addOpeningsOfHost(*m_instance, picks);
+    if (const Family* family = m_instance->getFamInstFamily(); family && family->isInPlace())
+        addInsertsOfHost(*m_instance, picks);
     if (const SketchPlane* plane = getPlaneOfItsOwn())
         picks->append(new Pick(plane->getWholeElementPick()));
 }

@@ -75,6 +75,9 @@ private:
     MirrorTest testMirror(const Ids& ids, Trf* trf) const;
     Err transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    XYZ getPlace() const;
+    void shiftOrigin(const XYZ& step, bool isHostMoved);
+    void turnInserts(const Trf& turn) const;
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
     const SketchPlane* getLoosePlane() const;

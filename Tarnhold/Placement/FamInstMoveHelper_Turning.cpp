@@ -236,6 +236,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
                                                        : turnFreely(direction, angle, centre);
     if (!isTurned)
         return Err_Success;
+    turnInserts(turn);
     m_instance->trfRefPnt(turn);
     m_instance->trfPosRelToGrid(turn);
     if (m_instance->hasLeaders())
@@ -344,9 +345,9 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
     const Family* family = m_instance->getFamInstFamily();
     const bool isUpright = family && family->isVertical(), isOnPlane = m_instance->isWorkPlaneBasedInst();
     const bool turnsAll = turnsAllAxes();
-    XYZ own, origin, direction;
+    const XYZ origin = getPlace();
+    XYZ own, direction;
     m_instance->getRotationAxis(&own);
-    m_instance->getInstanceOrigin(&origin);
     m_instance->getRefDir(&direction);
     const bool isTilted = isUpright && !isOnPlane && !turnsAll && !vecsAreParallelExact(axis, own);
     bool isAccepted =
@@ -383,7 +384,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             return false;
         }
     }
-    m_instance->moveInstanceOrigin(to - origin);
+    shiftOrigin(to - origin, false);
     m_instance->setRefDir(turned);
     if (turnsAll)
         m_instance->setZAxis(turn.mapVector(own));
@@ -516,10 +517,11 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
     if (m_instance->isWorkPlaneBasedInst()) {
         detachAndTransform(mirrored);
     } else {
-        XYZ origin, direction;
-        m_instance->getInstanceOrigin(&origin);
+        const XYZ origin = getPlace();
+        XYZ direction;
         m_instance->getRefDir(&direction);
-        m_instance->moveInstanceOrigin(mirrored.mapPoint(origin) - origin);
+        shiftOrigin(mirrored.mapPoint(origin) - origin,
+                    isMirroredWith(m_instance->getDocument()->getElement(m_instance->getHostId()), ids));
         m_instance->setRefDir(mirrored.mapVector(direction));
     }
     if (turnsAllAxes())

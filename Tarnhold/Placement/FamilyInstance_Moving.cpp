@@ -368,17 +368,8 @@ void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr
 bool FamilyInstance::moveOnHostFace(const XYZ& step) {
     if (!m_pInplaceInsertionHelper)
         return A_WARNED(false, "InplaceInsertionHelper not initialized");
-    const Element* host = getHostElem();
-    InplaceInsertionHelper& place = *m_pInplaceInsertionHelper;
-    XYZ origin, normal, placement;
-    if (place.getInstanceOriginAndNormal(host, &origin, &normal, &placement))
-        return true;
     preTouch();
-    UV uv;
-    if (place.projectPointToFace(host, origin + step, &uv))
-        place.setOriginUV(host, uv);
-    if (place.projectPointToFace(host, placement + step, &uv))
-        place.setPlacementOriginUV(host, uv);
+    m_pInplaceInsertionHelper->slide(getHostElem(), step);
     return true;
 }
 

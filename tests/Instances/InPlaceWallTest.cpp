@@ -1,13 +1,22 @@
 // Windows and doors in walls that were drawn in place, and hatches in slabs.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/SketchedHost.h"
 #include "app/house/PlacementTool.h"
 #include "tests/Authoring/OpenableBuilding.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
 
 namespace {
 
@@ -132,6 +141,14 @@ TEST_F(InPlaceWallTest, KeepsItsHoleWhenItIsMadeThicker) {
     EXPECT_NEAR(thicker->getComputedSymbol()->getGeometry()->computeVolume(), 100 - 2, 1e-9);
 }
 
+TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
+    const FamilyInstance* window = click(windows, 4, wall);
+    change([&] { transformElements(&doc, {window->getId()}, Trf::translation({-2, 0, 1})); });
+    EXPECT_LT(vecDist(window->getTrf().getOrigin(), {2, 0.25, 1}), 1e-9);
+    change([&] { BaseArray::create(&doc, {window->getId()}, Trf::translation({3, 0, 0}), 3); });
+    EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
+}
+
 TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
     click(windows, 4, wall);
     EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
@@ -189,6 +206,18 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
             EXPECT_NEAR(slab->getComputedSymbol()->getGeometry()->computeVolume(), 80 - 0.8, 1e-9) << row.name << x;
             EXPECT_EQ(change([&] { mirrorElements(&doc, {slab->getId()}, Plane({1, 0, 0}, {5, 0, 0})); }), Err_Success);
         }
+        // It turns with its slab, and on it.
+        XYZ place{2, 3, row.height}, direction = hatch->getTrf().getX();
+        for (const Element* turned : {slab, hatch}) {
+            const GLine axis({5, 5, 0}, {5, 5, 1});
+            Trf turn;
+            turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), std::acos(0.0));
+            EXPECT_EQ(change([&] { rotateElements(&doc, {turned->getId()}, axis, std::acos(0.0)); }), Err_Success);
+            place = turn.mapPoint(place);
+            direction = turn.mapVector(direction);
+            EXPECT_LT(vecDist(hatch->getTrf().getOrigin(), place), 1e-9) << row.name;
+            EXPECT_TRUE(vecAlmostEqual(hatch->getTrf().getX(), direction)) << row.name;
+        }
     }
 }
 
@@ -203,6 +232,7 @@ TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceInAWallThatIsMirrored) {
     for (const kvo::Set<ElementId>& chosen : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), window}}) {
         EXPECT_EQ(change([&] { mirrorElements(&doc, chosen, Plane({1, 0, 0}, {6, 0, 0})); }), Err_Success);
         expectAt(doc, 8);
+        EXPECT_TRUE(doc.getElementAs<FamilyInstance>(window)->isMirrored());
         EXPECT_EQ(change([&] { move(doc.getElement(window), {1, 0, 0}); }), Err_Success);
         expectAt(doc, 9);
         expectAt(*reopen(), 9);

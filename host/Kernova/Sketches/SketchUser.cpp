@@ -32,9 +32,7 @@ Err SketchUserMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate
     return transform(trf, atoms);
 }
 
-namespace {
-
-// Lamps that need a ceiling, and windows of a roof. A row goes along as a whole, or is left to its first member.
+// A row goes along as a whole, or is left to its first member.
 void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks) {
     const ADocument* doc = host.getDocument();
     kvo::Set<ElementId> inserts;
@@ -51,8 +49,6 @@ void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks) {
             picks->append(new Pick(id));
     }
 }
-
-}  // namespace
 
 void SketchUserMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const {
     if (!pick.isElement())

@@ -28,3 +28,6 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
     Sketch* getSketch() const;
 };
+
+// What goes along with a host: lamps that need a ceiling, and windows of a roof.
+void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks);
