@@ -423,15 +423,15 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
 
 // ---- What stands in a host ------------------------------------------------------------------------------------------
 
-// Level, and at right angles to the face on which the insert sat.
-static bool getDirectionIntoShapedWall(const FamilyInstance& instance, XYZ* direction) {
+// Level, and away from the face on which the insert sat, so that it finds the same side of its new wall.
+static bool getDirectionOutOfShapedWall(const FamilyInstance& instance, XYZ* direction) {
     const Element* host = instance.getHostElem();
     const InplaceInsertionHelper* place = instance.getInplaceInsertionHelper();
     XYZ origin, normal, along;
     if ((!isWallFamilyInstance(host) && !asKindOf<FaceWall>(host)) || !place ||
         place->getInstanceOriginAndNormal(host, &origin, &normal) || vecCrossUnit({0, 0, 1}, normal, &along))
         return false;
-    *direction = vecCross({0, 0, 1}, along);
+    *direction = vecCross(along, {0, 0, 1});
     return true;
 }
 
@@ -625,7 +625,7 @@ void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) 
         origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
     m_instance->clearPosRelToGrid(false, nullptr);  // its copy has left that cell
     XYZ direction;
-    const bool hasDirection = getDirectionIntoShapedWall(*m_instance, &direction);
+    const bool hasDirection = getDirectionOutOfShapedWall(*m_instance, &direction);
     const Err err =
         InsertableInstCreator::placeAnInstance(origin.data(), doc, args->getPasteAlignedToLevelId(), m_instance,
                                                sourceHostId, false, args, hasDirection ? direction.data() : nullptr);

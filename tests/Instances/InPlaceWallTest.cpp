@@ -276,6 +276,7 @@ TEST_F(InPlaceWallTest, APastedWindowStandsInTheWallAtItsNewPlace) {
         if (copy) {
             EXPECT_EQ(copy->getHostId(), host->getId()) << way.y;
             EXPECT_LT(vecDist(copy->getTrf().getOrigin(), window->getTrf().getOrigin() + way), 1e-9) << way.y;
+            EXPECT_TRUE(host == plain || vecAlmostEqual(copy->getTrf().getY(), window->getTrf().getY())) << way.y;
         }
     }
     clearClipboards();
