@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -38,6 +39,20 @@ bool goesWithItsContent(const ADocument& doc, ElementId id) {
     const auto* instance = doc.getElementAs<FamilyInstance>(id);
     const Family* family = instance && !instance->isPlaceholder() ? instance->getFamInstFamily() : nullptr;
     return family && family->isInPlace();
+}
+
+// The content goes the way that it was drawn. Where the component was turned or mirrored since, that is another one.
+void keepWayOfTurned(ADocument* doc, const XYZ& way, const IdSet& ids) {
+    for (const ElementId id : ids)
+        if (goesWithItsContent(*doc, id)) {
+            auto* instance = doc->getElementAs<FamilyInstance>(id);
+            Trf drawn;
+            if (instance->isMirrored())
+                FamilySymbol::getMirrorTrf(&drawn);
+            const XYZ rest = way - instance->getTrf().mapVector(drawn.mapVector(way));
+            if (vecLength(rest) > kVecTolerance)
+                instance->moveInstanceOrigin(rest);
+        }
 }
 
 // On a face of something that has not come along, such as the ceiling of the former storey: a component, and its plane.
@@ -133,6 +148,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     if (way.isTranslation()) {
         IdSet ids = moving;
         std::erase_if(ids, [&](ElementId id) { return goesWithItsContent(*doc, id); });
+        keepWayOfTurned(doc, way.getOrigin(), moving);
         return translateElements(doc, view, way.getOrigin(), ids, moving);
     }
     std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });

@@ -149,6 +149,64 @@ TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
     EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
 }
 
+// Also when the wall was turned or mirrored before, and when what it is made of is moved with it.
+TEST_F(InPlaceWallTest, ACopyStandsWhereItIsPutWithItsWindow) {
+    const ElementId window = click(windows, 4, wall)->getId();
+    const auto getCenter = [&](ElementId id) {
+        Outline box;
+        EXPECT_TRUE(doc.getElement(id)->getBBox(&box));
+        return box.getCenter();
+    };
+    const std::function<void()> before[] = {
+        [&] {
+            move(wall, {1, 0, 0});
+        },
+        [&] {
+            rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), std::acos(0.0));
+        },
+        [&] {
+            mirrorElements(&doc, {wall->getId()}, Plane({0, 1, 0}, {0, 7, 0}));
+        },
+    };
+    Trf mirror;
+    mirror.setMirrorTrf({0, 30, 0}, {0, 1, 0});
+    for (const auto& work : before) {
+        EXPECT_EQ(change(work), Err_Success);
+        for (const Trf& way : {Trf::translation({0, 15, 0}), mirror})
+            for (const bool isPasted : {true, false}) {
+                Arr<ElementId> copies;
+                EXPECT_EQ(change([&] {
+                              if (isPasted) {
+                                  PasteOptions options;
+                                  options.trf = way;
+                                  EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
+                                  EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &copies), Err_Success);
+                                  return;
+                              }
+                              kvo::Map<ElementId, ElementId> all;
+                              EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &all), Err_Success);
+                              for (const auto& [original, copy] : all)
+                                  copies.append(copy);
+                              transformElements(&doc, {copies.begin(), copies.end()}, way);
+                          }),
+                          Err_Success);
+                for (const ElementId original : {wall->getId(), window}) {
+                    const ElementId category = doc.getElement(original)->getCategoryId();
+                    const auto copy = std::find_if(copies.begin(), copies.end(), [&](ElementId id) {
+                        const auto* instance = doc.getElementAs<FamilyInstance>(id);
+                        return instance && instance->getCategoryId() == category;
+                    });
+                    ASSERT_TRUE(copy != copies.end());
+                    EXPECT_LT(vecDist(getCenter(*copy), way.mapPoint(getCenter(original))), 1e-9)
+                        << way.det() << isPasted;
+                }
+                ASSERT_TRUE(doc.getTransactions().undo());
+            }
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    clearClipboards();
+}
+
 TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
     click(windows, 4, wall);
     EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
@@ -167,6 +225,25 @@ TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
     EXPECT_EQ(change([&] { doc.deleteElementAndChildren(window->getId()); }), Err_Success);
     EXPECT_NEAR(getHole(doc, copy), 0, 1e-9);
     EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+}
+
+TEST_F(Building, AShelfThatWasDrawnOnAWallIsMirroredWithoutIt) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    ElementId board;
+    Outline before, now;
+    const FamilyInstance* shelf = drawShelf(wall, &board);
+    ASSERT_TRUE(shelf->getBBox(&before));
+    PasteOptions options;
+    options.trf.setMirrorTrf({0, 7, 0}, {0, 1, 0});
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {shelf->getId()}), Err_Success);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    const auto copy = std::find_if(pasted.begin(), pasted.end(),
+                                   [&](ElementId id) { return doc.getElementAs<FamilyInstance>(id) != nullptr; });
+    ASSERT_TRUE(copy != pasted.end() && doc.getElement(*copy)->getBBox(&now));
+    EXPECT_LT(vecDist(now.getCenter(), options.trf.mapPoint(before.getCenter())), 1e-9);
 }
 
 // Floors, ceilings and roofs, 10 x 10 and 0.8 thick; hatches of 1 x 1.

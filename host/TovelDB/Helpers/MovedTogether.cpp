@@ -1,9 +1,12 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
@@ -31,7 +34,39 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     }
 }
 
+// Drawn on a wall, say, a component is made anew where that is, and moves with what it is made of.
+bool isDrawnOnOthers(const InsertableInst& component) {
+    const ADocument* doc = component.getDocument();
+    for (int i = 0; component.getRefId(i).isValid(); ++i)
+        if (!doc->getElementAs<DatumPlane>(component.getRefId(i)))
+            return true;
+    return false;
+}
+
+// What was drawn in place goes with its component, not once more by itself.
+void leaveOutContent(const ADocument& doc, kvo::Set<ElementId>* ids) {
+    kvo::Set<ElementId> families;
+    for (const ElementId id : *ids)
+        if (const auto* component = doc.getElementAs<InsertableInst>(id))
+            if (const ElementId family = getInPlaceFamilyId(*component);
+                family.isValid() && !isDrawnOnOthers(*component))
+                families.insert(family);
+    if (!families.empty())
+        std::erase_if(*ids, [&](ElementId id) {
+            const Element* element = doc.getElement(id);
+            return families.count(id) || (element && families.count(element->getFamilyId()));
+        });
+}
+
 }  // namespace
+
+ElementId getInPlaceFamilyId(const Element& component) {
+    const auto* type = asKindOf<InsertableInst>(&component)
+                           ? component.getDocument()->getElementAs<ElementType>(component.getTypeId())
+                           : nullptr;
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    return family && family->isInPlace() ? family->getId() : ElementId();
+}
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> all = ids;
@@ -48,6 +83,7 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
             if (all.insert(pick->getElemId()).second)
                 toAsk.push_back(pick->getElemId());
     }
+    leaveOutContent(*doc, &all);
     return all;
 }
 

@@ -6,7 +6,10 @@
 #include "Ostrel/Kvo.h"
 
 class ADocument;
+class Element;
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids);
 // Groups take their members along.
 kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids);
+// Of a component that was drawn in place; -1 for others.
+ElementId getInPlaceFamilyId(const Element& component);
