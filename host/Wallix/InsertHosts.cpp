@@ -14,6 +14,7 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -323,13 +324,18 @@ Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
     return all;
 }
 
+// So does a wall that was drawn in place.
+static bool holdsInserts(const ADocument& doc, ElementId id) {
+    const Element* element = doc.getElement(id);
+    return asKindOf<HostObj>(element) || (element && getInPlaceFamilyId(*element).isValid());
+}
+
 Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids) {
     Arr<ElementId> all = withOpenings(doc, ids);
     const kvo::Set<ElementId> belongings = withCopyChildren(doc, all);
     kvo::Set<ElementId> found;
     for (const ElementId id : ids)
-        for (const ElementId child :
-             doc.getElementAs<HostObj>(id) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
+        for (const ElementId child : holdsInserts(doc, id) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
             if (const auto* insert = doc.getElementAs<InsertableInst>(child);
                 insert && !belongings.count(child) && !isPart(*insert) &&
                 (!insert->getGroupId().isValid() || insert->getGroupId() == doc.getElement(id)->getGroupId()))

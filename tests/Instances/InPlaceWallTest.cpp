@@ -149,6 +149,22 @@ TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
     EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
 }
 
+TEST_F(InPlaceWallTest, BringsItsWindowIntoRowsAndGroups) {
+    click(windows, 4, wall);
+    const Trf way = Trf::translation({0, 5, 0});
+    const std::function<void()> repeat[] = {[&] { BaseArray::create(&doc, {wall->getId()}, way, 2); },
+                                            [&] { ElementGroup::create(&doc, {wall->getId()}, "Wall")->place(way); }};
+    for (const auto& work : repeat) {
+        EXPECT_EQ(change(work), Err_Success);
+        int holes = 0;
+        for (const ElementId id : doc.getAllElementIds())
+            if (const auto* each = doc.getElementAs<FamilyInstance>(id); each && each->getCategoryId() == OST_Walls)
+                holes += std::lround(getHole(doc, each));
+        EXPECT_EQ(holes, 2);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // Also when the wall was turned or mirrored before, and when what it is made of is moved with it.
 TEST_F(InPlaceWallTest, ACopyStandsWhereItIsPutWithItsWindow) {
     const ElementId window = click(windows, 4, wall)->getId();
