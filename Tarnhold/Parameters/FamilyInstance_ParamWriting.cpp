@@ -129,16 +129,8 @@ public:
     Err writePlace() {
         if (const EndParam param = getEndParam(m_id))
             return writeEnd(param);
-        if (m_id == FAMILY_LEVEL_PARAM) {
-            if (m_instance.isWorkPlaneBasedInst())
-                return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
-            if (asKindOf<const SketchedHost>(m_instance.getHostElem()) &&
-                m_value.asElementId() != m_instance.getAssocLevelId())
-                return Err_NotApplicable;  // it would stay in its ceiling
-            bringToLevel(&m_instance, m_value.asElementId());
-            m_instance.markAtomTouched(AtomType::AssocLevel);  // it goes there at once
-            return Err_Success;
-        }
+        if (m_id == FAMILY_LEVEL_PARAM)
+            return writeLevel();
         return m_id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM ? writeScheduleLevel() : Err_NotFound;
     }
 
@@ -373,6 +365,26 @@ private:
             replaceLevelRef(end, m_instance.getRefId(end), offset);
         }
         touch();
+        return Err_Success;
+    }
+
+    Err writeLevel() {
+        if (m_instance.isWorkPlaneBasedInst())
+            return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
+        const Element* host = m_instance.getHostElem();
+        const ElementId former = m_instance.getAssocLevelId();
+        const bool isInSlab =
+            asKindOf<const SketchedHost>(host) || (asKindOf<const FamilyInstance>(host) && !isWallFamilyInstance(host));
+        if (isInSlab && m_value.asElementId() != former)
+            return Err_NotApplicable;  // it would stay in its ceiling
+        const double elevation = m_instance.getElevation();
+        bringToLevel(&m_instance, m_value.asElementId());
+        m_instance.setElevation(elevation);  // a wall that was drawn in place does not reach everywhere
+        if (std::abs(m_instance.getElevation() - elevation) > kVecTolerance) {
+            bringToLevel(&m_instance, former);
+            return Err_NotApplicable;
+        }
+        m_instance.markAtomTouched(AtomType::AssocLevel);  // it goes there at once
         return Err_Success;
     }
 

@@ -149,6 +149,24 @@ TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
     EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
 }
 
+TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAsInAnyWall) {
+    const Level* upstairs = nullptr;
+    const Element* plain = nullptr;
+    change([&] {
+        upstairs = addLevel(4);
+        plain = addWall({0, 12, 0}, {10, 12, 0});
+    });
+    for (const Element* host : {static_cast<const Element*>(wall), plain}) {
+        FamilyInstance* window = nullptr;
+        change([&] { window = asKindOf<FamilyInstance>(place(windows, {4, host == plain ? 12.0 : 0.0, 1}, host)); });
+        ASSERT_TRUE(window) << reason;
+        const double before = window->getTrf().getOrigin().z;
+        const ElementIdParameterValue level(upstairs->getId());
+        change([&] { EXPECT_EQ(window->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
+        EXPECT_NEAR(window->getTrf().getOrigin().z, before + 4, 1e-9);
+    }
+}
+
 TEST_F(InPlaceWallTest, BringsItsWindowIntoRowsAndGroups) {
     click(windows, 4, wall);
     const Trf way = Trf::translation({0, 5, 0});
