@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/FaceWall.h"
@@ -113,6 +114,8 @@ void FamilyInstance::setHeightAboveLevel(double height) {
         return;
     }
     if (!keepsHeightInOrigin(*this)) {
+        if (height != getElevation())
+            markAtomTouched(AtomType::Elevation);
         setElevation(height);
         return;
     }

@@ -149,7 +149,7 @@ TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
     EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
 }
 
-TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAsInAnyWall) {
+TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAndHeightAsInAnyWall) {
     const Level* upstairs = nullptr;
     const Element* plain = nullptr;
     change([&] {
@@ -164,6 +164,8 @@ TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAsInAnyWall) {
         const ElementIdParameterValue level(upstairs->getId());
         change([&] { EXPECT_EQ(window->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
         EXPECT_NEAR(window->getTrf().getOrigin().z, before + 4, 1e-9);
+        change([&] { window->setHeightAboveLevel(window->getHeightAboveLevel() + 1); });
+        EXPECT_NEAR(window->getTrf().getOrigin().z, before + 5, 1e-9);
     }
 }
 
