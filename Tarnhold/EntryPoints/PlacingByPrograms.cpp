@@ -77,9 +77,13 @@ ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isA
         return "IDS_PLACED_BY_GRID";
     using Placement = FamilyPlacementType;
     const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(&type);
-    if (isOneOf(placement, {Placement::ViewBased, Placement::CurveBasedDetail}) && !doc.getOwnerFamilyBase() &&
-        !asKindOf<DBView>(host))
-        return "IDS_PLACED_IN_VIEW";
+    if (isOneOf(placement, {Placement::ViewBased, Placement::CurveBasedDetail}) && !doc.getOwnerFamilyBase()) {
+        const auto* view = asKindOf<DBView>(host);
+        if (!view)
+            return "IDS_PLACED_IN_VIEW";
+        if (!FreeInstCreator::areViewAndSymbolCompatibleFor2dInstanceAtPoint(view, type.getCategoryId()))
+            return "IDS_PLACED_IN_OTHER_VIEWS";
+    }
     const bool needsLine =
         isOneOf(placement, {Placement::CurveBased, Placement::CurveBasedDetail, Placement::CurveDrivenStructural});
     if (needsLine == isAlongLine)

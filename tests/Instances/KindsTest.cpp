@@ -539,6 +539,8 @@ TEST_F(KindsTest, NotesStandInViewsOnly) {
         const Instance* placed = nullptr;
         change(project.doc, [&] { placed = project.d.place(project.type("Small"), at(4000, 4000), project.sheet); });
         EXPECT_EQ(boxOf(placed, at(4000, 4000)), "0 0 0 .. 1000 300 0") << category.getInt() << told();
+        change(project.doc, [&] { placed = project.d.place(project.type("Small"), at(4000, 4000), project.plan); });
+        EXPECT_EQ(placed == nullptr, category == OST_TitleBlocks) << told();
     }
 }
 
