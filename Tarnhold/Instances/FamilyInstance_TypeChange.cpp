@@ -6,6 +6,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
+#include "Family/FamilyUtil.h"
 #include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -41,6 +42,15 @@ bool cutsHost(FamHost::FamilyHosts host) {
     return host == FamHost::Wall || host == FamHost::Roof || host == FamHost::Floor || host == FamHost::Ceiling;
 }
 
+// Columns stand between two levels, and title blocks on sheets: nothing else takes their place.
+bool standAlike(const Family& one, const Family& other) {
+    const ElementId category = one.getFamilyCategoryId(), otherCategory = other.getFamilyCategoryId();
+    const bool isOfOwnPlace =
+        hasLevelRefs(&one) != hasLevelRefs(&other) || category == OST_TitleBlocks || otherCategory == OST_TitleBlocks;
+    return one.is2d() == other.is2d() && one.isCrvDriven() == other.isCrvDriven() &&
+           one.isCurveBased() == other.isCurveBased() && (category == otherCategory || !isOfOwnPlace);
+}
+
 // Whether the instance may go over from one family to another. If not, the user is told.
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
@@ -51,8 +61,7 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
         doc->postError(std::move(message));
         return false;
     }
-    if (from.is2d() != to.is2d() || from.isCrvDriven() != to.isCrvDriven() ||
-        from.isCurveBased() != to.isCurveBased()) {
+    if (!standAlike(from, to)) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
         message->setMessageString(to.getName(&familyName) + " : " + newType.getName(&typeName));

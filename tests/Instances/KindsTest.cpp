@@ -544,6 +544,24 @@ TEST_F(KindsTest, NotesStandInViewsOnly) {
     }
 }
 
+TEST_F(KindsTest, NothingElseBecomesAColumnOrATitleBlock) {
+    for (const auto& [from, to] :
+         {std::pair(OST_Furniture, OST_StructuralColumns), std::pair(OST_GenericAnnotation, OST_TitleBlocks)}) {
+        KindProject project;
+        KindFamily one, other;
+        ASSERT_EQ(one.make(from, Template::Plain) + other.make(to, Template::Plain), "");
+        ASSERT_EQ(project.load(one.doc, "One") + project.load(other.doc, "Other"), "");
+        const Element* host = from == OST_Furniture ? nullptr : project.sheet;
+        Instance* placed = nullptr;
+        change(project.doc, [&] { placed = project.d.place(project.type("Small", "One"), at(4000, 4000), host); });
+        ASSERT_TRUE(placed) << told();
+        change(project.doc,
+               [&] { placed->changeTypeIdInternal(project.type("Small", "Other")->getId(), nullptr, false); });
+        EXPECT_TRUE(AString(told()).contains("can't be made")) << told();
+        EXPECT_EQ(placed->getCategoryId(), from);
+    }
+}
+
 // What is drawn in or before the sample wall stands so in the building.
 TEST_F(KindsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
 TEST_F(KindsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
