@@ -1,6 +1,7 @@
 // Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the
 // rest with what was joined there, and dimensions to the far end go over to the copy.
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Instances/FamilyInstance.h"
@@ -269,14 +270,29 @@ private:
             instance().setParameterValue(END_EXTENSION, &none);
             copy->setParameterValue(START_EXTENSION, &none);
         }
+        if (!err) {
+            storeHeightOfCut(&instance(), 1);
+            storeHeightOfCut(copy, 0);
+        }
         return err;
+    }
+    // A leaning column keeps its ends as high above their levels as it knows.
+    static void storeHeightOfCut(FamilyInstance* part, int end) {
+        if (StructColumnCurveDriver* column = part->getStructColumnCurveDriverForWrite())
+            column->setStoredRefLevelOffset(part, end, column->getRefLevelOffset(part, end));
     }
 
     // Along the curve from 0 to 1, or the height of the cut.
     bool findPlace(const ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, double* place) const {
-        if (const CurveDriver* driver = instance().getCurveDriver())
-            return isFraming() ? findPlaceOnFraming(point, tolerance, place)
-                               : driver->canSplit(&instance(), point, place);
+        if (const CurveDriver* driver = instance().getCurveDriver()) {
+            if (isFraming())
+                return findPlaceOnFraming(point, tolerance, place);
+            double param = 0.0;
+            if (!driver->canSplit(&instance(), point, &param))
+                return false;
+            *place = driver->getCurve()->normParam(param);
+            return true;
+        }
         Outline box;
         if (!isColumnBetweenLevels(instance()) || vecsAreParallel(view, {0, 0, 1}))
             return false;

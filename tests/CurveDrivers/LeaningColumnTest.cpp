@@ -143,4 +143,14 @@ TEST_F(LeaningColumnTest, FollowsAnotherLevelWhenItsTopLevelIsDeleted) {
     expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
 }
 
+TEST_F(LeaningColumnTest, IsDividedIntoTwoThatLeanAlike) {
+    lean();
+    ElementId restId;
+    change([&] { EXPECT_EQ(column->split(&project, 0.25, &restId), Err_Success); });
+    const auto* rest = project.getElementAs<FamilyInstance>(restId);
+    ASSERT_TRUE(rest);
+    expectSize(column, 3.25, {2 - half, 2.5, 0}, {3.25 + half, 3.5, 3}, "lower part");
+    expectSize(rest, 9.75, {3.25 - half, 2.5, 3}, {7 + half, 3.5, 12}, "upper part");
+}
+
 }  // namespace

@@ -226,4 +226,14 @@ TEST_F(LineBasedTest, GripsStandAtTheEndsAndFollowThem) {
     EXPECT_FALSE(doc.getElement(ids[0]));
 }
 
+TEST_F(LineBasedTest, AKerbIsDividedWhereItIsAsked) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({0, 0, 0}, {10, 0, 0}); });
+    ElementId restId;
+    change([&] { EXPECT_EQ(kerb->split(&doc, 0.25, &restId), Err_Success); });
+    ASSERT_TRUE(doc.getElement(restId));
+    EXPECT_NEAR(getLength(kerb), 2.5, 1e-9);
+    EXPECT_NEAR(getLength(doc.getElement(restId)), 7.5, 1e-9);
+}
+
 }  // namespace
