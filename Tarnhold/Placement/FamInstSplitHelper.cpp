@@ -16,6 +16,9 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/SelfDims.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Kitwise/Assembly.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/Outline.h"
@@ -30,6 +33,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/SplitInfo.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -116,6 +120,7 @@ protected:
         });
         const Arr<HangingEnd> hanging = findHangingEnds(doc, place);
         const Arr<CutOffEnd> cutOff = findCutOffEnds(doc, place, copy->getId());
+        const Arr<CutOut> openings = findOpenings(doc, place);
         const Err err = own.getCurveDriver() ? splitCurve(doc, copy, place) : splitColumn(doc, copy, place);
         if (err) {
             doc->deleteElementAndChildren(copy->getId());
@@ -133,6 +138,7 @@ protected:
         for (const FamilyInstance* guest : guests)
             postFindNewHostCallback(guest);
         shareCuts(doc, copy);
+        shareOpenings(openings, copy);
         structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
         leaveOldNeighbors(&own, 1, &toJoin);
@@ -232,6 +238,33 @@ private:
                     }
         }
         return found;
+    }
+
+    // Openings that were drawn for the whole go with the part in which they lie. The cut may go through them.
+    struct CutOut {
+        Opening* opening;
+        bool isInFirst = false, isInRest = false;
+    };
+    Arr<CutOut> findOpenings(ADocument* doc, double place) const {
+        Arr<CutOut> found;
+        for (const ElementId id : doc->getElementTable().getIds(Opening::s_GetARunTimeClass())) {
+            CutOut cut{doc->getElementAs<Opening>(id)};
+            const Sketch* sketch = cut.opening->getHostId() == instance().getId() ? cut.opening->getSketch() : nullptr;
+            for (int i = 0; sketch && i < sketch->getNumCurveElems(); ++i)
+                for (const double at : {0.0, 0.5})
+                    (isBeyond(place, sketch->getCurveElem(i)->getCurve()->getPoint(at)) ? cut.isInRest
+                                                                                        : cut.isInFirst) = true;
+            if (sketch)
+                found.push_back(cut);
+        }
+        return found;
+    }
+    static void shareOpenings(const Arr<CutOut>& openings, FamilyInstance* copy) {
+        for (const auto& [opening, isInFirst, isInRest] : openings)
+            if (!isInFirst)
+                opening->setHostId(copy->getId());
+            else if (!isInRest)
+                copy->getOpeningAccessHelper()->removeSketchCutoutGStep(opening->getSketchId());
     }
 
     // What held the end before the cut does not reach the new one.

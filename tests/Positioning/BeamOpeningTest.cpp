@@ -164,4 +164,16 @@ TEST_F(BeamOpeningTest, APastedOpeningCutsTheBeamThatIsThere) {
     clearClipboards();
 }
 
+TEST_F(BeamOpeningTest, EachPartOfADividedBeamHasItsOwnOpenings) {
+    open(2);
+    open(7);
+    ElementId restId;
+    change([&] { EXPECT_EQ(beam->split(&project, 0.5, &restId), Err_Success); });
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+    change([&] { project.deleteElementAndChildren(beam->getId()); });
+    const auto* rest = project.getElementAs<FamilyInstance>(restId);
+    ASSERT_TRUE(rest);
+    EXPECT_NEAR(findVolume(rest), 2.25, 1e-6);
+}
+
 }  // namespace
