@@ -161,9 +161,12 @@ private:
         }
         ColumnAttachment::removeColumnAttachment(copy, FamInstBaseOrTop::Base);
     }
-    // What the whole cut, both parts cut.
+    // What the whole cut, both parts cut, and who was told to cut the whole cuts both.
     void shareCuts(ADocument* doc, const FamilyInstance* copy) const {
         const ElementId own = instance().getId();
+        for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            if (auto* cutter = doc->getElementAs<FamilyInstance>(id); cutter->getExplicitHostIds().contains(own))
+                cutter->addExplicitHostId(copy->getId());
         for (const ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(own))
             if (Element* other = doc->getElement(id); other != copy && other->hasGeomSteps())
                 PairBaseGStep::updateJoinGeometryForSubstitution(doc, other, own, {own, copy->getId()});

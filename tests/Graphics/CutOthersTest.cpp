@@ -9,6 +9,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/support/Phases.h"
+#include "tests/support/StretchedBlock.h"
 
 namespace {
 
@@ -140,6 +141,28 @@ TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
     }
     change([&] { doc.deleteElementAndChildren(basin->getId()); });
     expectSeen(doc, top, 1.5, 0.5);
+}
+
+TEST_F(CutOthersTest, ASinkCutsBothPartsOfADividedWorktop) {
+    const FamilySymbol* worktop = addFamily("Worktop", OST_Casework, [&](Family* family) {
+        family->setCurveBased(true);
+        family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 2.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+        drawStretched(this, FAMILY_LINE_LENGTH_PARAM, {2, 1, 0.125});
+    });
+    const FamilySymbol* sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family* family) {
+        family->setCanCutWithUnattachedVoids(true);
+        addBlock({-1, -0.25, -1}, {1, 0.25, 1}, true);
+    });
+    FamilyInstance* top = nullptr;
+    change([&] { top = static_cast<FamilyInstance*>(placeAlong(worktop, {0, 0, 3}, {10, 0, 3})); });
+    ASSERT_TRUE(top);
+    FamilyInstance* basin = place(sink, {4.5, 0.5, 3});
+    change([&] { EXPECT_EQ(basin->addExplicitHostId(top->getId()), Err_Success); });
+    ElementId restId;
+    change([&] { EXPECT_EQ(top->split(&doc, 0.5, &restId), Err_Success); });
+    EXPECT_NEAR(volumeOfAll(top), (5 - 1.5 * 0.5) * 0.125, 1e-9);
+    EXPECT_NEAR(volumeOfAll(doc.getElement(restId)), (5 - 0.5 * 0.5) * 0.125, 1e-9);
 }
 
 }  // namespace
