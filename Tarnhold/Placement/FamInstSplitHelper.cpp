@@ -25,6 +25,7 @@
 #include "Pictal/GLine.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
@@ -53,13 +54,21 @@ bool isColumnBetweenLevels(const FamilyInstance& instance) {
            hasLevelRefs(&instance, true);
 }
 
+// The others of its row follow the first one, and would lose the part that is new.
+bool isInRow(const FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    return ElemDepFunctions::updateAndGetElementDependencies(doc).isAnyChild(instance.getId(), [doc](ElementId id) {
+        return DLLAccess_Replico::getInstance().isArray(doc->getElement(id));
+    });
+}
+
 class FamilyInstanceSplitHelper : public SplitHelper {
 public:
     using SplitHelper::SplitHelper;
 
     // An arch whose ends lie differently beside its line would not lie on one arc any more.
     bool canSplit(bool) const override {
-        if (isHeldByGroup(instance()))
+        if (isHeldByGroup(instance()) || isInRow(instance()))
             return false;
         const CurveDriver* driver = instance().getCurveDriver();
         if (!driver)

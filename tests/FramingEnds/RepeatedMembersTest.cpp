@@ -1,0 +1,28 @@
+// Beams and columns in rows and groups: all are as the first one, but for what was set on one alone.
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "tests/FramingEnds/FramedHall.h"
+
+namespace {
+
+struct RepeatedMembersTest : FramedHall {
+    const FamilySymbol* post = ColumnFamily().load(&project);
+
+    const BaseArray* row = nullptr;
+
+    void repeat(const FamilyInstance* member) {
+        change([&] { row = BaseArray::create(&project, {member->getId()}, Trf::translation({0, 5, 0}), 3); });
+    }
+    const FamilyInstance* last() const { return project.getElementAs<FamilyInstance>(row->getMember(2)[0]); }
+};
+
+TEST_F(RepeatedMembersTest, NoneIsDividedAlone) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    EXPECT_TRUE(beam->canSplit());
+    repeat(beam);
+    EXPECT_FALSE(beam->canSplit()) << "the others would lose their second part";
+    EXPECT_FALSE(last()->canSplit());
+}
+
+}  // namespace
