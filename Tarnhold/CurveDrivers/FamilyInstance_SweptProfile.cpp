@@ -346,7 +346,7 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
             return false;
         profile = std::move(found);
         drivingCurve = chosen->copy();
-        if (isClean && setBacks) {
+        if (isClean && setBacks && !isBent) {  // the master type is not as long as its members
             setBacks[0] = measure.getReach().low - chosen->getEndParam(0);
             setBacks[1] = chosen->getEndParam(1) - measure.getReach().high;
         }

@@ -1,6 +1,7 @@
 // The box around framing, and how long its solid is.
 #include "CurveDrivers/CDFamEndControlBase.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/SweptProfile.h"
 #include "Formex/Geometry.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -200,6 +201,16 @@ TEST_F(FramingShapeTest, PointsThatSteerABeamAreDrawnAndHaveGrips) {
             if (const GNode* ghost = group->getSubNode(1); ghost->getGStyleId() == style)
                 lines += ghost->numSubNodes();
     EXPECT_EQ(lines, 2);
+}
+
+TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
+    const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
+    const Owner<SweptProfile> swept = arch->getSweptProfile();
+    ASSERT_TRUE(swept);
+    EXPECT_NEAR(swept->getStartSetBack(), 0, 1e-6);
+    EXPECT_NEAR(swept->getEndSetBack(), 0, 1e-6);
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+        continue;
 }
 
 }  // namespace
