@@ -121,6 +121,7 @@ Err FamilyInstance::moveToLevel() {
     if (touchesAtomInstanceParamsOnOriginChange())
         touchPlacement();
     setRefDir(direction);
+    setZAxis(axes.z);  // it may lean, or hang
     markAtomTouched(AtomType::InstanceTransform);
     return Err_Success;
 }

@@ -2,6 +2,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Drawing.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/AtomType.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "tests/Family/FamilyWorld.h"
 #include "tests/Instances/SamePlaces.h"
@@ -145,6 +147,29 @@ TEST_F(WorkPlaneTest, AnInstanceWithoutGroundCannotLeaveItsPlaneAndTheUserIsTold
     change([&] { err = socket->makeConsistent(&doc); });
     EXPECT_NE(err, Err_Success);
     EXPECT_TRUE(socket->isWorkPlaneBasedInst());
+}
+
+TEST_F(WorkPlaneTest, WhatHangsBelowASlabStaysThereWhenItsFamilyNeedsNoPlane) {
+    change([&] { family->setWorkPlaneBased(true); });
+    const Level* level = addLevel(3);
+    const Floor* slab = nullptr;
+    ElementId underside;
+    change([&] {
+        Drawing drawing(&doc);
+        const ElementId layers = add(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        slab = Floor::create(
+            &doc, layers,
+            drawing.addSketch(drawing.addSketchPlane(level), {{0, 0, 3}, {9, 0, 3}, {9, 9, 3}, {0, 9, 3}}));
+    });
+    change([&] { underside = addPlane(newGeomOnPlaneRef(slab->getGeomRefForGeomTag(slab->getFaceIdForInsert(1)))); });
+    const FamilyInstance* lamp = place({1, 2, 2.5}, underside);
+    expectAt(lamp, {1, 2, 2.5}, {0, 0, -1});
+    change([&] {
+        family->setWorkPlaneBased(false);
+        family->markAtomTouched(AtomType::FamilyParamsChanged);
+    });
+    EXPECT_FALSE(lamp->isWorkPlaneBasedInst());
+    expectAt(lamp, {1, 2, 2.5}, {0, 0, -1});
 }
 
 }  // namespace
