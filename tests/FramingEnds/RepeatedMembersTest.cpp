@@ -25,4 +25,13 @@ TEST_F(RepeatedMembersTest, NoneIsDividedAlone) {
     EXPECT_FALSE(last()->canSplit());
 }
 
+TEST_F(RepeatedMembersTest, AllColumnsReachTheLevelThatTheFirstOneIsGiven) {
+    const Level* tower = nullptr;
+    change([&] { tower = building.addLevel(17); });
+    FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    repeat(column);
+    change([&] { column->setRefIds({ground->getId(), tower->getId()}); });
+    expectBox(last(), {-0.5, 9.5, 0}, {0.5, 10.5, 17}, "higher");
+}
+
 }  // namespace

@@ -154,8 +154,9 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
         Element *original = doc.getElement(id), *twin = doc.getElement(twinId);
         if (!original || !twin)
             continue;
-        const Element* const* before = kvo::find(former, id);
-        add(getOwnLevelId(before && *before ? **before : *original), getOwnLevelId(*twin));
+        if (const Element* const* before = kvo::find(former, id); before && *before)
+            original = const_cast<Element*>(*before);
+        add(getOwnLevelId(*original), getOwnLevelId(*twin));
         const Owner<HeightHelper> from = HeightHelper::createHelper(original), to = HeightHelper::createHelper(twin);
         if (from && to && from->getNumLevels() == 2 && to->getNumLevels() == 2)
             add(from->getLevelId(1), to->getLevelId(1));
