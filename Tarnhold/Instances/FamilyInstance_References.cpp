@@ -23,6 +23,9 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -74,6 +77,16 @@ void takeLevel(FamilyInstance* instance, int index, ElementId level) {
     instance->markAtomTouched(AtomType::Param, index == 0 ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
 }
 
+// Twins of a member of a group would keep their levels.
+bool isRefusedByGroup(const FamilyInstance& instance) {
+    if (instance.isInAFamily() || !isHeldByGroup(instance))
+        return false;
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CantEditWhileGrouped));
+    message->setRefsToShow(instance.getId());
+    instance.getDocument()->postFailure(std::move(message));
+    return true;
+}
+
 }  // namespace
 
 void FamilyInstance::setRefId(int index, ElementId id) {
@@ -94,9 +107,9 @@ void FamilyInstance::setRefId(int index, ElementId id) {
 }
 
 void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
-    if (m_refs.empty() && ids.empty())
-        return;
     const bool toLevels = hasLevelRefs(this, true);
+    if ((m_refs.empty() && ids.empty()) || (toLevels && isRefusedByGroup(*this)))
+        return;
     StructColumnCurveDriver* column = toLevels ? getStructColumnCurveDriverForWrite() : nullptr;
     preTouch();
     if (!column)

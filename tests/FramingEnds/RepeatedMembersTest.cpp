@@ -34,4 +34,11 @@ TEST_F(RepeatedMembersTest, AllColumnsReachTheLevelThatTheFirstOneIsGiven) {
     expectBox(last(), {-0.5, 9.5, 0}, {0.5, 10.5, 17}, "higher");
 }
 
+TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
+    FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    change([&] { ElementGroup::create(&project, {column->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
+    EXPECT_NE(World::changeIn(&project, [&] { column->setRefIds({roof->getId(), ground->getId()}); }), Err_Success);
+    EXPECT_STREQ(project.getFailures()->getRefusal().c_str(), "Edit the group to change this value.");
+}
+
 }  // namespace
