@@ -14,6 +14,7 @@
 #include "TovelDB/Document/ElementType.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 class MovePickPredicate;
@@ -135,4 +136,6 @@ private:
     // Of members that are being made like others. They may stand higher than those, as their hosts do.
     kvo::Map<ElementId, ElementId> m_ownHosts;
     kvo::Map<ElementId, double> m_ownRises;
+    kvo::Map<ElementId, std::shared_ptr<const Element>>
+        m_membersBefore;  // the modification, which takes several changes
 };

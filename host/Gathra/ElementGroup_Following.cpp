@@ -55,6 +55,9 @@ Err ElementGroup::beginModification() {
     m_isBeingModified = true;
     m_before = describeMembers();
     m_heightsBefore.clear();
+    m_membersBefore.clear();
+    for (const auto& [index, id] : m_members)
+        m_membersBefore[id].reset(getDocument()->copyElement(id).release());
     for (const auto& [index, id] : m_members)
         if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
                                  findHeightParam(*getDocument()->getElement(id), &height).isValid())
@@ -65,6 +68,7 @@ Err ElementGroup::beginModification() {
 void ElementGroup::fieldsReplaced_() {
     m_isBeingModified = false;
     m_before.clear();
+    m_membersBefore.clear();
     std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // of a damaged file
     Element::fieldsReplaced_();
 }
@@ -103,7 +107,10 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
 
 Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
     ADocument* doc = getDocument();
-    const auto former = CommitRounds::getFormerElements(*doc);
+    kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
+    const auto membersBefore = std::exchange(m_membersBefore, {});
+    for (const auto& [id, member] : membersBefore)
+        former[id] = member.get();
     if (!getFamilyId().isValid()) {  // what follows a changed member is a member, too
         const RegenerateOptions options("ElementGroup::letOthersFollow");
         doc->regenerate(options);

@@ -760,6 +760,22 @@ TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
     expectLengths("computed anew");
 }
 
+TEST_F(RepeatedFlatsTest, AModificationMayTakeSeveralChanges) {
+    FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    const Level* upper = nullptr;
+    must([&] { upper = addLevel(10); });
+    must([&] { first = ElementGroup::create(&doc, {bench->getId()}, "Flat"); });
+    must([&] { second = first->place(Trf::translation({0, 50, 0})); });
+    must([&] { first->beginModification(); });
+    must([&] {
+        const ElementIdParameterValue level(upper->getId());
+        EXPECT_EQ(bench->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success);
+    });
+    must([&] { EXPECT_EQ(first->finishModification(), Err_Success); });
+    EXPECT_NEAR(lowOf(bench).z, 10, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(bench)).z, 10, 1e-6);
+}
+
 struct RepeatedBeamTest : RepeatedFlatsTest {
     const ElementId beams = BeamFamily().load(&doc)->getId();
     FamilyInstance* member = drawBeam({0, 0, 8}, {10, 0, 8});
