@@ -2,6 +2,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Ostrel/IsOneOf.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
@@ -10,6 +11,8 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -82,6 +85,64 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
     return isOtherX || isOtherY;
 }
 
+// What beams and columns do not keep with the values of their family: how they lie beside their line, how far they
+// reach beyond it, and what they mean to rooms and grid lines.
+constexpr ElementId kOfMembers[] = {YZ_JUSTIFICATION,
+                                    Y_JUSTIFICATION,
+                                    Y_OFFSET_VALUE,
+                                    Z_JUSTIFICATION,
+                                    Z_OFFSET_VALUE,
+                                    START_Y_JUSTIFICATION,
+                                    START_Y_OFFSET_VALUE,
+                                    START_Z_JUSTIFICATION,
+                                    START_Z_OFFSET_VALUE,
+                                    END_Y_JUSTIFICATION,
+                                    END_Y_OFFSET_VALUE,
+                                    END_Z_JUSTIFICATION,
+                                    END_Z_OFFSET_VALUE,
+                                    START_EXTENSION,
+                                    END_EXTENSION,
+                                    START_JOIN_CUTBACK,
+                                    END_JOIN_CUTBACK,
+                                    WALL_ATTR_ROOM_BOUNDING,
+                                    INSTANCE_MOVES_WITH_GRID_PARAM};
+
+bool takeOverMemberValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
+    if (!isOneOf(own.getCategoryId(),
+                 {OST_StructuralFraming, OST_StructuralColumns, OST_Columns, OST_StructuralFoundation}))
+        return false;
+    bool isOther = false;
+    for (const ElementId id : kOfMembers) {
+        const Owner<ParameterValue> value = own.getParameterValue(id), due = original.getParameterValue(id);
+        if (!value || !due || value->isEqual(*due))
+            continue;
+        isOther = true;
+        if (target)
+            target->setParameterValue(id, value.get());
+    }
+    return isOther;
+}
+
+// How far a column reaches. On another storey a copy has the levels of that.
+bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
+    if (own.getId() == original.getId() || own.getStructColumnCurveDriver() || !hasLevelRefs(&own, true) ||
+        own.getRefId(0) != original.getRefId(0))
+        return false;
+    bool isOther = false;
+    for (const int end : {0, 1}) {
+        const DoubleParameterValue offset(own.getRefLevelOffset(end));
+        if (own.getRefId(end) == original.getRefId(end) &&
+            almostEqual(offset.asDouble(), original.getRefLevelOffset(end)))
+            continue;
+        isOther = true;
+        if (!target)
+            continue;
+        target->setRefId(end, own.getRefId(end));
+        target->setParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM, &offset);
+    }
+    return isOther;
+}
+
 bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                   FamilyInstance* target) {
     if (comparison.isWhereBrought ||
@@ -101,9 +162,12 @@ bool takeOver(const Comparison& comparison, Element* target) {
     auto* to = asKindOf<FamilyInstance>(target);
     if (!original || !own || own->getSuperInstanceId().isValid())
         return false;  // a part is as the whole has it
-    const bool isOther[] = {takeOverType(comparison, to), takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to), takeOverHost(comparison, *original, *own, to)};
-    return isOther[0] || isOther[1] || isOther[2] || isOther[3];
+    // An original that is gone from its document can't look its category up.
+    const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
+    const bool isOther[] = {takeOverType(comparison, to),       takeOverValues(*original, *own, to),
+                            takeOverFlips(*original, *own, to), takeOverMemberValues(*original, *own, to),
+                            takeOverReach(*original, *own, to), takeOverHost(comparison, *original, *own, to)};
+    return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);
 

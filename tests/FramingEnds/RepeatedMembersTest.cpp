@@ -41,4 +41,25 @@ TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
     EXPECT_STREQ(project.getFailures()->getRefusal().c_str(), "Edit the group to change this value.");
 }
 
+TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    repeat(beam);
+    set(last(), START_EXTENSION, 1);
+    set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
+    expectBox(last(), {-1, 9.75, 8}, {10, 10.25, 9}, "a longer beam");
+
+    FamilyInstance* column = drawColumn(post, {30, 0, 0});
+    repeat(column);
+    set(last(), FAMILY_TOP_LEVEL_OFFSET_PARAM, 2);
+    set(column, FAMILY_BASE_LEVEL_OFFSET_PARAM, -1);
+    expectBox(last(), {29.5, 9.5, -1}, {30.5, 10.5, 10}, "a higher column");
+}
+
+TEST_F(RepeatedMembersTest, ABeamOfAGroupLiesAsItsTwins) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    change([&] { ElementGroup::create(&project, {beam->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
+    const IntegerParameterValue bottom(ZJustification::Bottom);
+    EXPECT_NE(World::changeIn(&project, [&] { beam->setParameterValue(Z_JUSTIFICATION, &bottom); }), Err_Success);
+}
+
 }  // namespace
