@@ -9,6 +9,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GLine.h"
@@ -344,6 +345,25 @@ bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
     return false;
 }
 
+// A beam or a ledge of which one end was dragged. Those that meet others follow these, or go to them when they are
+// joined.
+bool hasOtherLength(const Element& before, const Element& now) {
+    const CurveDriver *former = before.getCurveDriver(), *driver = now.getCurveDriver();
+    if (!asKindOf<const Instance>(&now) || !former || !former->getCurve() || !driver || !driver->getCurve())
+        return false;
+    const auto isElsewhere = [&](int end) {
+        const XYZ way = driver->getCurve()->getEnd(end) - former->getCurve()->getEnd(end);
+        return std::hypot(way.x, way.y) > kVecTolerance;
+    };
+    const auto isMember = [&](ElementId id) {
+        const Element* other = now.getDocument()->getElement(id);
+        return asKindOf<const Instance>(other) || asKindOf<const HostObj>(other);
+    };
+    kvo::Set<ElementId> met;
+    now.addDeletionParentsToSets(nullptr, &met, nullptr, &met);
+    return isElsewhere(0) != isElsewhere(1) && std::none_of(met.begin(), met.end(), isMember);
+}
+
 // What is set on members of groups that nobody modifies would be lost with the next change of another group.
 void checkMembers(ADocument* doc) {
     const auto former = CommitRounds::getFormerElements(*doc);
@@ -358,7 +378,8 @@ void checkMembers(ADocument* doc) {
         const bool isType = asKindOf<ElementType>(member);
         if (isType ? !isInSeveralPlaces(*doc, groupId) : !doc->getElement(before->getTypeId()))
             continue;
-        if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member))
+        if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member) ||
+            hasOtherLength(*before, *member))
             changed.insert(id);
     }
     if (!changed.empty())

@@ -60,6 +60,8 @@ TEST_F(RepeatedMembersTest, ABeamOfAGroupLiesAsItsTwins) {
     change([&] { ElementGroup::create(&project, {beam->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
     const IntegerParameterValue bottom(ZJustification::Bottom);
     EXPECT_NE(World::changeIn(&project, [&] { beam->setParameterValue(Z_JUSTIFICATION, &bottom); }), Err_Success);
+    const auto drag = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8}); };
+    EXPECT_NE(World::changeIn(&project, drag), Err_Success);
 }
 
 }  // namespace
