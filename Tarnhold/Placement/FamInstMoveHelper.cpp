@@ -461,15 +461,27 @@ bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
 void FamilyInstanceMoveHelper::keepLineInPlane() {
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     XYZ origin, normal;
-    if (!driver || m_instance->hasComputedSketchPlane() || !driver->isOffsetVariable(m_instance) ||
-        m_instance->getSketchPlaneParams(&origin, &normal))
+    if (!driver || m_instance->hasComputedSketchPlane() || m_instance->getSketchPlaneParams(&origin, &normal))
         return;
     const double away = vecDot(driver->getCurve()->getEnd(0) - origin, normal);
     if (std::abs(away) <= kVecTolerance)
         return;
+    if (!driver->isOffsetVariable(m_instance)) {
+        liftOffLevel(normal);
+        return;
+    }
     CDUtil::moveCurve(m_instance, -away * normal);
     m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() +
                                     (m_instance->isWorkPlaneFlipped() ? -away : away));
+}
+
+// A beam that was drawn on a level. It would fall back there, and belongs to another storey now.
+void FamilyInstanceMoveHelper::liftOffLevel(const XYZ& normal) {
+    FamInstCurveDriver* driver = m_instance->getFamInstCurveDriverForWrite();
+    if (!driver || !vecsAreParallel(normal, {0, 0, 1}))
+        return;
+    driver->dissociateFromSketchPlane(m_instance);
+    driver->setRefLevelId(m_instance, ElementId(), true);
 }
 
 // Until the next regeneration is over the instance does not also follow its plane, with which it was mirrored.

@@ -92,6 +92,7 @@ private:
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     bool takeFaceAlong(const Trf& trf);
     void keepLineInPlane();
+    void liftOffLevel(const XYZ& normal);
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 

@@ -34,6 +34,22 @@ TEST_F(RepeatedMembersTest, AllColumnsReachTheLevelThatTheFirstOneIsGiven) {
     expectBox(last(), {-0.5, 9.5, 0}, {0.5, 10.5, 17}, "higher");
 }
 
+TEST_F(RepeatedMembersTest, BeamsOnAnotherStoreyBelongToThat) {
+    const Level* tower = nullptr;
+    FamilyInstance* drawn = nullptr;
+    change([&] {
+        tower = building.addLevel(16);
+        drawn = building.draw(FamilyInstance::create(&project, new GLine({0, 0, 8}, {10, 0, 8}), type->getId(),
+                                                     StructuralType::Beam, building.addSketchPlane(roof)->getId()));
+    });
+    for (const FamilyInstance* beam : {drawn, drawLine({0, 5, 8}, {10, 5, 8})}) {
+        change([&] { row = BaseArray::create(&project, {beam->getId()}, Trf::translation({20, 0, 8}), 2); });
+        const auto* above = project.getElementAs<FamilyInstance>(row->getMember(1)[0]);
+        expectEnd(above, 0, endOf(beam, 0) + XYZ(20, 0, 8), "above");
+        EXPECT_EQ(above->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(), tower->getId());
+    }
+}
+
 TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
     FamilyInstance* column = drawColumn(post, {0, 0, 0});
     change([&] { ElementGroup::create(&project, {column->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });

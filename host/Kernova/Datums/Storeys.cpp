@@ -10,8 +10,10 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
@@ -107,6 +109,20 @@ bool raiseSketch(ADocument* doc, const Element& element, ElementId from, Element
                             Trf::translation({0.0, 0.0, rise}) * plane->getFrame());
 }
 
+// A beam lies where its line is, and goes up and down with the level from which it counts.
+void changeReferenceLevel(const ADocument* doc, Element* beam, double rise, const LevelPartners& partners) {
+    const Owner<ParameterValue> former = beam->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
+    const auto* level = former && former->isElementId() ? doc->getElementAs<Level>(former->asElementId()) : nullptr;
+    if (!level)
+        return;
+    const ElementId* partner = kvo::find(partners, level->getId());
+    const Level* other = partner ? doc->getElementAs<Level>(*partner)
+                                 : findNearestLevel(doc, level->getElevation() + rise, ElementId(-2), ElementId());
+    const ElementIdParameterValue value(other ? other->getId() : ElementId());
+    if (other && other != level)
+        beam->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &value);
+}
+
 // How far its levels take the element up. `partners` has the levels that twins of others have gone over to.
 double changeStorey(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
     const auto findLevel = [&](ElementId id) {
@@ -119,6 +135,8 @@ double changeStorey(ADocument* doc, Element* element, double rise, const LevelPa
         auto* insert = asKindOf<InsertableInst>(element);
         if (insert && former.isValid() && !level.isValid() && doc->getElementAs<VWall>(insert->getHostId2Cut()))
             return raiseInWall(doc, insert, rise);
+        if (!former.isValid() && element->getCurveDriver())
+            changeReferenceLevel(doc, element, rise, partners);
         if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
             return 0.0;
         const double up = getRise(*doc, former, level);
