@@ -76,7 +76,7 @@ public:
         const auto found = group()->getMembers().find(index);
         return found == group()->getMembers().end() ? ElementId() : found->second;
     }
-    bool addMember(ElementId id) override { return group()->addMember(id); }
+    bool addMember(ElementId id) override { return group()->takeIn(id); }
     bool removeMember(ElementId id) override { return group()->removeMember(id); }
     bool isBeingModified() const override { return group()->isBeingModified(); }
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override {
@@ -133,13 +133,15 @@ Err ElementGroup::move(const double* vector, Arr<Atom>* atoms) {
     return transformGroup(vector ? Trf::translation(XYZ(vector)) : Trf(), atoms);
 }
 
-ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+static bool canBeGrouped(const Element* element) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    for (ElementId id : ids)
-        if (const Element* element = doc->getElement(id);
-            !element || element->getGroupId().isValid() ||
-            (module && !module->canCopyElementIntoFamily(element, nullptr)))
-            return nullptr;
+    return element && !element->getGroupId().isValid() &&
+           (!module || module->canCopyElementIntoFamily(element, nullptr));
+}
+
+ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+    if (!std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canBeGrouped(doc->getElement(id)); }))
+        return nullptr;
     if (ids.empty() || !canHaveTwins(*doc, ids))
         return nullptr;
     auto* type = new GroupType(doc, name);
@@ -182,7 +184,9 @@ void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<Elemen
     }
 }
 
-bool ElementGroup::addMember(ElementId id) {
+bool ElementGroup::addMember(ElementId id) { return canBeGrouped(getDocument()->getElement(id)) && takeIn(id); }
+
+bool ElementGroup::takeIn(ElementId id) {
     Element* element = getDocument()->getElement(id);
     auto* type = getDocument()->getElementAs<GroupType>(getTypeId());
     if (!element || !type || element->getGroupId().isValid() || !element->getPasteHelper()->canGroupElement(nullptr))
@@ -216,7 +220,7 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
     };
     Arr<int> belongings;
     for (const ElementId id : withCopyChildren(*getDocument(), owners))
-        if (!isPlaneOfKnown(id) && addMember(id) && !drawn.count(id)) {
+        if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             belongings.push_back(m_members.rbegin()->first);
             m_drawn.erase(belongings.back());
         }

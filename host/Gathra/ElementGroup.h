@@ -48,6 +48,7 @@ public:
     const Trf& getTrf() const { return m_trf; }
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool addMember(ElementId id);
+    bool takeIn(ElementId id);        // also what belongs to a member, and would not be taken by itself
     bool removeMember(ElementId id);  // while it is modified
     bool forgetMember(ElementId id);  // at any time: the other groups do not hear of it
 

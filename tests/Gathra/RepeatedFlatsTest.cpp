@@ -190,7 +190,8 @@ TEST_F(RepeatedFlatsTest, WhatTheWholeProjectSharesIsNotRepeated) {
         }
         ElementGroup* group = ElementGroup::create(&doc, {wall}, "Flat");
         ASSERT_TRUE(group);
-        EXPECT_FALSE(group->addMember(bench->getSymbolFamilyId()));
+        for (const ElementId id : shared)
+            EXPECT_FALSE(group->addMember(id)) << doc.getElement(id)->getClassName();
         EXPECT_FALSE(
             DLLAccess_Tarnhold::getInstance()->isHostWithoutHostedMembers(doc.getElement(wall), group->getId()));
     });
