@@ -86,7 +86,7 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
 }
 
 // What beams and columns do not keep with the values of their family: how they lie beside their line, how far they
-// reach beyond it, and what they mean to rooms and grid lines.
+// reach beyond it, and what they mean to rooms and to the analysis.
 constexpr ElementId kOfMembers[] = {YZ_JUSTIFICATION,
                                     Y_JUSTIFICATION,
                                     Y_OFFSET_VALUE,
@@ -104,8 +104,11 @@ constexpr ElementId kOfMembers[] = {YZ_JUSTIFICATION,
                                     END_EXTENSION,
                                     START_JOIN_CUTBACK,
                                     END_JOIN_CUTBACK,
-                                    WALL_ATTR_ROOM_BOUNDING,
-                                    INSTANCE_MOVES_WITH_GRID_PARAM};
+                                    STRUCTURAL_BEAM_START_SUPPORT,
+                                    STRUCTURAL_BEAM_END_SUPPORT,
+                                    STRUCTURAL_ANALYTICAL_MODEL,
+                                    STRUCTURAL_BEND_DIR_ANGLE,
+                                    WALL_ATTR_ROOM_BOUNDING};
 
 bool takeOverMemberValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     if (!isOneOf(own.getCategoryId(),
@@ -114,13 +117,22 @@ bool takeOverMemberValues(const FamilyInstance& original, const FamilyInstance& 
     bool isOther = false;
     for (const ElementId id : kOfMembers) {
         const Owner<ParameterValue> value = own.getParameterValue(id), due = original.getParameterValue(id);
-        if (!value || !due || value->isEqual(*due))
-            continue;
+        if (!value || !due || value->isEqual(*due) || (id == STRUCTURAL_BEND_DIR_ANGLE && !isBeam(&own)))
+            continue;  // joining turns braces
         isOther = true;
         if (target)
             target->setParameterValue(id, value.get());
     }
     return isOther;
+}
+
+// Whether it keeps its distance from walls and grid lines.
+bool takeOverFollowing(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
+    if (own.useOffsetPos() == original.useOffsetPos())
+        return false;
+    if (target)
+        target->setUseOffsetPos(own.useOffsetPos());
+    return true;
 }
 
 // How far a column reaches. On another storey a copy has the levels of that.
@@ -164,9 +176,13 @@ bool takeOver(const Comparison& comparison, Element* target) {
         return false;  // a part is as the whole has it
     // An original that is gone from its document can't look its category up.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const bool isOther[] = {takeOverType(comparison, to),       takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to), takeOverMemberValues(*original, *own, to),
-                            takeOverReach(*original, *own, to), takeOverHost(comparison, *original, *own, to)};
+    const bool isOther[] = {takeOverType(comparison, to),
+                            takeOverValues(*original, *own, to),
+                            takeOverFlips(*original, *own, to),
+                            takeOverMemberValues(*original, *own, to),
+                            takeOverFollowing(*original, *own, to),
+                            takeOverReach(*original, *own, to),
+                            takeOverHost(comparison, *original, *own, to)};
     return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);

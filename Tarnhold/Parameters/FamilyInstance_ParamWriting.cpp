@@ -261,8 +261,10 @@ public:
             return post(FamilyFailures::CantEditWhileGrouped, true);
         // The next change of another group would take it back.
         if (isOneOf(m_id, {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM, INSTANCE_ELEVATION_PARAM,
-                           INSTANCE_FREE_HOST_OFFSET_PARAM, FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
-                           FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM}) &&
+                           INSTANCE_FREE_HOST_OFFSET_PARAM, FAMILY_LEVEL_PARAM, FAMILY_BASE_LEVEL_PARAM,
+                           FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                           SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM,
+                           STRUCTURAL_BEAM_END0_ELEVATION, STRUCTURAL_BEAM_END1_ELEVATION}) &&
             !m_instance.isInAFamily() && !m_doc->getRegenStepRepository()->isRegenerating() &&
             isHeldByGroup(m_instance))
             return post(FamilyFailures::CantEditWhileGrouped, true);

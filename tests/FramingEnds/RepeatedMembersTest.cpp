@@ -64,6 +64,12 @@ TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
     expectBox(last(), {-1, 9.75, 8}, {10, 10.25, 9}, "a longer beam");
 
+    set(last(), STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
+    set(last(), STRUCTURAL_ANALYTICAL_MODEL, 0);
+    set(beam, Z_JUSTIFICATION, ZJustification::Top);
+    expectBox(last(), {-1, 9, 7.75}, {10, 10, 8.25}, "a turned beam");
+    EXPECT_EQ(last()->getParameterValue(STRUCTURAL_ANALYTICAL_MODEL)->asInteger(), 0);
+
     FamilyInstance* column = drawColumn(post, {30, 0, 0});
     repeat(column);
     set(last(), FAMILY_TOP_LEVEL_OFFSET_PARAM, 2);

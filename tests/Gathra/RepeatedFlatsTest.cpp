@@ -509,7 +509,9 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 5, 0}, {10, 5, 0});
     FamilyInstance* door = placeIn(doors, {3, 0, 0}, wall);
     Ceiling* ceiling = nullptr;
+    const Level* upper = nullptr;
     must([&] {
+        upper = addLevel(10);
         ceiling = Ceiling::create(&doc, wall->getTypeId(),
                                   addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
         first = ElementGroup::create(
@@ -527,6 +529,12 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
              const DoubleParameterValue high(0.5);
              door->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &high);
          }},
+        {"level",
+         [&] {
+             const ElementIdParameterValue above(upper->getId());
+             desk->setParameterValue(FAMILY_LEVEL_PARAM, &above);
+         }},
+        {"distance from grids", [&] { desk->setUseOffsetPos(!desk->useOffsetPos()); }},
         {"hand", [&] { desk->flipX(); }},
         {"facing", [&] { door->flipY(); }},
         {"height of a wall", [&] { wall->setHeight(7); }},

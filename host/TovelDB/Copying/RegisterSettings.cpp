@@ -23,11 +23,15 @@ static bool takeOverValues(const RegisterSettings::Comparison& comparison, Eleme
     comparison.own.getIntParams().listParams(&ids);
     comparison.own.getDoubleParams().listParams(&ids);
     comparison.own.getAStringParams().listParams(&ids);
+    comparison.own.getElementIdParams().listParams(&ids);
     bool isOther = false;
     for (const ElementId id : ids) {
         ParamStorage own, original;
         comparison.own.getParameterStorage(id, &own);
-        if (id == ROOM_NUMBER || (comparison.original.getParameterStorage(id, &original) && original == own))
+        const bool isKnown = comparison.original.getParameterStorage(id, &original);
+        if (isKnown && original.getStorageType() == StorageTypeEnum::STU_ELEMENTID)
+            original = ParamStorage(comparison.twinOf(original.getElemId()));
+        if (id == ROOM_NUMBER || (isKnown && original == own))
             continue;
         isOther = true;
         if (target)
