@@ -3,7 +3,6 @@
 
 #include "Family/Family.h"
 #include "Formex/Face.h"
-#include "Formex/FaceTools.h"
 #include "Formex/Geometry.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
@@ -24,6 +23,8 @@
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallEmbedWallGStep.h"
 #include "Wallix/WallNeighbors.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -170,25 +171,21 @@ private:
         return false;
     }
 
-    // A floor that is joined to the host and goes on in the plane of a face of the hole.
+    // A floor that is joined to the host, and into which the hole reaches.
     void collectJoined(const HostObj& host, const WallCutoutGStepBase& cutout) {
         kvo::Set<ElementId> joined;
         CleanPairGStep::getAllCleaningWithIds(&host, &joined);
-        if (joined.empty() || !host.getGeometry() || !cutout.hasTrueBoolean())
+        if (joined.empty() || !cutout.hasTrueBoolean())
             return;
+        OwnerArr<Geometry> cutters;
+        cutout.makeCutters(&cutters);
         for (ElementId id : joined) {
             const auto* other = m_doc->getElementAs<HostObj>(id);
-            if (other && other->getCategoryId() == host.getCategoryId() && other->getGeometry() &&
-                touch(*host.getGeometry(), *other->getGeometry()))
+            if (other && other->getCategoryId() == host.getCategoryId() &&
+                std::ranges::any_of(
+                    cutters, [&](const Geometry* cutter) { return takesAwayOf(*cutter, findUncutSolids(*other)); }))
                 offer(other);
         }
-    }
-    static bool touch(const Geometry& a, const Geometry& b) {
-        for (int i = 0; i < a.getNumFaces(); ++i)
-            for (int j = 0; j < b.getNumFaces(); ++j)
-                if (facesAreCoincident(*a.getFace(i), *b.getFace(j)))
-                    return true;
-        return false;
     }
 
     // Holes that close where a wall has gone are no news, and nor is an insert where the hole of a former one was

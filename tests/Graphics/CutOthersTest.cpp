@@ -3,11 +3,15 @@
 #include "FamilyProject.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Forms/Opening.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/CleanPairGStep.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/support/Phases.h"
 #include "tests/support/StretchedBlock.h"
 
@@ -163,6 +167,39 @@ TEST_F(CutOthersTest, ASinkCutsBothPartsOfADividedWorktop) {
     change([&] { EXPECT_EQ(top->split(&doc, 0.5, &restId), Err_Success); });
     EXPECT_NEAR(volumeOfAll(top), (5 - 1.5 * 0.5) * 0.125, 1e-9);
     EXPECT_NEAR(volumeOfAll(doc.getElement(restId)), (5 - 0.5 * 0.5) * 0.125, 1e-9);
+}
+
+// One floor lies round two sides of the other.
+TEST_F(CutOthersTest, AHatchOpensTheJoinedFloorOnlyWhereItReachesThat) {
+    const auto square = [](double half) {
+        return std::vector<XYZ>{{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}};
+    };
+    const auto addFloor = [&](const std::vector<XYZ>& outline) {
+        const ElementId layers = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        return Floor::create(&doc, layers, addSketch(addSketchPlane(floor), outline));
+    };
+    const FamilySymbol* hatches = addFamily("Hatch", OST_SpecialityEquipment, [&](Family* family) {
+        const ElementId around = addFloor(square(4))->getId();
+        Opening::create(&doc, around, addSketch(addSketchPlane(floor), square(0.25)));
+        family->updateDummyRefIds({around});
+        family->addDummyRefTypeId(FamHost::Floor);
+        family->setCanCutWithUnattachedVoids(true);
+        family->setHasAnyCuts(true, true);
+        addBlock({-0.5, -0.5, -1}, {0.5, 0.5, 1}, true);
+    });
+    Floor *inner = nullptr, *outer = nullptr;
+    change([&] {
+        inner = addFloor({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}});
+        outer = addFloor({{10, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}, {0, 10, 0}, {10, 10, 0}});
+        EXPECT_EQ(CleanPairGStep::addCleanPair(inner, outer), Err_Success);
+    });
+    for (const auto& [x, taken] : {std::pair(5.0, 0.0), {9.75, 0.125}}) {
+        const FamilyInstance* hatch = nullptr;
+        change([&] { hatch = asKindOf<FamilyInstance>(Drawing::place(hatches, {x, 5, 0}, inner)); });
+        ASSERT_TRUE(hatch) << x;
+        EXPECT_NEAR(volumeOfAll(outer), 150 - taken, 1e-9) << x;
+        EXPECT_EQ(hatch->getExtraHostIds().size(), taken > 0 ? 1 : 0) << x;
+    }
 }
 
 }  // namespace
