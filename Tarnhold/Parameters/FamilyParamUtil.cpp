@@ -31,13 +31,18 @@ bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage
 
 ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId) {
     const ADocument* doc = family.getDocument();
-    const FamilyParams& own = *family.getDefaultParams();
     const ParamDef* definition = getParamDef(doc, paramId);
-    ElementId other;
-    return definition && own.lookup(doc, definition->getName(), &other) && own.isInstanceParam(other) &&
-                   paramTypeSpecsAreStrictlyCompatible(definition, getParamDef(doc, other))
-               ? other
-               : ElementId();
+    ElementId found;
+    for (const ElementId id : definition ? family.getDefaultParams()->listFamParams(false, true) : Arr<ElementId>()) {
+        const ParamDef* other = getParamDef(doc, id);
+        if (!other || other->getName().compareNoCase(definition->getName()) != 0 ||
+            !paramTypeSpecsAreStrictlyCompatible(definition, other))
+            continue;
+        if (other->getName() == definition->getName())
+            return id;
+        found = id;
+    }
+    return found;
 }
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {

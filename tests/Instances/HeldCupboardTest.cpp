@@ -106,18 +106,19 @@ TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
 
 // Its front follows the cupboard's width by name, of whatever kind it is.
 TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
-    FamilyDraft fronts[2] = {FamilyDraft(OST_Casework), FamilyDraft(OST_Casework)};
+    FamilyDraft fronts[3] = {FamilyDraft(OST_Casework), FamilyDraft(OST_Casework), FamilyDraft(OST_Casework)};
     FamilyDraft unit(OST_Casework);
-    const char* names[] = {"Smooth", "Framed"};
-    const double thickness[] = {0.1, 0.2};
-    for (const int i : {0, 1}) {
+    const char *names[] = {"Smooth", "Framed", "Glazed"}, *widths[] = {"Width", "Width", "WIDTH"};
+    const double thickness[] = {0.1, 0.2, 0.05};
+    for (const int i : {0, 1, 2}) {
         fronts[i].change([&] {
-            fronts[i].addBox(fronts[i].addLength("Width", 3, true), fronts[i].addLength("Depth", 2),
+            fronts[i].addBox(fronts[i].addLength(widths[i], 3, true), fronts[i].addLength("Depth", 2),
                              fronts[i].addLength("Thickness", thickness[i]));
         });
         ASSERT_EQ(load(&unit.doc, fronts[i].doc, names[i]), Err_Success);
     }
-    const FamilySymbol* types[] = {findType(unit.doc, "Smooth:Smooth"), findType(unit.doc, "Framed:Framed")};
+    const FamilySymbol* types[] = {findType(unit.doc, "Smooth:Smooth"), findType(unit.doc, "Framed:Framed"),
+                                   findType(unit.doc, "Glazed:Glazed")};
     ElementId width, kind;
     unit.change([&] {
         width = unit.addLength("Width", 3);
@@ -131,7 +132,7 @@ TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
         const char* name;
         int front;
         double width;
-    } sizes[] = {{"A", 0, 4}, {"B", 1, 5}, {"C", 0, 2.5}, {"D", 1, 1.5}};
+    } sizes[] = {{"A", 0, 4}, {"B", 1, 5}, {"C", 0, 2.5}, {"D", 1, 1.5}, {"E", 2, 3.5}};
     for (const auto& size : sizes)
         unit.addType(size.name, {{width, size.width}, {kind, types[size.front]->getId()}});
     ASSERT_EQ(load(unit, "Unit"), Err_Success);
