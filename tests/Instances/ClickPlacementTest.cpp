@@ -1,8 +1,10 @@
 // What the user clicks into a view gets a host, a height and a side to look to.
 #include "Pictal/GArc.h"
 #include "Placement/InsertableInstCreator.h"
+#include "Wallix/HostInfill.h"
 #include "app/house/PlacementTool.h"
 #include "tests/Instances/DoorWorld.h"
+#include "tests/support/Phases.h"
 
 namespace {
 
@@ -81,6 +83,20 @@ TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
         EXPECT_NEAR(whole - getVolume(round), 0.72, 0.01) << turn;
         change([&] { doc.deleteElementAndChildren(round->getId()); });
     }
+}
+
+TEST_F(ClickedWindowTest, BelongsToTheWallWhereAnotherOneWasWalledUp) {
+    FamilyInstance* former = click({2, -8, 4.5}, first);
+    change([&] {
+        addPhase(&doc);  // that of all that stands
+        const ElementId now = addPhase(&doc);
+        former->setPhaseDemolished_(now);
+        elevation->setViewPhaseId(now);
+    });
+    const FamilyInstance* window = PlacementTool(&doc, elevation, type)
+                                       .click({2, -8, 4.5}, HostInfill::find(&doc, first->getId(), former->getId()));
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->getHostId(), first->getId());
 }
 
 TEST_F(ClickedWindowTest, IsNotPlacedWhereThereIsNoWall) {
