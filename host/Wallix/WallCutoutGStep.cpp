@@ -1,3 +1,4 @@
+#define A_SOURCE "Wallix\\WallCutoutGStep"
 #include "Wallix/WallCutoutGStep.h"
 
 #include "Formex/CurveLoop.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -240,12 +242,16 @@ void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
     }
 }
 
+constexpr FailureDefinitionId kNothingLeft{"2E9A6C1D-8F47-4B35-A0D2-5C71E3B8F964"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kNothingLeft, FailureSeverity::Warning, {"String_Wallix_NothingLeft", 60511}, A_SOURCE, __LINE__);
+
 // A solid of which nothing would be left stays whole, and so does one that cannot be cut. Infills may go as a whole.
 Err WallCutoutGStepBase::regen(Element* host) {
     if (!host->getGRep())
         return Err_Success;
     std::vector<InsertCutter> cutters;
-    bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters);
+    bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters), takesAll = false;
     // A solid of which nothing would be left stays uncut. To keep all of them for that, with many inserts in a wall,
     // would take most of the time.
     const bool mayBeRefused = !asKindOf<HostInfill>(host) && mayTakeAll(cutters, *host->getGRep());
@@ -257,11 +263,11 @@ Err WallCutoutGStepBase::regen(Element* host) {
         if (solids[i]->hasFaces() || !uncut)
             continue;
         solids[i]->acquireGeometry(Owner<Geometry>(new Geometry(*findSolids(*uncut)[i])));
-        failed = true;
+        takesAll = true;
     }
-    if (failed)
+    if (failed || takesAll)
         reportWallCutoutGStepFailure(false, getDocument(), true, false, m_insertId, host->getId(),
-                                     CutFailures::CannotCutInstanceOutWarn);
+                                     takesAll ? kNothingLeft : CutFailures::CannotCutInstanceOutWarn);
     else
         warnIfBeside(*host, !cutters.empty());
     return Err_Success;
