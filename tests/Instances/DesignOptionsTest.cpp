@@ -104,6 +104,21 @@ TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
     EXPECT_EQ(getShownOption(*plan, kitchens->getId()), large->getId());
 }
 
+TEST_F(DesignOptionsTest, WhoLeavesADoorWithoutItsWallIsTold) {
+    FamilyInstance* back = placeIn(door, {3, 0, 0}, outside);
+    change([&] { outside->setDesignOptionId(large->getId()); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    const std::pair<ElementId, const char*> options[] = {
+        {small->getId(), "The host is used by elements of another design option."},
+        {ElementId(), "The host is used by elements of the main model."}};
+    for (const auto& [option, text] : options) {
+        doc.getFailures()->clearShown();
+        change([&] { back->setDesignOptionId(option); });
+        ASSERT_EQ(doc.getFailures()->getShown().size(), 1) << text;
+        EXPECT_STREQ(doc.getFailures()->getShown()[0].text.c_str(), text);
+    }
+}
+
 // A door of one kitchen in a wall of the house, and a wall that meets it there.
 TEST_F(DesignOptionsTest, TheMainModelIsWholeWhereTheOptionIsNotShown) {
     workOn(large->getId());

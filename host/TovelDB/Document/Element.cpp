@@ -17,6 +17,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -25,6 +26,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -66,18 +68,23 @@ void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view-
 // What stands in the element goes along, unless it belongs to another option. What all options share stays out of them:
 // it would be deleted with the one that it was loaded for.
 void Element::setDesignOptionId(ElementId optionId) {
-    // A beam has one solid: what cuts it for one option does so in all of them, and the user is told.
+    // A beam has one solid: what cuts it for one option does so in all of them, and the user is told. So he is of a
+    // door that stands without its wall where the option of that is not shown.
     class AskHost : public AfterExecutionCallback {
     public:
         explicit AskHost(ElementId insert) : m_insert(insert) {}
         Err operator()(ADocument* doc) const override {
             const Element* insert = doc->getElement(m_insert);
             const Element* host = insert ? doc->getElement(insert->getPartitionHelper()->getOwnerForOption()) : nullptr;
-            FailureDefinitionId failure;
-            if (host && host->m_designOptionId != insert->m_designOptionId &&
-                host->confusingButLegalDesignOptionReference_(
-                    doc, m_insert, &failure, FailureSeverity::Warning,
-                    insert->m_designOptionId.isValid() ? RefType::OtherOption : RefType::MainModel))
+            if (!host || host->m_designOptionId == insert->m_designOptionId)
+                return Err_Success;
+            const bool isInOption = insert->m_designOptionId.isValid();
+            FailureDefinitionId failure = isInOption
+                                              ? DesignOptionFailures::ConfusingHostByElementsInAnotherDesignOptionWarn
+                                              : DesignOptionFailures::ConfusingHostByElementsInMainModelWarn;
+            if (host->confusingButLegalDesignOptionReference_(doc, m_insert, &failure, FailureSeverity::Warning,
+                                                              isInOption ? RefType::OtherOption : RefType::MainModel) ||
+                !canReferenceOneWayGivenDesignOptionRules_(doc, insert->m_designOptionId, host->m_designOptionId))
                 doc->postFailure(Owner<FailureMessage>(new FailureMessage(failure, {host->getId(), m_insert})));
             return Err_Success;
         }
