@@ -6,6 +6,7 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
+#include "Family/FamilyUtil.h"
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamInstSpec.h"
@@ -573,6 +574,11 @@ TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
 
 TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
     if (isOneOf(id, {FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM}) && isCurtainPanel(&instance))
+        return TrueFalseMaybe::False;
+    // Its grid line tells how long a mullion is, and its handrail where a support stands.
+    if ((id == CURVE_ELEM_LENGTH && isMullion(&instance)) ||
+        (isOneOf(id, {FAMILY_LEVEL_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) && instance.isLockedByElement() &&
+         FamilyUtil::isRailingSupport(&instance)))
         return TrueFalseMaybe::False;
     bool isHeld = false;
     if (isOneOf(id, {PHASE_CREATED, PHASE_DEMOLISHED}) &&
