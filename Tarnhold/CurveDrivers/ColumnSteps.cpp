@@ -14,6 +14,7 @@
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Structure/ColumnAttachment.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -119,8 +120,10 @@ void StructColumnEndPlaneStep::addParents(const ControlledDocAccess& doc, const 
         parents->append(Atom(AtomType::TypeInUse, beamId));
         parents->append(Atom(AtomType::Curve, beamId));
         if (const Element* beam = doc->getElement(beamId)) {
-            parents->append(Atom(AtomType::GeomStep, beamId, beam->getGeomSteps().lastBRepGStep()));
-            parents->append(GeomStepList::snapshotAtom(beamId, 2));
+            if (!DLLAccess_Tarnhold::getInstance()->cleansJoinsLikeConcrete(beam)) {  // those wait for the column
+                parents->append(Atom(AtomType::GeomStep, beamId, beam->getGeomSteps().lastBRepGStep()));
+                parents->append(GeomStepList::snapshotAtom(beamId, 2));
+            }
             parents->append(Atom(AtomType::SettledTypeAndTransform, beamId));
         }
         parents->append(Atom(AtomType::StructEndJoins, beamId, beamEnd));

@@ -524,6 +524,14 @@ TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
     expectNoRoomShared(all);
 }
 
+TEST_F(ConcreteEndsTest, ALeaningColumnMeetsABeamThatIsOlder) {
+    drawBeam({0, 0, 0}, {9, 0, 0});
+    type = ColumnFamily().load(&project);
+    const FamilyInstance* column = draw(new GLine({4, 0, -10}, {0, 0, 0}), StructuralType::Column);
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    EXPECT_TRUE(column->getCurveDriver()->isAttachedAtEndTo(1, beams[0]));
+}
+
 // The wall ends in the middle of the beam's depth before it is drawn.
 TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
