@@ -182,9 +182,10 @@ bool hasEndAt(const Side& side, int position) {
     return !isEndPosition(position) || !driver || !driver->getCurve() || driver->getCurve()->isBounded();
 }
 
-// What lies on top of its post can still meet others there.
-bool isHeld(const Side& side, int position) {
-    if (!side.framing || !side.framing->isStructJoinedAtEnd(side.instance, position, true))
+// By anything but the other one. What lies on top of its post can still meet others there.
+bool isHeld(const Side& side, int position, const Side& other) {
+    if (!side.framing || !side.framing->isStructJoinedAtEnd(side.instance, position, true) ||
+        side.framing->isAttachedAtEndTo(position, other.element->getId()))
         return false;
     bool liesOnPost = false;
     for (const ElementId id : side.instance->getCarriers(position)) {
@@ -352,10 +353,10 @@ bool DLLAccess_TarnholdImpl::canAttachElementsAtEnds(const Element* first, int f
     const auto isBeamOrColumn = [](const Side& side) {
         return side.framing && (side.is(StructuralType::Beam) || side.is(StructuralType::Column));
     };
-    if (a.framing && b.framing && ((isEndA && isHeld(a, firstPosition)) || (isEndB && isHeld(b, secondPosition))))
+    if (a.framing && b.framing && ((isEndA && isHeld(a, firstPosition, b)) || (isEndB && isHeld(b, secondPosition, a))))
         return false;
-    if ((a.wall && isBeamOrColumn(b) && isHeld(b, secondPosition)) ||
-        (b.wall && isBeamOrColumn(a) && isHeld(a, firstPosition)))
+    if ((a.wall && isBeamOrColumn(b) && isHeld(b, secondPosition, a)) ||
+        (b.wall && isBeamOrColumn(a) && isHeld(a, firstPosition, b)))
         return false;
     if (a.framing && b.framing) {
         if (!canTrussMembersMeet(a, firstPosition, b, secondPosition))

@@ -415,6 +415,18 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
 }
 
+TEST_F(FollowingEndsTest, ALeaningColumnFollowsTheEndOfItsBeamEachTime) {
+    FamilyInstance* beam = drawLine({5, 0, 8}, {14, 0, 8});  // older than the column, so it leads
+    FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {5, 0, 8}); });
+    join();
+    for (const double height : {10, 12}) {
+        change([&] { beam->getCurveDriverForWrite()->setLineEnds(beam, {5, 0, height}, {14, 0, height}); });
+        expectEnd(column, 1, {5, 0, height}, "beam raised");
+    }
+}
+
 TEST_F(FollowingEndsTest, AColumnFillsThePlaceOfABeamThatIsDeleted) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);  // it still stands upright
