@@ -231,7 +231,7 @@ Err StructColumnCurveDriver::setRefLevelOffset(FamilyInstance* column, int end, 
         if (const Err err = detachFromJoinedElems(column, end, true, false))
             return err;
     if (m_type == SlantedOrVericalColumnType::CT_AngleDriven && std::fabs(along.z) > kVecTolerance)
-        point += rise / std::fabs(along.z) * along;
+        point += rise / along.z * along;
     else
         point.z = height;
     CDUtil::setLineEnd(column, end, point);

@@ -212,6 +212,11 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
                 A_WARN("Why is orientation beam joined at both ends");
             else
                 parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
+        } else if (!driver->isEndAtSideJoin(m_end) && doc->getElementAs<Level>(column->getRefId(1))) {
+            // The end that is ahead goes first: the line must have a direction all the time.
+            const bool isTopGoingUp = driver->getStoredRefLevelOffset(1) > column->getRefLevelOffset(1);
+            if (isTopGoingUp == (m_end == 0))
+                parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
         }
     }
     ElementId sideId;

@@ -101,6 +101,15 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
     set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_AngleDriven);
     change([&] { roof->setElevation_(24); });
     expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "keeps its angle");
+    ASSERT_TRUE(project.getTransactions().undo());
+    for (const double height : {12, 36, 0}) {  // as high as the column itself, and higher
+        change([&] {
+            ground->setElevation_(height);
+            roof->setElevation_(height + 12);
+        });
+        const double aside = height * 5 / 12;
+        expectSize(column, 13, {2 + aside - half, 2.5, height}, {7 + aside + half, 3.5, height + 12}, "both levels");
+    }
 }
 
 TEST_F(LeaningColumnTest, IsTiltedFromUprightAndKeepsItsAngle) {
