@@ -73,10 +73,13 @@ Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const FamilyIns
 
 }  // namespace
 
-// Columns of older projects may stand upside down, and stay as they are.
+// Columns of older projects may stand upside down, and stay as they are. Where both ends follow what holds them, one
+// does so first: the attachments have judged them.
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
     double before[2], heights[2];
-    if (instance->isCurveDrivenColumn() || !findHeights(*instance, before) ||
+    if ((instance->getDocument()->getRegenStepRepository()->isRegenerating() &&
+         instance->topIsAttachedAndActive(false) && instance->bottomIsAttachedAndActive(false)) ||
+        instance->isCurveDrivenColumn() || !findHeights(*instance, before) ||
         !findHeights(*instance, heights, end, offset) || heights[1] > heights[0] + kVecTolerance ||
         (isUpsideDown(heights) && isUpsideDown(before)))
         return true;

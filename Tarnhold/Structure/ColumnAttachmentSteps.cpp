@@ -75,6 +75,14 @@ Err ColumnAttachmentSetOffset::executeOrGetParents(const ControlledDocAccess& do
     return Err_Success;
 }
 
+// Both ends look where the other one is going.
+void ColumnAttachmentSetOffset::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
+    const auto* column = doc->getElementAs<FamilyInstance>(getElementId());
+    if (const ColumnAttachment* other =
+            column ? ColumnAttachment::getColumnAttachment(column, 1 - m_baseOrTop) : nullptr)
+        parents->append(GeomStepList::snapshotAtom(other->getTargetId(), 2));
+}
+
 bool ColumnAttachmentSetOffset::isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
                                                    Owner<IsAboutToDoNothingData>*) const {
     const ColumnAttachment* attachment = findAttachment(doc.getDocument(), getElementId(), m_baseOrTop);

@@ -14,6 +14,7 @@ class ColumnAttachmentSetOffset : public RegenStep {
 public:
     ColumnAttachmentSetOffset(ElementId column, int baseOrTop);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
     bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>* regenerating,
                             Owner<IsAboutToDoNothingData>* data) const override;
 

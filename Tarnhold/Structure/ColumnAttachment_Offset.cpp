@@ -251,11 +251,16 @@ bool ColumnAttachment::isAboutToDoNothing() const {
 
 // ---- What is wrong with it -----------------------------------------------------------------------------------------
 
+// An end that something holds counts where that is: it may follow later.
 bool ColumnAttachment::leavesHeight(double offset) const {
     const FamilyInstance* column = getColumn();
     const int otherEnd = 1 - m_baseOrTop;
+    const ColumnAttachment* held = getColumnAttachment(column, otherEnd);
+    double otherOffset = 0.0;
+    if (!held || held->calculateOffset(&otherOffset))
+        otherOffset = getOffset(otherEnd);
     const double own = getLevelElev(column, m_baseOrTop) + offset;
-    const double other = getLevelElev(column, otherEnd) + getOffset(otherEnd);
+    const double other = getLevelElev(column, otherEnd) + otherOffset;
     return isAtTop() ? own > other + kVecTolerance : own < other - kVecTolerance;
 }
 

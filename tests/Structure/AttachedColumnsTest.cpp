@@ -416,6 +416,29 @@ TEST_F(AttachedColumnsTest, AnAttachedColumnIsNotTurnedOver) {
     });
 }
 
+TEST_F(AttachedColumnsTest, AColumnBetweenTwoFloorsFollowsBothAtOnce) {
+    Floor *lower = nullptr, *upper = nullptr;
+    const auto raise = [&](double by) {
+        lower->setHeightAboveLevel(by);
+        upper->setHeightAboveLevel(by);
+    };
+    expectAfter("between them", {0, 9.5, 9.5}, [&] {
+        place({0, 0, 0});
+        attach(lower = addFloor(0, base), Base);
+        attach(upper = addFloor(10, top), Top);
+    });
+    expectAfter("further up than it is high", {12, 21.5, 9.5}, [&] { raise(12); });
+    expectAfter("as far down as it is high", {2.5, 12, 9.5}, [&] { raise(2.5); });
+    expectAfter("between higher levels", {12.5, 22, 9.5}, [&] {
+        const ElementId next = building.addLevel(20)->getId();
+        column->setRefIds({top->getId(), next});
+        raise(12.5);
+    });
+    EXPECT_NE(World::changeIn(&project, [&] { lower->setHeightAboveLevel(25); }), Err_Success);
+    EXPECT_STREQ(project.getFailures()->getRefusal().c_str(),
+                 "The attachment would put the base of the column above its top.");
+}
+
 TEST_F(AttachedColumnsTest, AFreeColumnIsNotTurnedOver) {
     expectAfter("upright", {0, 10, 10}, [&] { place({0, 0, 0}); });
     const DoubleParameterValue above(11);
