@@ -548,10 +548,11 @@ void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {
         FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true))
         return;
     const auto* line = asKindOf<const GLine>(m_instance->getCurveDriver()->getCurve());
-    if (trf.extractRotationAxisAndAngle(&axis, &angle) || std::abs(angle) <= kTenthOfDegree) {
-        if (isMirror && line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
-            normal = -trf.mapVector(normal);
-    } else if (line && vecsAreParallel(line->getDirection(), axis)) {
+    if (isMirror) {
+        if (line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
+            normal = (isBeam(m_instance) ? 1 : -1) * trf.mapVector(normal);  // that of a brace lies across its section
+    } else if (line && !trf.extractRotationAxisAndAngle(&axis, &angle) && std::abs(angle) > kTenthOfDegree &&
+               vecsAreParallel(line->getDirection(), axis)) {
         normal = trf.mapVector(normal);
     }
     placeFrameAcross(normal);

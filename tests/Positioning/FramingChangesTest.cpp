@@ -98,8 +98,14 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
             ASSERT_TRUE(post->getBBox(&before));
             change([&] { mirrorElements(&project, {post->getId()}, Plane({1, 0, 0}, {30, 0, 0})); });
             const XYZ low = before.getMin(), high = before.getMax();
-            expectBox(post, {60 - high.x, low.y, 0}, {60 - low.x, high.y, 8},
-                      use == StructuralType::Beam ? "beam" : "brace");
+            const char* what = use == StructuralType::Beam ? "beam" : "brace";
+            expectBox(post, {60 - high.x, low.y, 0}, {60 - low.x, high.y, 8}, what);
+            change([&] {  // as in a group, and as its image is pasted
+                Trf across;
+                across.setMirrorTrf({0, 0, 0}, XYZ(1, 1, 0).unit());
+                EXPECT_EQ(transformElements(&project, {post->getId()}, across), Err_Success);
+            });
+            expectBox(post, {-high.y, low.x - 60, 0}, {-low.y, high.x - 60, 8}, what);
         }
 }
 
