@@ -117,8 +117,11 @@ Owner<GCurve> getBend(const FamilyInstance& member, const FamInstCurveDriver& dr
         trouble = "FamInstCurveDriver has a bend curve but no bend direction";
     else if (!isNull(direction->x) || !isNull(vecLength(*direction) - 1.0))
         trouble = "FamInstCurveDriver returns bad bend direction";
-    if (!trouble)
+    if (!trouble) {
+        if (!member.flippedY())  // the member is turned the other way about its own axis
+            direction->y = -direction->y;
         return curve;
+    }
     A_WARN(trouble);
     return nullptr;
 }

@@ -109,6 +109,15 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
         }
 }
 
+// On its side a beam lies on the right of its line, so an arch lies outside of its arc.
+TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
+    const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
+    set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 10.5 * std::numbers::pi / 2, 0.01);
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 // Half a circle of 10, which stood upright.
 TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
     for (const double angle : {17.0, 45.0, 90.0}) {
