@@ -291,8 +291,16 @@ private:
     const AdaptivePointOrientationType::Enum m_type;
 };
 
-Err getPointInInstance(const Family* family, const AUID& id, const AdaptiveGeomData& data, const Trf& intoInstance,
-                       Owner<AdaptiveGeomData>* result) {
+// What stands on a point's own frame does not turn over with the instance.
+Trf getLocationToStandOn(const ADocument* doc, const GeomRef& ref, const AdaptivePointElementData& element,
+                         const AdaptivePointGeomData& data) {
+    const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
+    const bool hasOwnFrame = element.getPointOrientType() == AdaptivePointOrientationType::PointFrame;
+    return point && hasOwnFrame ? point->getCoordinateSystem() : data.getLocation();
+}
+
+Err getPointInInstance(const Family* family, const AUID& id, const GeomRef& ref, const AdaptiveGeomData& data,
+                       const Trf& intoInstance, Owner<AdaptiveGeomData>* result) {
     const auto* point = asKindOf<const AdaptivePointGeomData>(&data);
     const auto* element = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
     if (!point || !element)
@@ -300,7 +308,8 @@ Err getPointInInstance(const Family* family, const AUID& id, const AdaptiveGeomD
     if (!point->getLocation().isConformal())
         return A_WARNED(Err_Failure, "Not a conformal Trf?");
     Trf location;
-    if (PointOrienter(intoInstance, *element).orient(point->getLocation(), &location) != Err_Success)
+    if (PointOrienter(intoInstance, *element)
+            .orient(getLocationToStandOn(family->getDocument(), ref, *element, *point), &location) != Err_Success)
         return Err_Failure;
     result->reset(new AdaptivePointGeomData(location));
     return Err_Success;
@@ -333,8 +342,10 @@ Err getCurveInInstance(const Family* family, const AUID& id, const AdaptiveGeomD
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map,
                                                                 Trf* trf) const {
     AdaptiveGeomDataMap master, driving, found;
+    GeomRefMap refs;
     Trf place;
-    if (!hasCompatiblePointsWithFam(family, &master, &driving) || getInstRefTrf(family, &place) != Err_Success)
+    if (!hasCompatiblePointsWithFam(family, &master, &driving) || getInstRefTrf(family, &place) != Err_Success ||
+        getDrivingGeomRefMap(family, &refs) != Err_Success)
         return Err_Failure;
     if (trf)
         *trf = place;
@@ -346,7 +357,7 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* fa
     for (const auto& [id, data] : driving) {
         Owner<AdaptiveGeomData> result;
         const bool isPoint = data->getAdaptiveElementType() == AdaptiveElementType::Point;
-        if (const Err err = isPoint ? getPointInInstance(family, id, *data, intoInstance, &result)
+        if (const Err err = isPoint ? getPointInInstance(family, id, refs.at(id), *data, intoInstance, &result)
                                     : getCurveInInstance(family, id, *data, intoInstance, master, &result))
             return err;
         if (result)

@@ -1,4 +1,5 @@
 // What is drawn on the plane of a placement point stands on it wherever the component goes.
+#include "Adaptive/AdaptiveComponentFamilyUtils.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -11,9 +12,14 @@ namespace {
 using PostOnPointTest = PanelProject;
 
 TEST_F(PostOnPointTest, APostStandsInTheMirrorToo) {
-    for (const int numPoints : {1, 2, 3}) {
-        SCOPED_TRACE(numPoints);
-        const std::string name = "Post" + std::to_string(numPoints);
+    using Type = AdaptivePointOrientationType;
+    for (const auto& [numPoints, orientation] : {std::pair(1, Type::InstanceAxes),
+                                                 {2, Type::InstanceAxes},
+                                                 {3, Type::InstanceAxes},
+                                                 {1, Type::PointFrame},
+                                                 {2, Type::PointFrame}}) {
+        const std::string name = "Post" + std::to_string(numPoints) + "_" + std::to_string(orientation);
+        SCOPED_TRACE(name);
         const FamilySymbol* type = loadDrawnFamily(&doc, name.c_str(), OST_GenericModel, [&](ADocument* drawn) {
             addAdaptiveOwnerFamCell(drawn);
             const XYZ places[] = {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}};
@@ -23,6 +29,7 @@ TEST_F(PostOnPointTest, APostStandsInTheMirrorToo) {
                     ReferencePoint::create(drawn, Trf::translation(places[i]), 0, nullptr, nullptr, ElementId());
                 addNewElementToFamily(drawn, drawn->getOwnerFamilyBase(), point->getId());
                 point->setFlexiblePoint(true, true);
+                AdaptiveComponentFamilyUtils::setPointOrientationType(drawn, point->getId(), orientation);
                 first = first ? first : point;
             }
             Drawing drawing(drawn);
