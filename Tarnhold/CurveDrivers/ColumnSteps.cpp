@@ -408,6 +408,7 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
 
 // ---- Types that stand otherwise ------------------------------------------------------------------------------------
 
+// It stays where it stands.
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType) {
     if (!column) {
         A_WARN("Null pointer argument");
@@ -415,15 +416,21 @@ void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostTy
     }
     if (column->getCategoryId() != OST_StructuralColumns || column->isCurveDrivenColumn())
         return;
+    const Level* level = column->getAssocLevel();
     if (oldHostType == FamHost::Level && newHostType == FamHost::None) {
+        const auto* base = column->getDocument()->getElementAs<Level>(column->getRefId(0));
+        const double height = column->getRefLevelOffset(0);
         column->clearFamilyRefs();
+        if (base && level)
+            column->setHeightAboveLevel(base->getElevation() + height - level->getElevation());
         return;
     }
-    const Level* level = column->getAssocLevel();
     Outline box;
+    XYZ place;
+    column->getInstanceOrigin(&place);
     if (oldHostType != FamHost::None || newHostType != FamHost::Level || column->getNumRefs() > 0 || !level ||
         FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(column, &box, nullptr))
         return;
     for (const double height : {box.getMin().z, box.getMax().z})
-        column->addRef(new FamilyLevelRef(level->getId(), height - level->getElevation(), ElementId()));
+        column->addRef(new FamilyLevelRef(level->getId(), place.z + height - level->getElevation(), ElementId()));
 }

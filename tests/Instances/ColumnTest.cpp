@@ -110,6 +110,28 @@ TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
     }
 }
 
+TEST_F(FurnishedProject, AColumnStaysOnItsStoreyWithATypeWithoutLevels) {
+    Level *lower = nullptr, *upper = nullptr;
+    change([&] {
+        lower = addLevel(4);
+        upper = addLevel(8);
+    });
+    const FamilySymbol* onLevels = addFamily("Column", OST_StructuralColumns, [&](Family* family) {
+        family->addDummyRefTypeId(FamHost::Level);
+        addBaseLevelAndPlanView(&doc, nullptr, true);
+        addBlock({0, 0, 0}, {1, 1, 3});
+    });
+    const FamilySymbol* byItself = addFamily("Post", OST_StructuralColumns, [&](Family*) {
+        addBlock({0, 0, 0}, {1, 1, 3});
+    });
+    FamilyInstance* column = nullptr;
+    change([&] { column = ColumnFamily::place(this, onLevels, {0, 0, 4}, lower, upper); });
+    for (const FamilySymbol* type : {byItself, onLevels}) {
+        change([&] { EXPECT_EQ(column->changeTypeIdInternal(type->getId(), nullptr, false), Err_Success); });
+        ColumnProject::expectHeights(column, 4, 7);
+    }
+}
+
 // Two reach from the ground to the middle level, one from there on.
 TEST_F(ColumnTest, ReachesOtherLevelsThatItIsGivenLater) {
     FamilyInstance* column = place();
