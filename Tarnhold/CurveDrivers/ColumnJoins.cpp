@@ -335,6 +335,8 @@ Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column
         if (other.member->isCurveDrivenColumn() && (!isMidJoin || !isEnd(other.end)))
             atoms.append(isEnd(other.end) ? Atom(AtomType::ColumnEndMoved, other.getId(), other.end)
                                           : Atom(AtomType::Curve, other.getId()));
+    if (isMidJoin)
+        atoms.append(Atom(AtomType::CurveControl, column->getId(), end));
     return atoms;
 }
 
@@ -345,7 +347,8 @@ namespace {
 constexpr int kMoves[] = {AtomType::CurveEndPoint, AtomType::ColumnEndMove, AtomType::ColumnLevelOffset};
 }  // namespace
 
-// The column that leads at the end; one that it ends along counts more than one that it meets at an end.
+// The column that leads at the end. One that it ends along counts more than one that it meets at an end, and leads also
+// when it has not moved: the end may only have come near it.
 ElementId StructColumnCurveDriver::findMovedColumn(const FamilyInstance* column, int end,
                                                    const RegenStepRepository& repository) const {
     const ControlledConstDocAccess doc(column->getDocument());
@@ -354,11 +357,10 @@ ElementId StructColumnCurveDriver::findMovedColumn(const FamilyInstance* column,
     for (const Neighbor& other : findNeighbors(*this, column, end, &isMidJoin)) {
         if (!other.member->isCurveDrivenColumn())
             continue;
-        if (!isEnd(other.end)) {
-            if (repository.isAtomTouched(Atom(AtomType::Curve, other.getId()), doc))
-                return other.getId();
-        } else if (!found.isValid() &&
-                   repository.isAtomTouched(Atom(AtomType::ColumnEndMoved, other.getId(), other.end), doc)) {
+        if (!isEnd(other.end))
+            return other.getId();
+        if (!found.isValid() &&
+            repository.isAtomTouched(Atom(AtomType::ColumnEndMoved, other.getId(), other.end), doc)) {
             found = other.getId();
             if (!isMidJoin)
                 return found;

@@ -284,6 +284,8 @@ Err StructColumnEndPointStep::executeOrGetParents(const ControlledDocAccess& doc
         parents->append(Atom(AtomType::StructEndAttachment, getElementId(), m_end));
     } else if (const int at = findJoinedEnd(*driver, m_end, m_drivingId); driving->isCurveDrivenColumn() && at >= 0) {
         parents->append(at > 1 ? Atom(AtomType::Curve, m_drivingId) : Atom(AtomType::ColumnEndMoved, m_drivingId, at));
+        if (at > 1)  // what was joined from within half a width comes onto the line
+            parents->append(Atom(AtomType::CurveControl, getElementId(), m_end));
     }
     return Err_Success;
 }

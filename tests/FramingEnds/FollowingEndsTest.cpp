@@ -460,6 +460,11 @@ TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
     expectEnd(upper, 0, {2, 0, 8}, "roof raised");
     change([&] { project.deleteElementAndChildren(lower->getId()); });
     expectEnd(upper, 0, {2, 0, 8}, "lower one deleted");
+    FamilyInstance* strut = drawLeaning({9, 0.3, 8}, {1, 0.3, 12.5});
+    join();
+    expectEnd(strut, 1, {1, 0, 12.5}, "on the line of the upper one");
+    change([&] { strut->getCurveDriverForWrite()->setLineEnd(strut, 0, {9, 1, 8}); });
+    expectEnd(strut, 1, {1, 0, 12.5}, "its foot moved");
 }
 
 TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
