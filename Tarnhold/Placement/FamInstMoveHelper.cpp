@@ -138,6 +138,11 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
         return trf.isTranslation() ? m_instance->move(trf.getOrigin().data(), atoms) : Err_Success;
     if (m_instance->getCurveDriver())
         return transformWithCurve(trf, ids, atoms);
+    XYZ axis;
+    double angle = 0.0;
+    if (!atoms && !isReflection(trf) && !FreePlacementScope::isOpen() &&
+        !trf.extractRotationAxisAndAngle(&axis, &angle))
+        keepTurnOfTerminal(axis, angle, ids);
     const Err err = isHostedInsert() ? transformInHost(trf, ids, atoms) : transformFree(trf, ids, atoms);
     if (!atoms && m_instance->hasLeaders())
         m_instance->transformLeaders(trf);

@@ -96,6 +96,8 @@ private:
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 
+    void keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const;
+
     // Each decides first. False: the instance stays as it is, and the reason is told.
     bool turnInHost(const GLine& axis, double angle);
     bool turnInStraightWall(const VWall& wall, const Trf& turn);

@@ -65,26 +65,6 @@ Trf makeTurn(const XYZ& centre, const XYZ& axis, double angle) {
     return turn;
 }
 
-// An air terminal is turned against its duct, unless the duct turns with it.
-void keepTurnOfTerminal(FamilyInstance* instance, const XYZ& axis, double angle, const Arr<ElementId>& ids) {
-    auto* connectors = asKindOf<FamilyInstanceConnectorManager>(instance->getConnectorManagerForWrite());
-    const Connector* own = nullptr;
-    Trf frame;
-    if (!connectors || instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= kTolerance ||
-        connectors->numConnectorsOf(ConnectorDomainType::Hvac) != 1 ||
-        connectors->getDownstreamConnector(ConnectorDomainType::Hvac, &own) || !own)
-        return;
-    for (const ConnectorId& ref : own->getAllRefs())
-        if (ref.m_type == ConnectorType::Curve && ids.contains(ref.m_elementId))
-            return;
-    const int sense = own->getCoordinateSystem(&frame) ? 0 : vecsAreParallel(frame.getZ(), axis);
-    auto* data = findConnectorModifier<MEPFamilyConnectorDataHvac>(const_cast<Connector*>(own));
-    if (!sense || !data)
-        return;
-    instance->preTouch();
-    data->setAngleForAirTernimal(data->getAngleForAirTernimal() + sense * angle);
-}
-
 // What is pinned down stays where it is, and so do members of a group and a wall in the cell of a front that stay.
 bool isMirroredWith(const Element* host, const kvo::Set<ElementId>& ids) {
     const auto* wall = asKindOf<const HostObj>(host);
@@ -96,6 +76,29 @@ bool isMirroredWith(const Element* host, const kvo::Set<ElementId>& ids) {
 double putInRange(double angle, double middle) { return middle + std::remainder(angle - middle, 2 * M_PI); }
 
 }  // namespace
+
+// An air terminal is turned against its duct, unless the duct turns with it.
+void FamilyInstanceMoveHelper::keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const {
+    if (m_instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= kTolerance)
+        return;
+    auto* connectors = asKindOf<FamilyInstanceConnectorManager>(m_instance->getConnectorManagerForWrite());
+    if (!connectors || connectors->numConnectorsOf(ConnectorDomainType::Hvac) != 1)
+        return;
+    const Connector* own = nullptr;
+    for (int i = 0; !own; ++i)
+        if (findConnectorModifier<MEPFamilyConnectorDataHvac>(connectors->getAt(i)))
+            own = connectors->getAt(i);
+    for (const ConnectorId& ref : own->getAllRefs())
+        if (ref.m_type == ConnectorType::Curve && ids.contains(ref.m_elementId))
+            return;
+    Trf frame;
+    const int sense = own->getCoordinateSystem(&frame) ? 0 : vecsAreParallel(frame.getZ(), axis);
+    if (!sense)
+        return;
+    m_instance->preTouch();
+    auto* data = findConnectorModifier<MEPFamilyConnectorDataHvac>(const_cast<Connector*>(own));
+    data->setAngleForAirTernimal(data->getAngleForAirTernimal() + sense * angle);
+}
 
 void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const FailureDefinitionId& id) {
     ADocument* doc = instance.getDocument();
@@ -413,7 +416,7 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;
     if (!atoms)
-        keepTurnOfTerminal(m_instance, axis->getDirection(), angle, ids);
+        keepTurnOfTerminal(axis->getDirection(), angle, toSet(ids));
     return InstanceMoveHelper::rotateWithIds(axis, angle, ids, atoms);
 }
 

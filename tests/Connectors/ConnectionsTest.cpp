@@ -295,9 +295,7 @@ TEST_F(PipedProject, LampsOnWallsFollowTheirWire) {
 }
 
 TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
-    FamilySymbol* type =
-        addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac,
-                   {{{0, 0, 0}, {0, 0, 1}, {{HYL_DUCT_FLOW_DIRECTION_PARAM, ParamStorage(FlowDirectionType::In)}}}});
+    FamilySymbol* type = addFitting("Grille", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0}, {0, 0, 1}}});
     FamilyInstance *grille = place(type, {5, 0, 9}), *second = place(type, {3, 0, 9});
     MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, {0, 0, 9}, {20, 0, 9});
     for (FamilyInstance* each : {second, grille})
@@ -325,6 +323,10 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     EXPECT_NEAR(turn({duct->getId()}), 0, 1e-6);
     EXPECT_NEAR(turn({grille->getId(), duct->getId()}), 0, 1e-6);
     EXPECT_NEAR(std::abs(turn({grille->getId()})), 1, 1e-6);
+    Trf quarter;
+    quarter.setToRotationAtPoint(getPlace(grille), {0, 0, 1}, M_PI / 2);
+    change([&] { transformElements(&doc, {grille->getId()}, quarter); });
+    EXPECT_NEAR(turn({duct->getId()}), 0, 1e-6);
     expectSamePlacesInFile(doc);
 }
 
