@@ -224,6 +224,13 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
         if (!points.back())
             return A_WARNED(Err_Failure, "Could not find PointElement");
     }
+    Arr<ElementId> all;
+    if (const Err err = getInstancePointElementRefIdsInHouse(famInst, &all))
+        return A_WARNED(err, "Could not find instance points");
+    for (const ElementId id : all)  // a shape handle that nothing holds would stay behind
+        if (auto* handle = famInst->getDocument()->getElementAs<PointElement>(id);
+            handle && !ids.contains(id) && !handle->getPointElementReference())
+            points.push_back(handle);
     for (PointElement* point : points) {
         if (unhost)
             point->setPointElementReference(nullptr, nullptr, false);

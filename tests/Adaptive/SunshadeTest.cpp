@@ -269,6 +269,11 @@ TEST_F(TipTest, AFreeTipBendsThePanelAndMovesWithIt) {
     EXPECT_EQ(change([&] { transformElements(&doc, {roof->getId()}, Trf::translation({10, 0, 5})); }), Err_Success);
     EXPECT_LT(vecLength(tip->getPosition() - XYZ(12, 8, 5)), 1e-9);
     EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
+    const Trf back = Trf::translation({-10, 0, -5});
+    EXPECT_EQ(change([&] { EXPECT_EQ(Utils::moveAdaptiveComponentInstance(roof, back, false), Err_Success); }),
+              Err_Success);
+    EXPECT_LT(vecLength(tip->getPosition() - XYZ(2, 8, 0)), 1e-9);
+    EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
 }
 
 TEST_F(TipTest, ATipThatIsHeldStaysInThePlaneOfItsPanel) {
