@@ -225,7 +225,9 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     Arr<double> params;
     if (tessellateCurve(*curve, TessellationTols(), &points, &params))
         A_WARN("Can't tesselate curve");
-    const XYZ across = inst->getTrf().getZ();
+    XYZ across;  // as the frame will have it, which a new member has not got yet
+    if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &across, true))
+        return A_WARNED(Err_Failure, "No plane of a vertical curved beam");
     int balance = 0;  // how much more of the section looks down than up
     for (const double param : params) {
         XYZ up;

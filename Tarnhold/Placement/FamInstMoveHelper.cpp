@@ -505,11 +505,12 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     bool isMirror = false;
     trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
     const std::optional<XYZ> normal = getNormalOfColumn();
+    const double turn = getTurnOfSection();
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
     CDUtil::transformCurve(m_instance, trf);
     if (isMirror)
-        exchangeSidesOfLine();
+        exchangeSidesOfLine(turn);
     GeomPosUtil::computeInsertionCurve(m_instance);
     if (normal)
         turnSectionOfColumn(trf.mapVector(*normal), isMirror);

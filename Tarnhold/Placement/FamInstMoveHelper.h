@@ -108,10 +108,11 @@ private:
     void reportTurn(Arr<Atom>* atoms) const;
     std::optional<XYZ> getNormalOfColumn() const;  // of the plane in which a column leans; none for other instances
     void turnSectionOfColumn(const XYZ& formerNormal, bool isMirror);
+    double getTurnOfSection() const;  // against the plane that its line tells
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
     void mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored);
-    void exchangeSidesOfLine();
+    void exchangeSidesOfLine(double formerTurn);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);

@@ -545,6 +545,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
     }
+    const double turn = getTurnOfSection();
     m_instance->clearPosRelToGrid(false, nullptr);
     CDUtil::transformCurve(m_instance, mirrored);
     m_instance->makeRefPnt();
@@ -552,6 +553,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     m_instance->preTouch();
     m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, &ids);
     mirrorSection(plane, hasNormal ? &normal : nullptr, mirrored);
+    exchangeSidesOfLine(turn);
     leavePlaneAlone();
     if (!m_instance->isCurveDrivenColumn())
         m_instance->flipY();
@@ -573,11 +575,15 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
         const XYZ normal = mirrored.mapVector(*oldNormal);
         placeFrameAcross(isBeam(m_instance) ? normal : -normal);  // that of a brace lies across its section
     }
-    exchangeSidesOfLine();
+}
+
+double FamilyInstanceMoveHelper::getTurnOfSection() const {
+    const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
+    return driver ? driver->getUserRotationValue(m_instance) : 0.0;
 }
 
 // What lay to the left of its line lies to the right of it in a mirror, and a turned section turns the other way.
-void FamilyInstanceMoveHelper::exchangeSidesOfLine() {
+void FamilyInstanceMoveHelper::exchangeSidesOfLine(double formerTurn) {
     StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
     if (!driver || m_instance->isCurveDrivenColumn())
         return;
@@ -589,7 +595,7 @@ void FamilyInstanceMoveHelper::exchangeSidesOfLine() {
             beam->setBeamHJustification(
                 m_instance, side == BeamHJustification::Left ? BeamHJustification::Right : BeamHJustification::Left);
     }
-    driver->setUserRotationValue(m_instance, -driver->getUserRotationValue(m_instance), true);
+    driver->setUserRotationValue(m_instance, -formerTurn, true);
 }
 
 Err FamilyInstanceMoveHelper::rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms) {

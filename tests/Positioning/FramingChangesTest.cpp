@@ -118,6 +118,23 @@ TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
         continue;
 }
 
+// Half a circle of 10, below whose line the section hangs.
+TEST_F(FramingChangesTest, AStandingArchIsPutUprightAndMirroredAlongItself) {
+    FamilyInstance* arch = nullptr;
+    change([&] {
+        arch = FamilyInstance::create(&project, new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi),
+                                      type->getId(), StructuralType::Beam);
+        project.addElement(arch);
+        const DoubleParameterValue upright(0);
+        EXPECT_EQ(arch->setParameterValue(STRUCTURAL_BEND_DIR_ANGLE, &upright), Err_Success);
+    });
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01);
+    change([&] { mirrorElements(&project, {arch->getId()}, Plane({1, 0, 0}, {30, 0, 0})); });
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01) << "mirrored";
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 // Half a circle of 10, which stood upright.
 TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
     for (const double angle : {17.0, 45.0, 90.0}) {
