@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Loading/FamilyFit.h"
+#include "Loading/FamilyLoadFailures.h"
 #include "Loading/FamilyMerge.h"
 #include "Loading/FamilyReload.h"
 #include "Ostrel/DbgWarn.h"
@@ -20,6 +21,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Search/ElementDeletionParentTest.h"
 #include "TovelDB/Search/ElementTracking.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
@@ -113,6 +115,7 @@ public:
 private:
     void nameExistingFamilies();
     Family* findExisting(const Family* arrival) const;
+    bool refuseForDrawnInPlace(const Family* arrival) const;
     bool chooseWinner(Family* existing, Family* arrival, bool* newWins);
     bool merge(Family* arrival, Arr<ElementId>* remaining);
     void mergeWithExisting(Family* existing, Family* arrival, bool newWins, const Arr<ElementId>& newTypes);
@@ -150,9 +153,19 @@ Family* NestedMerge::findExisting(const Family* arrival) const {
     return existing;
 }
 
+bool NestedMerge::refuseForDrawnInPlace(const Family* arrival) const {
+    Owner<FailureMessage> failure(new FailureMessage(FamilyLoadFailures::NestedDoesNotFit));
+    failure->setMessageStrings(arrival->getName(), m_loaded->getName(),
+                               AString::loadStr(ResourceId("IDS_LOAD_PART_DRAWN_IN_PLACE")));
+    m_doc->postFailure(std::move(failure));
+    return false;
+}
+
 // The same version needs no question. False when the load may not go on.
 bool NestedMerge::chooseWinner(Family* existing, Family* arrival, bool* newWins) {
     *newWins = !existing;
+    if (existing && (existing->isInPlace() || existing->isAdHoc()))
+        return refuseForDrawnInPlace(arrival);
     if (!existing || (existing->getFamDocGUID().isValid() && existing->getFamDocGUID() == arrival->getFamDocGUID()))
         return true;
     if (!canReloadFamily(m_doc, existing, isFamInUse(m_doc, existing), arrival, m_options, m_loaded))

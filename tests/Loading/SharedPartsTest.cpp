@@ -165,3 +165,17 @@ TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
     expectKnob(3);
     expectSound("its own knob after all, by the same file");
 }
+
+// As when the knob itself is loaded.
+TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
+    Desk counter(6);
+    counter.addType("C");
+    ASSERT_EQ(load(counter, "Knob"), Err_Success);
+    change([&] { project.getElementAs<Family>(findType("Knob:C")->getSymbolFamilyId())->setInPlace(true); });
+    SharedKnob knob;
+    Desk desk;
+    putInto(desk, knob, *this, "Knob");
+    EXPECT_NE(load(desk, "Desk"), Err_Success);
+    EXPECT_NE(takeMessages().find("drawn in place"), std::string::npos);
+    EXPECT_TRUE(findType("Knob:C"));
+}
