@@ -112,6 +112,7 @@ private:
     void addRecord(const FamilyParams& params, ElementId id);
     void moveTypes();
     void updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite);
+    void renameParams(FamilySymbol* type) const;
     void renameInInstances();
     ParamStorage getNewValue(const FamilySymbol& type, ElementId id) const;
     void bringParamsInLine(FamilySymbol* type, FamilyParams* params);
@@ -242,10 +243,12 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
     FamilyParams* params = type->getParamsForWrite();
     if (!m_newWins)
         remapElementIds(params, FamilyParams::s_GetARunTimeClass(), m_newToOld);
-    if (m_overwritesValues && m_types->exists(type->getName(&name)))
+    if (m_overwritesValues && m_types->exists(type->getName(&name))) {
+        renameParams(type);
         toOverwrite->append(type->getId());
-    else
+    } else {
         bringParamsInLine(type, params);
+    }
     type->clearHandles();
     if (m_winner->isShared() && type->isInAFamily() && type->getFamilyId() != m_doc->getOwnerFamilyId()) {
         if (auto* holder = m_doc->getElementAs<FamilyBase>(type->getFamilyId()))
@@ -254,6 +257,13 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
             A_WARN("Family gone");
     }
     type->markTouchedAfterParamChange();
+}
+
+// What follows a parameter of the family around it goes on doing so.
+void Merge::renameParams(FamilySymbol* type) const {
+    for (const auto& [id, winnerId] : m_renamed)
+        if (type->getParams().lookup(id))
+            type->replaceFamParam(id, winnerId);
 }
 
 // Their own values go along, as when a parameter of the family has become a shared one.
@@ -265,6 +275,9 @@ void Merge::renameInInstances() {
         const ElementId familyId = instance->getFamInstFamilyId();
         if (familyId != m_winner->getId() && familyId != m_loser->getId())
             continue;
+        if (auto* hidden = m_doc->getElementAs<FamilySymbol>(instance->getComputedSymbolId());
+            hidden && hidden->isASlave())
+            renameParams(hidden);  // by which the instance knows what it has
         for (const auto& [id, winnerId] : m_renamed)
             if (instance->getInstanceParams().lookup(id) && !instance->getInstanceParams().lookup(winnerId))
                 instance->replaceInstanceFamParam(id, winnerId);
@@ -293,9 +306,7 @@ void Merge::bringParamsInLine(FamilySymbol* type, FamilyParams* params) {
         if (!params->lookup(id) &&
             params->addParam(m_doc, id, getNewValue(*type, id), enIgnoreDuplicateNamesWarning::Ignore) != Err_Success)
             A_WARN("Can't add new param");
-    for (const auto& [id, winnerId] : m_renamed)
-        if (params->lookup(id))
-            params->replaceParamImpl(m_doc, id, winnerId);
+    renameParams(type);
     takeOverRecords(type, params);
 
     const Arr<ElementId> ids = params->listFamParams(true, true);

@@ -44,6 +44,13 @@ struct NextEditionTest : Shop {
         element->acquireParamDef(definition);
         return id;
     }
+    void shareParameters() {
+        desk.change([&] {
+            for (const auto& [name, guid] : {std::pair("Width", "11111111-2222-3333-4444-555555555555"),
+                                             std::pair("Height", "11111111-2222-3333-4444-555555555556")})
+                EXPECT_EQ(desk.family->replaceParam(desk.find(name), makeShared(name, guid)), Err_Success);
+        });
+    }
 };
 
 // Nobody is there to show a message: the reason stands where all others do.
@@ -82,15 +89,35 @@ TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
 TEST_F(NextEditionTest, ParametersThatBecomeSharedOnesKeepTheirValues) {
     EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
     EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
-    desk.change([&] {
-        for (const auto& [name, guid] : {std::pair("Width", "11111111-2222-3333-4444-555555555555"),
-                                         std::pair("Height", "11111111-2222-3333-4444-555555555556")})
-            EXPECT_EQ(desk.family->replaceParam(desk.find(name), makeShared(name, guid)), Err_Success);
-    });
+    shareParameters();
     loadNext();
     expectWidths({5, 3, 4});
     EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
     expectSound("shared");
+}
+
+// Whoever loads the desk into the family of an office may take the values of its types along.
+TEST_F(NextEditionTest, PartsGoOnFollowingParametersThatBecomeSharedOnes) {
+    Desk offices[2];
+    const FamilyInstance* parts[2];
+    for (int i = 0; i < 2; ++i) {
+        Desk& office = offices[i];
+        ASSERT_EQ(load(&office.doc, desk.doc, "Desk"), Err_Success);
+        FamilySymbol* type = findType(office.doc, "Desk:2 wide");
+        parts[i] = office.nest(type, "Height", office.height);
+        office.change([&] { EXPECT_EQ(PEP::bindProp(type, paramOf(type, "Width"), office.width), Err_Success); });
+    }
+    shareParameters();
+    for (int i = 0; i < 2; ++i) {
+        Desk& office = offices[i];
+        setFamilyReloadAnswer({true, i == 1, std::nullopt});
+        ASSERT_EQ(load(&office.doc, desk.doc, "Desk"), Err_Success);
+        office.change([&] {
+            EXPECT_EQ(office.family->setValue(office.width, 5.0), Err_Success);
+            EXPECT_EQ(office.family->setValue(office.height, 7.0), Err_Success);
+        });
+        EXPECT_LT(vecDist(sizeOf(parts[i]), {5, 1, 7}), 1e-6) << i;
+    }
 }
 
 TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
