@@ -98,6 +98,7 @@ private:
     bool isAnyPartOfOtherVersion() const;
     bool hasNothingToDo() const;
     bool areValuesWanted();
+    bool askForCatalogValues();
     bool mayReplaceEarlierFamily();
     Err moveContentIn();
     bool chooseTypes();
@@ -144,7 +145,8 @@ private:
     AString m_name;
     ElementId m_incomingCategoryId;
     bool m_isIncomingShared = false;
-    bool m_isUnchanged = false;  // the host has this version already
+    bool m_isUnchanged = false;      // the host has this version already
+    bool m_overwritesValues = true;  // then, of the types that are there
     Family* m_earlier = nullptr;
     ElementId m_oldCategoryId;
     int m_oldBehavior = 0;
@@ -299,6 +301,12 @@ bool FamilyLoad::areValuesWanted() {
     return isWanted && (overwritesValues || !m_isUnchanged);
 }
 
+// Somebody may have edited it since the last time, so they are wanted unless the answer is another one.
+bool FamilyLoad::askForCatalogValues() {
+    m_options->existingFamilyInUse = isFamInUse(m_host, m_earlier) ? m_earlierId : ElementId();
+    return confirmFamilyReloadAndHandleResponse(&m_overwritesValues, m_options, m_name, nullptr);
+}
+
 bool FamilyLoad::mayReplaceEarlierFamily() {
     if (!m_earlier)
         return true;
@@ -312,7 +320,7 @@ bool FamilyLoad::mayReplaceEarlierFamily() {
     m_oldBehavior = m_earlier->behaviorType();
     if (m_isUnchanged) {
         m_loaded = m_earlier;
-        return true;
+        return !hasCatalog() || askForCatalogValues();
     }
     // Tags take any other tag in their place.
     const bool isTag =
@@ -380,7 +388,7 @@ bool FamilyLoad::matchExistingTypes() {
                 m_goodType = m_host->getElementAs<FamilySymbol>(*id);
             m_chosenTypes.remove(row);
         }
-    } else {
+    } else if (m_overwritesValues) {
         Arr<ElementId> ids;
         for (const auto& [name, id] : m_existingByName)
             if (getTypes().exists(name))

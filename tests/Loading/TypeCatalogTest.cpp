@@ -18,15 +18,18 @@ struct TypeCatalogTest : Shop {
             desk.addLength("Spare", 1);
         });
     }
-    // What a project gets, by name: the width in millimetres.
-    std::map<std::string, double> loadWith(const char* text) {
+    void loadWith(const char* text, FamilyDraft& family) {
         const AString path = (files.folder + "/Desk.txt").c_str();
         EXPECT_EQ(FileUtil::stringToFile(path, text), Err_Success);
         FileOpenFamilyData catalog;
         EXPECT_EQ(catalog.read(path), Err_Success);
         LoadFamAuxData options;
         options.fileOpenData = &catalog;
-        EXPECT_EQ(load(&project, desk.doc, "Desk", &options), Err_Success);
+        EXPECT_EQ(load(&project, family.doc, "Desk", &options), Err_Success);
+    }
+    // What a project gets, by name: the width in millimetres.
+    std::map<std::string, double> loadWith(const char* text) {
+        loadWith(text, desk);
         std::map<std::string, double> widths;
         m_note = AString();
         for (const auto& [name, type] : findTypes(project)) {
@@ -86,4 +89,17 @@ TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
     const ElementType* type = drawing.findType("Desk", "W900");
     ASSERT_TRUE(type);
     EXPECT_NEAR(type->getParameterValue(drawing.findParameter(type, "Width"))->asDouble(), 900.5 / 304.8, 1e-9);
+}
+
+// The project has changed the type in between.
+TEST_F(TypeCatalogTest, WhoLoadsTheSameOneAgainIsAskedWhoseValuesCount) {
+    const char* text = ",Width [Length ft]\nA,4\n";
+    loadWith(text, desk);
+    EXPECT_EQ(set(findType("Desk:A"), "Width", 5.0), Err_Success);
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    loadWith(text, desk);
+    EXPECT_NEAR(read(findType("Desk:A"), "Width"), 5, 1e-9);
+    setFamilyReloadAnswer({});
+    loadWith(text, desk);
+    EXPECT_NEAR(read(findType("Desk:A"), "Width"), 4, 1e-9);
 }
