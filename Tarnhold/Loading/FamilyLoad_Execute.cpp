@@ -557,6 +557,10 @@ Err FamilyLoad::settleInstances() {
     m_loaded->makeConsistent(m_host);
     Arr<ElementId> instances;
     collectFamilyInstanceIds(m_host, m_newId, &instances);
+    const bool isInUse = !instances.empty();
+    for (ElementId familyId : m_withInstances)  // other versions of what is shared in it may have come along
+        if (familyId != m_newId)
+            collectFamilyInstanceIds(m_host, familyId, &instances);
     kvo::Set<ElementId> dependants;
     for (ElementId id : instances) {
         addPointStepsToRegen(m_host->getElementAs<FamilyInstance>(id));
@@ -566,12 +570,12 @@ Err FamilyLoad::settleInstances() {
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
             dependants.insert(child);
     const Owner<AObject> kept = DLLAccess_Kernova::getInstance().keepDependents(m_host, dependants);
-    if (m_earlierId.isValid() && !m_host->isLoading())
+    if (!m_host->isLoading())
         for (ElementId id : instances)
             keepOnFacesOfNewFamily(*m_host->getElementAs<FamilyInstance>(id), true);
 
     if (m_host->isLoading()) {  // the closing regeneration follows
-        if (!instances.empty() && !(m_options && m_options->instancesExpected))
+        if (isInUse && !(m_options && m_options->instancesExpected))
             A_WARN("Family loaded during upgrade has instances.");
         return Err_Success;
     }

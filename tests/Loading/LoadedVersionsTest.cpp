@@ -29,6 +29,55 @@ struct LoadedVersionsTest : Shop {
 };
 using Names = std::vector<std::string>;
 
+// A block on its floor, and a sign on its front. The next versions are drawn from the side, so that their faces have
+// other numbers.
+struct SignedMachine : LoadedVersionsTest {
+    SignedMachine() {
+        FamilyDraft block, sign;
+        block.change([&] {
+            ExtrusionElem::create(
+                &block.doc, block.author.addSketch(block.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
+        });
+        sign.change([&] {
+            sign.family->setWorkPlaneBased(true);
+            ExtrusionElem::create(
+                &sign.doc, sign.author.addSketch(sign.floor, {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.1, 0}, {0, 0.1, 0}}), 0,
+                0.1);
+        });
+        block.addType("A");
+        sign.addType("A");
+        EXPECT_EQ(load(block, "Machine"), Err_Success);
+        EXPECT_EQ(load(sign, "Sign"), Err_Success);
+        machineId = place("Machine:A", {5, 3, 0})->getId();
+        Drawing drawing(&project);
+        change([&] {
+            const Instance* placed = drawing.place(findType("Sign:A"), {6, 2.9, 0.5}, project.getElement(machineId));
+            ASSERT_TRUE(placed) << drawing.reason;
+            signId = placed->getId();
+        });
+        setFamilyReloadAnswer({true, true, false});
+    }
+    // Alone, or as part of a line of machines.
+    void loadNext(double front, bool isWithinLine = false) {
+        FamilyDraft anew, line;
+        anew.change([&] {
+            anew.family->setShared(isWithinLine);
+            const SketchPlane* end = anew.author.addSketchPlane(anew.author.addPlane(0, 0));
+            ExtrusionElem::create(
+                &anew.doc, anew.author.addSketch(end, {{0, front, 0}, {0, 1, 0}, {0, 1, 1.5}, {0, front, 1.5}}), 0, 2);
+        });
+        anew.addType("A");
+        ASSERT_EQ(load(isWithinLine ? &line.doc : &project, anew.doc, "Machine"), Err_Success);
+        if (isWithinLine) {
+            line.nest(findType(line.doc, "Machine:A"));
+            line.addType("A");
+            ASSERT_EQ(load(line, "Line"), Err_Success);
+        }
+    }
+    Trf placeOf(ElementId id) const { return project.getElementAs<FamilyInstance>(id)->getTrf(); }
+    ElementId machineId, signId;
+};
+
 }  // namespace
 
 // A family of one type, which bears its name, gets a second one while it is away.
@@ -195,45 +244,18 @@ TEST_F(LoadedVersionsTest, AFamilyDoesNotHoldItself) {
     EXPECT_TRUE(RandomEdits::textOf(desk.doc) == before);
 }
 
-// The first one is a block on its floor; the others are drawn from the side, so that their faces have other numbers.
-TEST_F(LoadedVersionsTest, ASignStaysInFrontOfAVersionThatWasDrawnAnew) {
-    FamilyDraft block, sign;
-    block.change([&] {
-        ExtrusionElem::create(&block.doc,
-                              block.author.addSketch(block.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
-    });
-    sign.change([&] {
-        sign.family->setWorkPlaneBased(true);
-        ExtrusionElem::create(
-            &sign.doc, sign.author.addSketch(sign.floor, {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.1, 0}, {0, 0.1, 0}}), 0, 0.1);
-    });
-    block.addType("A");
-    sign.addType("A");
-    ASSERT_EQ(load(block, "Machine"), Err_Success);
-    ASSERT_EQ(load(sign, "Sign"), Err_Success);
-    const FamilyInstance* machine = place("Machine:A", {5, 3, 0});
-    const ElementId machineId = machine->getId();
-    Drawing drawing(&project);
-    ElementId signId;
-    change([&] {
-        const Instance* placed = drawing.place(findType("Sign:A"), {6, 2.9, 0.5}, machine);
-        ASSERT_TRUE(placed) << drawing.reason;
-        signId = placed->getId();
-    });
-    const Trf before = project.getElementAs<FamilyInstance>(signId)->getTrf();
-    setFamilyReloadAnswer({true, true, std::nullopt});
+TEST_F(SignedMachine, KeepsItsSignInFrontWhenItIsDrawnAnew) {
+    const Trf before = placeOf(signId);
     for (const double front : {-0.5, -0.25}) {
-        FamilyDraft anew;
-        anew.change([&] {
-            const SketchPlane* end = anew.author.addSketchPlane(anew.author.addPlane(0, 0));
-            ExtrusionElem::create(
-                &anew.doc, anew.author.addSketch(end, {{0, front, 0}, {0, 1, 0}, {0, 1, 1.5}, {0, front, 1.5}}), 0, 2);
-        });
-        anew.addType("A");
-        ASSERT_EQ(load(anew, "Machine"), Err_Success);
+        loadNext(front);
         EXPECT_NEAR(Drawing::volumeOfAll(project.getElement(machineId)), 2 * (1 - front) * 1.5, 1e-9);
-        const Trf now = project.getElementAs<FamilyInstance>(signId)->getTrf();
+        const Trf now = placeOf(signId);
         EXPECT_LT(vecDist(now.getOrigin(), before.getOrigin() + XYZ(0, front, 0)), 1e-9) << now.getOrigin().y;
         EXPECT_LT(vecDist(now.getZ(), before.getZ()), 1e-9) << front;
     }
+}
+
+TEST_F(SignedMachine, KeepsItsSignWhenItComesAnewWithinALine) {
+    loadNext(-0.5, true);
+    EXPECT_LT(vecDist(placeOf(signId).getOrigin(), {6, 2.5, 0.5}), 1e-9);
 }
