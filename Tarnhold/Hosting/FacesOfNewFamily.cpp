@@ -10,6 +10,7 @@
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -121,7 +122,8 @@ void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion) {
             continue;
         for (const ElementId id : ElemDepFunctions::getChildren(doc, planeId))
             if (const auto* instance = doc->getElementAs<FamilyInstance>(id);
-                instance && instance->getFreeFamilyHostId() == planeId) {
+                instance && instance->getFreeFamilyHostId() == planeId &&
+                !(isOnlyNewVersion && DLLAccess_Replico::getInstance().isCopyInArray(instance))) {  // its row brings it
                 Standing one{id, plane->getFrame(), XYZ(), XYZ()};
                 instance->getInstanceOrigin(&one.origin);
                 instance->getRefDir(&one.direction);

@@ -2,6 +2,7 @@
 #include "Loading/FamilyLookup.h"
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/StdMessage.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Document/ProjectRef.h"
 #include "TovelDB/Families/IFamilyLoadOptions.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
@@ -258,4 +259,12 @@ TEST_F(SignedMachine, KeepsItsSignInFrontWhenItIsDrawnAnew) {
 TEST_F(SignedMachine, KeepsItsSignWhenItComesAnewWithinALine) {
     loadNext(-0.5, true);
     EXPECT_LT(vecDist(placeOf(signId).getOrigin(), {6, 2.5, 0.5}), 1e-9);
+}
+
+TEST_F(SignedMachine, KeepsItsSignInARow) {
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&project, {machineId, signId}, Trf::translation({10, 0, 0}), 3); });
+    loadNext(-0.5);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_LT(vecDist(placeOf(row->getMember(i)[1]).getOrigin(), {6 + 10.0 * i, 2.5, 0.5}), 1e-9) << i;
 }
