@@ -288,9 +288,11 @@ void Merge::renameInInstances() {
 ParamStorage Merge::getNewValue(const FamilySymbol& type, ElementId id) const {
     ParamStorage value = m_records.at(id).m_value;
     AString name;
-    int row = -1;
-    if (m_types->exists(type.getName(&name), &row))
-        (*m_types)[row].m_params.getParam(m_doc, id, &value);
+    for (const FamilyTypeTable* types : {m_types, m_winner->getFamilyTypeTable()})  // the first may lack some
+        if (int row = -1; types->exists(type.getName(&name), &row)) {
+            (*types)[row].m_params.getParam(m_doc, id, &value);
+            break;
+        }
     const ElementId* nested = m_newWins && value.getStorageType() == StorageTypeEnum::STU_ELEMENTID
                                   ? kvo::find(m_nestedPairs, value.getElemId())
                                   : nullptr;

@@ -128,9 +128,18 @@ TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
             EXPECT_EQ(desk.family->setValue(price, 100.0 + i), Err_Success);
         }
     });
-    loadNext();
-    for (int i = 0; i < 3; ++i)
-        EXPECT_NEAR(read(placed[i]->getMasterFamilySymbol(), "Price"), 100 + i, 1e-9) << i;
+    desk.addSize("5 wide", 5);
+    setFamilyReloadAnswer({true, false, std::nullopt});
+    for (const bool isOnlyNewTypeWanted : {false, true}) {
+        LoadFamAuxData options;
+        options.requestedTypesOnly = isOnlyNewTypeWanted;
+        if (isOnlyNewTypeWanted)
+            options.addRequestedType("5 wide");
+        ASSERT_EQ(load(&project, desk.doc, "Desk", &options), Err_Success) << takeMessages();
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(read(placed[i]->getMasterFamilySymbol(), "Price"), 100 + i, 1e-9) << i;
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
 }
 
 TEST_F(NextEditionTest, ItsValuesCanBeTakenLater) {
