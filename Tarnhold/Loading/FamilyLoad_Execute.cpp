@@ -364,7 +364,7 @@ bool FamilyLoad::chooseTypes() {
             if (m_options->isRequested(types[row].m_name))
                 m_chosenTypes.appendOne(types[row]);
         if (m_options->getNumRquestedTypes() > 0 && m_options->getNumRquestedTypes() != m_chosenTypes.size())
-            return false;
+            return refuse(true, m_name, StdMessage(ResourceId("IDS_LOAD_TYPES_MISSING")));
     } else {
         return true;
     }

@@ -320,6 +320,13 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
     };
     setFamilyReloadAnswer({true, false, std::nullopt});
     {
+        LoadFamAuxData options;
+        options.requestedTypesOnly = true;
+        options.addRequestedType("9 wide");
+        EXPECT_NE(load(&project, desk.doc, "Desk", &options), Err_Success);
+        EXPECT_NE(takeMessages().find("types that were asked for"), std::string::npos);
+    }
+    {
         FamilyDraft other;
         Desk knob;
         knob.change([&] { knob.family->setShared(true); });
