@@ -88,6 +88,11 @@ void stripCsvAndImportSizeTables(Family* family, FamilyParams* params) {
 
 // ---- Cells ---------------------------------------------------------------------------------------------------------
 
+AString withoutBlanksAtColon(AString name) {
+    name.replaceAll(" : ", ":");
+    return name;
+}
+
 // A type of a nested family is given as it is shown.
 bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFamType& definition, const AString& text,
                     ParamStorage* value, AString* error) {
@@ -97,7 +102,7 @@ bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFa
         AString shown;
         if (!definition.getValueText(doc, id, &shown))
             A_WARN("Failed to get text");
-        else if (shown == text) {
+        else if (withoutBlanksAtColon(shown) == withoutBlanksAtColon(text)) {
             *value = ParamStorage(id);
             return true;
         }

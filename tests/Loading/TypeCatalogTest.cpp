@@ -3,8 +3,7 @@
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/DocumentFile.h"
-#include "TovelDB/Parameters/ParamDef.h"
-#include "tests/Loading/Shop.h"
+#include "tests/Loading/Cabinet.h"
 
 namespace {
 
@@ -102,4 +101,10 @@ TEST_F(TypeCatalogTest, WhoLoadsTheSameOneAgainIsAskedWhoseValuesCount) {
     setFamilyReloadAnswer({});
     loadWith(text, desk);
     EXPECT_NEAR(read(findType("Desk:A"), "Width"), 4, 1e-9);
+}
+
+TEST_F(TypeCatalogTest, NamesAPartWithOrWithoutBlanks) {
+    Cabinet cabinet(*this, false);
+    loadWith(",Part\nA,Knob:L\nB,Knob : L\n", cabinet);
+    EXPECT_EQ(takeMessages(), "");
 }
