@@ -126,7 +126,7 @@ private:
     Family* m_loaded;
     LoadFamAuxData* m_options;
     Arr<ElementId> m_arrivals;
-    kvo::Map<AString, ElementId> m_existing;  // those that stand for themselves
+    kvo::Map<AString, ElementId> m_existing;  // those that stand for themselves, whatever the case of their names
 
     // Of the arrival that is being merged
     IdMap m_newToOld;
@@ -140,13 +140,13 @@ void NestedMerge::nameExistingFamilies() {
         if (id >= m_loaded->getId())
             break;
         if (!isInside(m_doc, family) && id != m_doc->getOwnerFamilyId() &&
-            !m_existing.emplace(family->getName(), id).second)
+            !m_existing.emplace(AString(family->getName().foldCase()), id).second)
             A_WARN_SEVERITY(5, "Duplicate family name: " + family->getName());
     }
 }
 
 Family* NestedMerge::findExisting(const Family* arrival) const {
-    const ElementId* id = kvo::find(m_existing, arrival->getName());
+    const ElementId* id = kvo::find(m_existing, AString(arrival->getName().foldCase()));
     auto* existing = id ? m_doc->getElementAs<Family>(*id) : nullptr;
     if (id && !existing)
         A_WARN("Family gone!");

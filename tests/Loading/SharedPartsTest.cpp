@@ -179,3 +179,15 @@ TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
     EXPECT_NE(takeMessages().find("drawn in place"), std::string::npos);
     EXPECT_TRUE(findType("Knob:C"));
 }
+
+TEST_F(SharedPartsTest, APartIsKnownByItsNameWhateverItsCase) {
+    SharedKnob knob;
+    Desk desk;
+    ASSERT_EQ(load(knob, "Knob"), Err_Success);
+    const FamilyInstance* placed = place("Knob:K");
+    knob.change([&] { EXPECT_EQ(knob.family->setValue(knob.width, ParamStorage(1.5)), Err_Success); });
+    putInto(desk, knob, *this, "knob");
+    setFamilyReloadAnswer({true, true, false});
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_NEAR(sizeOf(placed).x, 1.5, 1e-6);
+}
