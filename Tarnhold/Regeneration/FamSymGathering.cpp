@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "Formex/Face.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/FamilyContent/DrawOrderMgr.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -225,6 +226,8 @@ void FamSymGathering::keepInFamily(Element& element) const {
 }
 
 bool FamSymGathering::takeLight(const Element& element) {
+    if (asKindOf<const FamilyInstance>(&element))
+        return false;  // a nested lamp has more than its light
     Arr<ElementId> params;
     element.publicListParams(&params);
     bool isLight = false;

@@ -191,3 +191,16 @@ TEST_F(SharedPartsTest, APartIsKnownByItsNameWhateverItsCase) {
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     EXPECT_NEAR(sizeOf(placed).x, 1.5, 1e-6);
 }
+
+TEST_F(SharedPartsTest, ALampIsMoreThanItsLightAlsoWhenEachHasAWattageOfItsOwn) {
+    FamilyDraft lamp(OST_LightingFixtures), desk;
+    lamp.change([&] {
+        ExtrusionElem::create(&lamp.doc,
+                              lamp.author.addSketch(lamp.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    lamp.change([&] { EXPECT_EQ(lamp.family->setInstanceParam(QRZ_LIGHT_WATTAGE, true), Err_Success); });
+    lamp.addType("K");
+    putInto(desk, lamp, *this, "Lamp");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(place("Desk:K")), 1, 1e-9);
+}
