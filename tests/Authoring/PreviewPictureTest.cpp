@@ -6,6 +6,7 @@
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/Kinds.h"
 #include "tests/Loading/Shop.h"
 
@@ -63,6 +64,19 @@ TEST_F(PreviewPictureTest, ATypeIsShownWithTheLengthsThatItsParametersName) {
     EXPECT_EQ(RandomEdits::textOf(project), before);
     EXPECT_EQ(project.getTransactions().getNumUndoSteps(), numSteps);
     EXPECT_EQ(takeMessages(), "");
+}
+
+// Views show another one.
+TEST_F(PreviewPictureTest, ATypeIsShownWhileADesignOptionIsWorkedOn) {
+    Desk desk;
+    desk.addSize("Wide", 5);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    change([&] {
+        auto* kitchen = Drawing(&project).draw(new DesignOptionSet(&project, "Kitchen"));
+        kitchen->addOption("Row");
+        DesignOptionMgr::getOrCreate(&project)->setActiveOption(kitchen->addOption("Island")->getId());
+    });
+    EXPECT_TRUE(PreviewPicture::drawType(&project, findType("Desk:Wide")->getId()));
 }
 
 TEST_F(PreviewPictureTest, AParameterIsPointedOutInThePreview) {

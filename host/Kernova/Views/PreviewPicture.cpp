@@ -11,11 +11,13 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/PreparePreviewEvent.h"
 #include "TovelDB/Project/PreviewTempElementsTracking.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/DocumentPreviewSettings.h"
+#include "TovelDB/Views/Presence.h"
 
 namespace {
 
@@ -77,6 +79,8 @@ Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Si
     Transaction trial({A_SOURCE, __LINE__}, doc, AString());
     const TrackedElements tracked(doc);
     DBView* view = addView(doc, *family, side);
+    if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
+        showOption(view, options->getActiveOption());  // to which belongs what is drawn now
     const ElementId first = doc->getElementTable().getNextId();
     ElementId previewTypeId, elementId, hostId;
     if (module->createPreviewInstance(doc, typeId, findLevel(doc), view->getId(), &previewTypeId, &elementId, &hostId))
