@@ -362,6 +362,20 @@ TEST_F(Building, FamiliesThatAreBegunWithOneNameAreToldApart) {
     EXPECT_EQ(drawCounter(9), "Counter 1");
 }
 
+TEST_F(Building, ABoxThatIsPastedBelongsToTheFamilyThatIsOpen) {
+    drawInPlace(OST_Casework, "Counter", [&] {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {addBox({0, 0, 0}, {1, 1, 1})->getId()}), Err_Success);
+    });
+    const FamilyInstance* bench = drawInPlace(OST_Casework, "Bench", [&] {
+        addBox({9, 0, 0}, {10, 1, 1});
+        PasteOptions options;
+        options.trf = Trf::translation({7, 0, 0});
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, nullptr), Err_Success);
+    });
+    clearClipboards();
+    EXPECT_NEAR(volumeOfAll(bench), 2, 1e-9);
+}
+
 TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
     VWall* wall = nullptr;
     const auto claimLevel = [] { EXPECT_TRUE(claimReport("refers to: ")) << "its level stays behind"; };

@@ -374,8 +374,10 @@ Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isEl
 // Its family, its group, its phase and a name of its own.
 void Paste::settle(Element* copy, const Element& held) const {
     FamilyBase* family = m_destination->getElementAs<FamilyBase>(copy->getFamilyId());
-    if (!family || held.getFamilyId() == m_source->getOwnerFamilyId())
-        family = m_destination->getOwnerFamilyBase();
+    FamilyBase* open = m_destination->getOwnerFamilyBase();
+    const bool isOfAnother = open && family && family->isInPlace() && !m_copies.count(family->getId());
+    if (!family || held.getFamilyId() == m_source->getOwnerFamilyId() || isOfAnother)
+        family = open;
     if (!family)
         copy->setFamilyId(ElementId());
     else if (standsInContents(copy, family) && !family->containsElementId(copy->getId()))
