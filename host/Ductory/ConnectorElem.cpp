@@ -192,7 +192,7 @@ Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
     return vector ? transform(Trf::translation(XYZ(vector)), atoms) : Err_Failure;
 }
 
-// It faces as before, out of its plane or into it.
+// It faces as before, out of its plane or into it. On a form it stays on the face.
 Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->append(Atom(AtomType::Finish, getId()));
@@ -203,7 +203,9 @@ Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
         return Err_Failure;
     const Trf moved = plane->getFrame().invert() * trf * plane->getFrame() * m_place;
     XYZ x = moved.getX(), origin = moved.getOrigin();
-    x.z = origin.z = 0.0;
+    x.z = 0.0;
+    if (asKindOf<const GenSweep>(plane->getRefElem_()))
+        origin.z = 0.0;
     if (vecUnit(&x) != Err_Success)
         return Err_InvalidInput;
     preTouch();

@@ -68,6 +68,13 @@ TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
     expectAt(file.doc, copies[knob->getId()], copies[connector->getId()], {5, 5.75, 0.5});
 }
 
+TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
+    const ConnectorElem* outlet = nullptr;
+    file.change([&] { outlet = ConnectorElem::create(&file.doc, {9, 0, 0}, {1, 0, 0}, ConnectorDomainType::Piping); });
+    file.change([&] { transformElements(&file.doc, {outlet->getId()}, Trf::translation({2, 3, 0})); });
+    EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {11, 3, 0}, 1e-6));
+}
+
 // Lettering and a line lie there, too.
 TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
     Text3dElem* label = nullptr;
