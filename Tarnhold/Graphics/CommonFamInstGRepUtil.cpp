@@ -58,7 +58,7 @@ bool canBeDrawn(const FamilyInstance& instance, const FamilySymbol& type) {
     if (!family)
         return A_WARNED(false, "No family");
     return instance.getDocument()->getOwnerFamilyId() != family->getId() && type.isActive() &&
-           (type.isStandAlone() || instance.getHostElem() || isStandaloneCurtainPanel(&instance));
+           (type.isStandAlone() || instance.getHostElem() || isStandaloneCurtainPanel(&instance) || type.isPreview());
 }
 
 bool isOnlyForItsView(const FamilyInstance& instance) {

@@ -1,4 +1,5 @@
 // Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
+#include "Kernova/Views/PreviewPicture.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -230,5 +231,7 @@ TEST_F(MullionTest, TheyAreMirroredWithTheFront) {
         }
     }
 }
+
+TEST_F(MullionTest, TheirTypesHaveAPicture) { EXPECT_TRUE(PreviewPicture::drawType(&doc, bar->getId())); }
 
 }  // namespace
