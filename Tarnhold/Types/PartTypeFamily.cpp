@@ -140,17 +140,16 @@ void collectPipingConnectorTypeTexts(const ADocument* doc, const FamilySymbol* t
     MEPConnectorUtils::getConnectorOrderBySize(type, ConnectorDomainType::Piping, order);
     ConnectorTexts ofJoints, ofGenders;
     for (int index : order) {
-        const FamilyParams* params = cells[index]->getRelevantParams_();
-        ParamStorage value;
+        const auto read = [&](ElementId param) {
+            return MEPConnectorUtils::getFamilyConnectorParamValue(type, cells[index], param);
+        };
         AString text;
-        if (params->getParam(doc, CONNECTOR_JOINT_TYPE, &value) == Err_Success &&
-            value.getStorageType() == StorageTypeEnum::STU_INT && joints->getChoiceText(doc, value.getInt(), &text) &&
-            !text.empty())
+        if (const Owner<ParameterValue> joint = read(CONNECTOR_JOINT_TYPE);
+            joint && joint->isInteger() && joints->getChoiceText(doc, joint->asInteger(), &text) && !text.empty())
             ofJoints.add(text);
         text.clear();
-        if (params->getParam(doc, CONNECTOR_GENDER_TYPE, &value) == Err_Success &&
-            value.getStorageType() == StorageTypeEnum::STU_INT) {
-            genders->getChoiceText(doc, value.getInt(), &text);
+        if (const Owner<ParameterValue> gender = read(CONNECTOR_GENDER_TYPE); gender && gender->isInteger()) {
+            genders->getChoiceText(doc, gender->asInteger(), &text);
             ofGenders.add(text);
         }
     }

@@ -12,6 +12,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -109,6 +110,21 @@ TEST_F(LoadedFittingsTest, BendsTakeTheSizeOfTheirDuct) {
     expectWidth(3);
     project.getTransactions().undo();
     expectWidth(2);
+}
+
+TEST_F(LoadedFittingsTest, EachTypeTellsItsOwnJoint) {
+    fitting.change([&] {
+        fitting.family->setFamilyCategoryId(OST_PipeFitting);
+        ConnectorElem* end = addEnd({0, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
+        const ElementId joint = fitting.addParameter("Joint", Owner<ParamDef>(new ParamDefInt), ParamStorage(1));
+        EXPECT_EQ(PEP::bindProp(end, CONNECTOR_JOINT_TYPE, joint), Err_Success);
+        fitting.addType("Threaded", {{joint, ParamStorage(1)}});
+        fitting.addType("Flanged", {{joint, ParamStorage(2)}});
+    });
+    load(&project);
+    for (const char* name : {"Threaded", "Flanged"})
+        EXPECT_EQ(Drawing(&project).findType("Fitting", name)->getParameterValue(PIPING_CONNECTION_TYPE)->asString(),
+                  name);
 }
 
 TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
