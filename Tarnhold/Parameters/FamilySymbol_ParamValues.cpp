@@ -214,6 +214,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
     markValueTouched(this, paramId);
+    tellSlaves();
     if (m_pParams->isInstanceParam(paramId))  // those that are placed keep their own value, and may need another type
         markAtomTouched(AtomType::TypeParamsAdjusted);
     return Err_Success;

@@ -41,6 +41,16 @@ bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, Elem
     return isRailingFamily && category == OST_StairsRailing && isOneOf(id, kHiddenOnRailings);
 }
 
+// Values that shape nothing, for which nobody has to make the type anew.
+void takeTrivialValues(FamilySymbol* slave, const FamilyParams& params, const kvo::Set<ElementId>& ids) {
+    for (const ElementId id : ids) {
+        ParamStorage value, own;
+        if (!params.isInstanceParam(id) && !params.getParam_(id, &value) && !slave->getParams().getParam_(id, &own) &&
+            own != value)
+            slave->getParamsForWrite()->setParam(id, value);
+    }
+}
+
 }  // namespace
 
 // ---- Which parameters there are --------------------------------------------------------------------------------
@@ -157,6 +167,8 @@ void FamilySymbol::updateSlavesParams() {
         FamilySymbol* slave = getDocument()->getElementAs<FamilySymbol>(id);
         if (!slave)
             continue;
+        if (const Family* family = getSymbolFamily())
+            takeTrivialValues(slave, *m_pParams, family->getTrivialParamIds());
         if (!m_pParams->areParamsEqual(getDocument(), *slave->m_pParams, true)) {
             slave->assignParams(*m_pParams, false);
             slave->markTouchedAfterParamChange();

@@ -7,6 +7,7 @@
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
 #include "tests/Instances/SamePlaces.h"
+#include "tests/Loading/Shop.h"
 
 #include <gtest/gtest.h>
 
@@ -95,4 +96,21 @@ TEST_F(TypeChoiceTest, ACupboardBecomesOtherFurnitureAndWhatIsDrawnInPlaceNothin
     EXPECT_FALSE(accepts(small));
 }
 
+// Each has a height of its own.
+struct DeskChoiceTest : Shop {
+    FamilyInstance* placed = nullptr;
+    DeskChoiceTest() {
+        Desk desk;
+        desk.change([&] { desk.addLength("Reach", 1); });
+        desk.addType("A");
+        EXPECT_EQ(load(desk, "Desk"), Err_Success);
+        placed = place("Desk:A");
+        EXPECT_EQ(set(placed, "Height", 5.0), Err_Success);
+    }
+};
+
+TEST_F(DeskChoiceTest, AHiddenTypeTellsValuesThatShapeNothing) {
+    EXPECT_EQ(set(findType("Desk:A"), "Reach", 7.0), Err_Success);
+    EXPECT_NEAR(read(placed->getComputedSymbol(), "Reach"), 7, 1e-9);
+}
 }  // namespace
