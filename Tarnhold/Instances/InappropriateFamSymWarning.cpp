@@ -6,8 +6,10 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -35,8 +37,9 @@ public:
                 instances.append(instance);
         if (instances.empty())
             return Err_Success;
-        FamilySymbol* type = copyTypeWithFamily(doc, *instances[0]);
-        if (!type || tailor(type, *instances[0]))
+        kvo::Map<ElementId, ElementId> copies;
+        FamilySymbol* type = copyTypeWithFamily(doc, *instances[0], &copies);
+        if (!type || tailor(type, *instances[0], copies))
             return Err_Failure;
         for (FamilyInstance* instance : instances)
             instance->changeTypeIdInternal(type->getId(), nullptr, true);
@@ -52,7 +55,8 @@ public:
 
 private:
     // The sides of a type never change, so it is made for those of the instance.
-    static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilyInstance& instance) {
+    static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilyInstance& instance,
+                                            kvo::Map<ElementId, ElementId>* copies) {
         const FamilySymbol* type = instance.getComputedSymbol();
         const Family* family = type ? type->getSymbolFamily() : nullptr;
         if (!family)
@@ -62,10 +66,9 @@ private:
             ids.append(id);
         ids.append(type->getId());
         ids.append(family->getId());
-        kvo::Map<ElementId, ElementId> copies;
-        if (copyElementsInPlace(doc, nullptr, ids, &copies))
+        if (copyElementsInPlace(doc, nullptr, ids, copies))
             return nullptr;
-        const auto* copy = doc->getElementAs<FamilySymbol>(copies[type->getId()]);
+        const auto* copy = doc->getElementAs<FamilySymbol>(copies->at(type->getId()));
         Family* ownFamily = copy ? doc->getElementAs<Family>(copy->getSymbolFamilyId()) : nullptr;
         if (!ownFamily)
             return nullptr;
@@ -81,7 +84,8 @@ private:
         return own;
     }
 
-    static Err tailor(FamilySymbol* type, const FamilyInstance& instance) {
+    static Err tailor(FamilySymbol* type, const FamilyInstance& instance,
+                      const kvo::Map<ElementId, ElementId>& copies) {
         const Family* family = type->getSymbolFamily();
         if (!A_ASSERT(family))
             return Err_Failure;
@@ -90,8 +94,9 @@ private:
             if (FamilyRef* cooked = instance.getFamilyRef(i)->getCookedRef(family, instance.getId()))
                 refs.append(Owner<FamilyRef>(cooked));
         type->clearFamilyRefs();
-        if (type->becomeAppropriate(refs, instance.getInstanceParams(), type->isMirrored(),
-                                    type->isHostLayersFlippedY()))
+        FamilyParams values = instance.getInstanceParams();
+        remapElementIds(&values, FamilyParams::s_GetARunTimeClass(), copies);
+        if (type->becomeAppropriate(refs, values, type->isMirrored(), type->isHostLayersFlippedY()))
             return Err_Success;
         A_WARN("Symbol could not become appropriate");
         return Err_Failure;

@@ -1,9 +1,12 @@
 // Instances share hidden variants of the type that the user chose.
 #include "Instances/FamilyInstance.h"
+#include "Instances/InappropriateFamSymWarning.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Family/FamilyWorld.h"
 #include "tests/Instances/SamePlaces.h"
@@ -113,4 +116,15 @@ TEST_F(DeskChoiceTest, AHiddenTypeTellsValuesThatShapeNothing) {
     EXPECT_EQ(set(findType("Desk:A"), "Reach", 7.0), Err_Success);
     EXPECT_NEAR(read(placed->getComputedSymbol(), "Reach"), 7, 1e-9);
 }
+
+TEST_F(DeskChoiceTest, ADeskGetsAFamilyThatFits) {
+    change([&] {
+        const Owner<FailureMessage> message(
+            InappropriateFamSymWarning(placed->getId()).createBasicFailureMessage(&project, false));
+        EXPECT_EQ(message->getResolutions()[0].resolution->execute(&project), Err_Success);
+    });
+    EXPECT_NE(placed->getMasterFamilySymbol()->getFamilyName(), "Desk");
+    EXPECT_NEAR(sizeOf(placed).z, 5, 1e-6);
+}
+
 }  // namespace
