@@ -15,6 +15,7 @@
 #include "Regeneration/FamSymParExecResultImpl.h"
 #include "Regeneration/FamSymProxy.h"
 #include "Regeneration/FamSymRegenArgsHiData.h"
+#include "Regeneration/FamSymRegenFailures.h"
 #include "Regeneration/HostLayerClosures.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -307,6 +308,8 @@ Err FamSymGathering::generate(Element& element) {
     } else if (result == Err_NotApplicable) {
         m_args.m_userCreated = false;
     } else {
+        if (m_args.m_bender)
+            m_result.m_errStatus.m_errorMsgId = FamSymRegenFailures::CantBendGeometry;
         return result;
     }
     if (m_args.m_userCreated != isFamilyElemUserCreated(&element))

@@ -213,4 +213,23 @@ TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
         continue;
 }
 
+// It has a plate on its back that runs aslant.
+TEST_F(FramingShapeTest, AnArchThatCannotBeBentSaysSo) {
+    BeamFamily plated;
+    plated.name = "Plated";
+    plated.drawMore = [](Family* family) {
+        Drawing drawing(family->getDocument());
+        const SketchPlane* back = drawing.addSketchPlane(drawing.addPlane(2, 1));
+        ExtrusionElem::create(drawing.paper,
+                              drawing.addSketch(back, {{-1, -0.2, 1}, {1, 0, 1}, {1, 0.2, 1}, {-1, 0.1, 1}}), 0, 1);
+    };
+    const ElementId plates = plated.load(&project)->getId();
+    Transaction transaction({"Arch", 0}, &project, "Arch");
+    project.addElement(FamilyInstance::create(&project, new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1), plates,
+                                              StructuralType::Beam));
+    AString reason;
+    EXPECT_NE(transaction.commit(&reason), Err_Success);
+    EXPECT_TRUE(reason.contains("can't be bent")) << reason;
+    EXPECT_TRUE(claimReport("A solid of a family cannot be bent with its type"));
+}
 }  // namespace
