@@ -2,6 +2,7 @@
 
 #include "Ductory/ConnectorDataCell.h"
 #include "Formex/Geometry.h"
+#include "Formex/GeometryBender.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
@@ -325,9 +326,14 @@ public:
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
         const Trf frame = m_connector->getFrame();
-        args->m_connectors.push_back(
-            ConnectorData(m_connector->getConnectorIndex(), args->m_bender ? args->m_bendTrf * frame : frame));
+        Trf section;  // of an arch, with which it goes
+        if (args->m_bender && args->m_bender->getSectionTrfAtPnt(frame.getOrigin(), &section))
+            return Err_Failure;
+        args->m_connectors.push_back(ConnectorData(m_connector->getConnectorIndex(), section * frame));
         return Err_Success;
+    }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
     }
 
 private:

@@ -2,16 +2,21 @@
 #include "CurveDrivers/CDFamEndControlBase.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SweptProfile.h"
+#include "Ductory/ConnectorElem.h"
 #include "Formex/Geometry.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/MultilineData.h"
 #include "Kernova/Curves/SplineData.h"
+#include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -213,6 +218,31 @@ TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
         continue;
 }
 
+TEST_F(FramingShapeTest, AnArchHasTheLetteringTheLightAndTheSocketOfItsFamily) {
+    BeamFamily equipped;
+    equipped.name = "Equipped";
+    equipped.drawMore = [](Family* family) {
+        Drawing drawing(family->getDocument());
+        Text3dElem::create(drawing.paper, drawing.addSketchPlane(drawing.addPlane(2, 0.6)), {0, 0, 0.6}, "I", 0.3, 0.2);
+        drawing.draw(new ImposterLight(drawing.paper, 3, Trf::translation({0, 0, -0.5})));
+        ConnectorElem::create(drawing.paper, {0, 0.25, 0.1}, {0, 1, 0}, ConnectorDomainType::Piping);
+    };
+    type = equipped.load(&project);
+    const FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
+    const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
+    EXPECT_NEAR(Drawing::volumeOfAll(arch), Drawing::volumeOfAll(beam), 1e-6);
+    Arr<XYZ> lights;
+    DLLAccess_Tarnhold::getInstance()->getImposterLightPositions(arch, &lights);
+    ASSERT_EQ(lights.size(), 1);
+    EXPECT_NEAR(std::hypot(lights[0].x, lights[0].y), 10, 1e-6);
+    ASSERT_TRUE(arch->getConnectorManager());
+    XYZ socket;
+    EXPECT_EQ(arch->getConnectorManager()->getAt(0)->getOrigin(&socket), Err_Success);
+    EXPECT_NEAR(std::hypot(socket.x, socket.y), 9.75, 1e-6);
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+        continue;
+}
+
 // It has a plate on its back that runs aslant.
 TEST_F(FramingShapeTest, AnArchThatCannotBeBentSaysSo) {
     BeamFamily plated;
@@ -232,4 +262,5 @@ TEST_F(FramingShapeTest, AnArchThatCannotBeBentSaysSo) {
     EXPECT_TRUE(reason.contains("can't be bent")) << reason;
     EXPECT_TRUE(claimReport("A solid of a family cannot be bent with its type"));
 }
+
 }  // namespace

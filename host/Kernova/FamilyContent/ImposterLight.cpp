@@ -1,5 +1,6 @@
 #include "Kernova/FamilyContent/ImposterLight.h"
 
+#include "Formex/GeometryBender.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -25,8 +26,15 @@ public:
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
-        args->m_lightTrfs.push_back(args->m_bender ? args->m_bendTrf * m_light->getFrame() : m_light->getFrame());
+        const Trf& frame = m_light->getFrame();
+        Trf section;  // of an arch, with which it goes
+        if (args->m_bender && args->m_bender->getSectionTrfAtPnt(frame.getOrigin(), &section))
+            return Err_Failure;
+        args->m_lightTrfs.push_back(section * frame);
         return Err_Success;
+    }
+    BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
+        return BendBehavior::Bendable;
     }
 
 private:

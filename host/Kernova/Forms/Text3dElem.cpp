@@ -2,6 +2,7 @@
 
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
+#include "Formex/GeometryBender.h"
 #include "Formex/Solids.h"
 #include "Kernova/Forms/BlockLetters.h"
 #include "Kernova/Forms/FormProperties.h"
@@ -57,24 +58,40 @@ public:
     }
 };
 
-// Letters have faces in all directions.
-class TextFamilyHelper : public FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::NotBent> {
+class TextFamilyHelper : public FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::Bendable> {
 public:
     explicit TextFamilyHelper(Text3dElem* text) : FormFamilyHelper(text), m_text(text) {}
     // What a mirrored type shows is mirrored as a whole, when all is there. Letters can be read afterwards if they were
     // in mirror writing before.
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
-        const Geometry* letters = args->m_mirrored && !args->m_invisible ? m_text->getGeometry() : nullptr;
+        const bool changes = args->m_mirrored || args->m_bender;
+        const Geometry* letters = changes && !args->m_invisible ? m_text->getGeometry() : nullptr;
         if (!letters)
             return FormFamilyHelper::generateModelGNodes4FamSym(args);
-        Geometry reversed(*letters);
-        const Err err = m_text->reverse(&reversed);
-        return err ? err
-                   : addSolidToFamSym(args, reversed, m_text->getVisibility(), m_text->getMaterialId(),
-                                      isNeverCutInPlanOrRCPViews());
+        Geometry changed(*letters);
+        if (const Err err = args->m_mirrored ? m_text->reverse(&changed) : Err_Success)
+            return err;
+        return args->m_bender ? addToArch(args, &changed) : add(args, changed);
     }
 
 private:
+    Err add(FamSymRegenArgs* args, const Geometry& letters) const {
+        return addSolidToFamSym(args, letters, m_text->getVisibility(), m_text->getMaterialId(),
+                                isNeverCutInPlanOrRCPViews());
+    }
+    // They have faces in all directions, so they go with the section in the middle and keep their shape.
+    Err addToArch(FamSymRegenArgs* args, Geometry* letters) const {
+        Outline box;
+        letters->addToBBox(&box);
+        Trf section;
+        if (args->m_bender->getSectionTrfAtPnt(box.getCenter(), &section) || letters->transform(section))
+            return Err_Failure;
+        Owner<GeometryBender> bender = std::move(args->m_bender);
+        const Err err = add(args, *letters);
+        args->m_bender = std::move(bender);
+        return err;
+    }
+
     const Text3dElem* m_text;
 };
 
