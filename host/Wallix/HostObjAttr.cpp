@@ -68,3 +68,34 @@ void HostObjAttr::getAllAtoms(Arr<Atom>* atoms) const {
     atoms->append(Atom(AtomType::CompoundStructure, getId(), -1));
     atoms->append(getTotalLayersWidthAtom(getId()));
 }
+
+// ---- What the layers are made of ------------------------------------------------------------------------------------
+
+void HostObjAttr::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    ElementType::addDeletionParents(args, parents, dependencies, referenced);
+    if (!referenced)
+        return;
+    for (const CompoundLayer& layer : m_structure.getLayers())
+        if (layer.m_materialId.isValid())
+            referenced->insert(layer.m_materialId);
+    if (m_structure.getCoarseScaleFillPatternId_().isValid())
+        referenced->insert(m_structure.getCoarseScaleFillPatternId_());
+}
+
+void HostObjAttr::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                    ADocument* doc) {
+    ElementType::updateForDeletion(args, isDeleted, doc);
+    CompoundStructure structure = m_structure;
+    for (CompoundLayer& layer : structure.getLayersForWrite())
+        if (layer.m_materialId.isValid() && isDeleted(layer.m_materialId))
+            layer.m_materialId = ElementId();
+    const ElementId pattern = structure.getCoarseScaleFillPatternId_();
+    if (pattern.isValid() && isDeleted(pattern))
+        structure.setCoarseScaleFill(ElementId(), structure.getCoarseScaleFillColor_());
+    if (structure == m_structure)
+        return;
+    preTouch();
+    m_structure = structure;
+    markAtomTouched(AtomType::CompoundStructure);
+}

@@ -38,6 +38,10 @@ public:
 
     Purging::Enum getPurging() const override { return Purging::ButTheLast; }
     void getAllAtoms(Arr<Atom>* atoms) const override;
+    void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
+                            kvo::Set<ElementId>* referenced) const override;
+    void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                           ADocument* doc) override;
 
 protected:
     HostObjAttr() = default;

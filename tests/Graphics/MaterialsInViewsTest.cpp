@@ -3,6 +3,8 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Pictal/GArc.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
@@ -330,6 +332,31 @@ TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
     patterns.erase(patterns.begin());
     looks.erase({first.angle, first.apart, first.areCrossed});
     EXPECT_EQ(getLooks(), looks);
+}
+
+TEST_F(MaterialsInViewsTest, AWallKeepsItsMaterialsAndPatternsInAnotherProject) {
+    change([&] {
+        auto* type = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = type->getCompoundStructure();
+        structure.setCoarseScaleFill(hatching, 0);
+        EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
+    });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {addWall(at(0, 0), at(6000, 0))->getId()}), Err_Success);
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        Drawing(&other).addLevel(0);
+        EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success);
+    });
+    clearClipboards();
+    const std::vector<ElementId> types = other.getElementTable().getIds(BasicWallType::s_GetARunTimeClass());
+    ASSERT_EQ(types.size(), 1u);
+    const CompoundStructure& structure = other.getElementAs<BasicWallType>(types[0])->getCompoundStructure();
+    const ElementId material = structure.getLayers()[0].m_materialId;
+    EXPECT_TRUE(other.getElementAs<MaterialElem>(material));
+    EXPECT_TRUE(other.getElementAs<FillPatternElement>(structure.getCoarseScaleFillPatternId_()));
+    World::changeIn(&other, [&] { other.deleteElementAndChildren(material); });
+    EXPECT_FALSE(structure.getLayers()[0].m_materialId.isValid());
 }
 
 }  // namespace
