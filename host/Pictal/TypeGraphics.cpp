@@ -57,7 +57,8 @@ void hang(SymbolicNode& symbol, const Outline* box, GFilterTable* table) {
     for (int sense : {FilterConditionType::SameSense, FilterConditionType::OppositeSense}) {
         Owner<GFilter> filter = symbol.visibility.createDetailLevelOnlyGFilter();
         const bool isLast = !box || sense == FilterConditionType::OppositeSense;
-        filter->addCondition(Owner<GCondition>(new GConditionDir(sense, axis)));
+        filter->addCondition(
+            Owner<GCondition>(new GConditionDir(box ? sense : int(FilterConditionType::Parallel), axis)));
         Owner<GNode> node = isLast ? std::move(symbol.node) : symbol.node->deepCopy();
         Outline extent;
         if (box && !box->isEmpty() && !GOutliner::computeOutline(node.get(), &extent)) {

@@ -1,0 +1,37 @@
+// Ceiling plans look up, and are mirrored so that they lie over the floor plan. What is drawn in them and the symbols
+// of lamps can be read there all the same.
+#include "tests/Graphics/DrawingOffice.h"
+
+namespace {
+
+struct CeilingPlanTest : DrawingOffice {
+    DBViewPlan* ceiling = nullptr;
+
+    CeilingPlanTest() {
+        change([&] { ceiling = draw(new DBViewPlan(&doc, ElementId(), levels[0]->getId(), true)); });
+    }
+    static void drawSign(FamilyAuthor& author) {
+        author.addLine({0, 0, 0}, {3, 0, 0});
+        author.addLine({0, 2, 0}, {1, 2, 0});
+        author.addText("S", {0, 5, 0});
+    }
+    // With its sign 100 before it.
+    const FamilyInstance* placeWithSign(const char* name, ElementId category, double height) {
+        save("Sign", OST_GenericAnnotation, drawSign);
+        return place(load(name, category,
+                          [&](FamilyAuthor& author) {
+                              author.addBlock({0, 0, height}, {80, 20, height + 80});
+                              loadFamily(author.paper, getPath("Sign"));
+                              author.place(author.findType("Sign", "Sign"), at(0, 100));
+                          }),
+                     {1000, 1000, 0});
+    }
+};
+
+TEST_F(CeilingPlanTest, ShowsTheSymbolOfALamp) {
+    const Seen seen(ceiling, placeWithSign("Lamp", OST_LightingFixtures, 2500));
+    EXPECT_EQ(seen.getTexts(), "S");
+    EXPECT_TRUE(seen.hasLine(1000, 1100, 1300, 1100));
+}
+
+}  // namespace
