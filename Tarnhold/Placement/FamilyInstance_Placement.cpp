@@ -208,9 +208,9 @@ void FamilyInstance::setZAxis(const XYZ& axis) {
 void FamilyInstance::getZAxis(XYZOut axis) const {
     axis = m_zAxis;
     if (const DBView* view = getOwnerDBView()) {
-        XYZ towards;
-        view->getViewDirections(nullptr, nullptr, &towards);
-        axis = towards;
+        XYZ right, up;
+        view->getViewDirections(&right, &up, nullptr);
+        axis = vecCross(right, up);  // ceiling plans look up, and are mirrored
     } else if (m_assocSketchPlaneId.isValid()) {
         getSketchPlaneParams(nullptr, axis);
     }

@@ -34,4 +34,11 @@ TEST_F(CeilingPlanTest, ShowsTheSymbolOfALamp) {
     EXPECT_TRUE(seen.hasLine(1000, 1100, 1300, 1100));
 }
 
+TEST_F(CeilingPlanTest, ShowsWhatIsDrawnInItTheRightWayUp) {
+    const FamilySymbol* type = load("Note", OST_GenericAnnotation, drawSign);
+    const Element* sign = nullptr;
+    change([&] { sign = Drawing::place(type, at(1000, 1000), ceiling); });
+    EXPECT_TRUE(Seen(ceiling, sign).hasLine(1000, 1200, 1100, 1200));
+}
+
 }  // namespace

@@ -186,9 +186,11 @@ Trf KrnCuttingEnvironment::getWayToView(const DBView* view) const {
     double origin[3], axes[3][3];
     if (!view || getViewTypeAndPlane(nullptr, origin, axes[0], axes[1], axes[2]))
         return Trf();
-    XYZ right, up, eye;
-    view->getViewDirections(&right, &up, &eye);
-    const Trf from{axes[0], axes[1], axes[2], origin}, to{right, up, eye, view->getDeprecatedViewOrigin()};
+    XYZ right, up;
+    view->getViewDirections(&right, &up, nullptr);
+    // Ceiling plans are mirrored, and what is drawn in them is not.
+    const Trf from{axes[0], axes[1], vecCross(axes[0], axes[1]), origin},
+        to{right, up, vecCross(right, up), view->getDeprecatedViewOrigin()};
     Trf way;
     return from.isEqual(to, kVecTolerance) || Trf::findTrf(from, to, &way) ? Trf() : way;
 }
