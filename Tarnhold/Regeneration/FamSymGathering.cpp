@@ -286,6 +286,11 @@ void FamSymGathering::readVisibility(const Element& element) {
         m_args.m_invisible = !value;
         m_args.m_visProcessed = true;
     }
+    const auto* part = asKindOf<const FamilyInstance>(&element);
+    for (const Element* whole = part ? part->getSuperInstance() : nullptr; whole;
+         whole = static_cast<const FamilyInstance*>(whole)->getSuperInstance())
+        if (readInt(*whole, IS_VISIBLE_PARAM, &value) && !value)
+            m_args.m_invisible = true;  // a knob goes with its drawer
     if (readInt(element, HEAD_ON_PLACEMENT_METHOD, &value) && !value)
         m_args.m_headOn = true;
     if (m_family.is2d() && DrawOrderMgr::isElemOrderable(&element))

@@ -1,9 +1,15 @@
 // Families within families: one knob in a desk and in a table, and hinges that have screws.
+#include "Pictal/FamElemVisibility.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/FailuresAccessor.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewGraphics.h"
 #include "tests/Loading/Shop.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -26,7 +32,40 @@ struct SharedPartsTest : Shop {
     }
 };
 
+// A cabinet has a drawer, and the drawer a knob, which is a component of its own in the project.
+struct DrawerTest : SharedPartsTest {
+    SharedKnob knob;
+    Desk drawer, cabinet{4};
+    FamilyInstance* nested = nullptr;
+
+    DrawerTest() {
+        putInto(drawer, knob, *this, "Knob");
+        load(&cabinet.doc, drawer.doc, "Drawer");
+        nested = cabinet.nest(findType(cabinet.doc, "Drawer:K"));
+    }
+    const FamilyInstance* placeCabinet() {
+        cabinet.addType("C");
+        EXPECT_EQ(load(cabinet, "Cabinet"), Err_Success);
+        return place("Cabinet:C");
+    }
+};
+
 }  // namespace
+
+TEST_F(DrawerTest, AKnobGoesWithADrawerThatIsSwitchedOff) {
+    cabinet.change([&] {
+        const ElementId shows =
+            cabinet.author.addParameter("Drawer", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
+        EXPECT_EQ(PEP::bindProp(nested, IS_VISIBLE_PARAM, shows), Err_Success);
+    });
+    const FamilyInstance* placed = placeCabinet();
+    for (const int isOn : {1, 0, 1}) {
+        const IntegerParameterValue value(isOn);
+        FamilySymbol* type = findType("Cabinet:C");
+        change([&] { type->setParameterValue(Drawing(&project).findParameter(type, "Drawer"), &value); });
+        EXPECT_EQ(placed->getSubInstTable().size(), std::size_t(isOn));
+    }
+}
 
 // What happens to the table does not reach the desk, unless both show the project's own knob.
 TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
