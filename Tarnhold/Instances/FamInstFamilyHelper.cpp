@@ -103,7 +103,7 @@ public:
             addTextNotes();
         for (const Trf& trf : m_type.getImposterLightTrfs())
             m_args.m_lightTrfs.push_back(m_instance.getTrf() * trf);
-        if (!m_args.m_bender)
+        if (!m_args.m_bender && !m_args.m_invisible)  // what is switched off opens nothing
             addCuts();
         return m_visType == FamElemVisType::Planar ? addPlanar() : addModel();
     }

@@ -1,0 +1,50 @@
+// What a type of doors or windows does not have opens no wall either.
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "tests/Graphics/DrawingOffice.h"
+
+namespace {
+
+struct SwitchedHolesTest : DrawingOffice {
+    // Both types, and what shows in one of them.
+    static void addTypes(FamilyAuthor& author, Element* part) {
+        const ElementId shows = author.addParameter("Second", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
+        EXPECT_EQ(PEP::bindProp(part, IS_VISIBLE_PARAM, shows), Err_Success);
+        author.addType("Two");
+        author.addType("One", {{shows, ParamStorage(0)}});
+    }
+    static const VWall* findWall(const ADocument& family) {
+        for (const ElementId id : family.getAllElementIds())
+            if (const auto* wall = family.getElementAs<VWall>(id))
+                return wall;
+        return nullptr;
+    }
+    // In square metres.
+    void expectHoles(const char* family, double first, double second) {
+        loadFamily(&doc, getPath(family));
+        for (const auto& [type, area] : {std::pair("Two", first + second), {"One", first}}) {
+            const VWall* wall = addWall(at(0, 0), at(6000, 0));
+            change([&, name = type] {
+                EXPECT_TRUE(Drawing::place(findType(family, name), at(3000, 0), wall)) << reason.c_str();
+            });
+            EXPECT_NEAR(volumeOfAll(wall) / std::pow(1000 * kMm, 3), 0.3 * (6 * 3 - area), 1e-6) << type;
+            change([&] { doc.deleteElementAndChildren(wall->getId()); });
+        }
+    }
+};
+
+TEST_F(SwitchedHolesTest, AWindowBesideADoorOpensTheWallOnlyWhereTheTypeHasIt) {
+    loadInsert("Window", OST_Windows);
+    save("Door", OST_Doors, [&](FamilyAuthor& author) {
+        const VWall* wall = findWall(*author.paper);
+        const SketchPlane* plane = author.addSketchPlane(author.addPlane(1, 0));
+        Opening::create(author.paper, wall->getId(),
+                        author.addSketch(plane, {at(-500, 0), at(500, 0), at(500, 0, 2000), at(-500, 0, 2000)}));
+        loadFamily(author.paper, getPath("Window"));
+        addTypes(author, author.place(author.findType("Window", "Window"), at(1000, 0), wall));
+    });
+    expectHoles("Door", 1.0 * 2.0, 0.9 * 2.1);
+}
+
+}  // namespace
