@@ -47,4 +47,20 @@ TEST_F(SwitchedHolesTest, AWindowBesideADoorOpensTheWallOnlyWhereTheTypeHasIt) {
     expectHoles("Door", 1.0 * 2.0, 0.9 * 2.1);
 }
 
+TEST_F(SwitchedHolesTest, AVoidThatIsSwitchedOffOpensNoWall) {
+    save("Slots", OST_Windows, [](FamilyAuthor& author) {
+        const SketchPlane* plane = author.addSketchPlane(author.addPlane(1, 0));
+        ExtrusionElem* slot = nullptr;
+        for (const double x : {-600.0, 100.0}) {
+            slot = ExtrusionElem::create(
+                author.paper,
+                author.addSketch(plane, {at(x, 0, 1000), at(x + 500, 0, 1000), at(x + 500, 0, 1500), at(x, 0, 1500)}),
+                -1000 * kMm, 1000 * kMm, true);
+            ASSERT_TRUE(ComplexOpening::create(author.paper, findWall(*author.paper)->getId(), slot->getId()));
+        }
+        addTypes(author, slot);
+    });
+    expectHoles("Slots", 0.25, 0.25);
+}
+
 }  // namespace

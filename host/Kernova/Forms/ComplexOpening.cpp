@@ -12,6 +12,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -32,6 +33,12 @@ const ComplexOpeningGStep* findStep(const Element* host, ElementId opening) {
             if (step->getOpeningId() == opening)
                 return step;
     return nullptr;
+}
+
+// What is hidden cuts nothing, as in combined forms.
+bool isSwitchedOff(const Element& form) {
+    const auto* sweep = asKindOf<GenSweep>(&form);
+    return sweep && !sweep->isVisible();
 }
 
 // The type gets the voids, and the host that they cut here: what they leave of a real host is found by comparison.
@@ -57,7 +64,7 @@ Err ComplexOpeningFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args
     for (const auto& [number, id] : m_opening->getVoids()) {
         const Element* form = doc->getElement(id);
         const int memberIdx = args->m_histMaker ? args->m_histMaker->getEffectiveIdx(id) : args->m_memberIdx;
-        if (form && form->getGeometry())
+        if (form && form->getGeometry() && !isSwitchedOff(*form))
             args->appendComplexCut(Owner<Geometry>(new Geometry(*form->getGeometry())), refIdx, memberIdx);
     }
     kvo::Set<int> cutFaces;
@@ -219,8 +226,10 @@ void ComplexOpeningGStep::getParents(Arr<Atom>* parents) const {
     if (!opening)
         return;
     for (const auto& [number, id] : opening->getVoids())
-        if (const Element* form = getOtherElement(id))
+        if (const Element* form = getOtherElement(id)) {
             parents->push_back(Atom(AtomType::GeomStep, id, form->getGeomSteps().lastBRepGStep()));
+            parents->push_back(Atom(AtomType::Param, id, IS_VISIBLE_PARAM.getInt()));
+        }
 }
 
 // A void that cannot be taken away is reported; the others cut all the same.
@@ -234,7 +243,7 @@ Err ComplexOpeningGStep::regen(Element* host) {
     std::vector<SecondOperand> voids;
     std::vector<ElementId> ids;
     for (const auto& [number, id] : opening->getVoids())
-        if (const Element* form = getOtherElement(id); form && form->getGeometry()) {
+        if (const Element* form = getOtherElement(id); form && form->getGeometry() && !isSwitchedOff(*form)) {
             voids.push_back({.solid = form->getGeometry(), .index = number});
             ids.push_back(id);
         }
