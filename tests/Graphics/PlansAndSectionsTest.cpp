@@ -244,6 +244,21 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
     EXPECT_FALSE(Seen(ceiling, place(tall, {4000, 1000, 0})).isEmpty()) << "it reaches through the cut";
 }
 
+// A line for plans lies on the floor of its family, however high the component hangs.
+TEST_F(PlansAndSectionsTest, ALineForPlansLeavesComponentsWhereTheyAreSeen) {
+    for (const auto& [name, category, low, isShown] : {std::tuple("Pendant", OST_LightingFixtures, 2400.0, false),
+                                                       std::tuple("Cupboard", OST_Casework, 1500.0, true)}) {
+        const Seen seen(plans[0], place(load(name, category,
+                                             [from = low](FamilyAuthor& author) {
+                                                 author.addBlock({0, 0, from}, {600, 300, from + 100});
+                                                 author.addLine({0, 0, 0}, {600, 300, 0});
+                                             }),
+                                        {1000, 1000, 0}));
+        EXPECT_EQ(!seen.areas.empty(), isShown) << name;
+        EXPECT_EQ(seen.hasLine(1000, 1000, 1600, 1300), isShown) << name;
+    }
+}
+
 TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
     const FamilyInstance* lamp = place(load("Lamp", OST_LightingFixtures,
                                             [](FamilyAuthor& author) {

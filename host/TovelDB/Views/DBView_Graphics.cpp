@@ -3,9 +3,12 @@
 #include "Formex/Plane.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GFace.h"
 #include "Pictal/GFilterTestData.h"
+#include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
+#include "Pictal/GText.h"
 #include "Selvo/GRepCutVisitor.h"
 #include "Selvo/GenericCutterBase.h"
 #include "TovelDB/Document/ADocument.h"
@@ -201,6 +204,20 @@ static bool isLowerFloorOf(const DBViewPlan& plan, const Element& element, doubl
            top > plan.getLevelElevation_() - kSteps && isOneOf(element.getCategoryId(), kOnFloors);
 }
 
+// Lines for plans are drawn on the floor of their family, however high the component hangs.
+static Outline getBoxOfBody(const GRep& grep, const Outline& whole) {
+    if (const auto kept = KeptGraphics::get(grep); kept && !kept->bodies.empty())
+        return kept->bodies[0];
+    const kvo::Closure1<const GNode*, bool> isLine = [](const GNode* node) {
+        return node->isHidden() || asKindOf<GCurve>(node) || asKindOf<GTextNode>(node);
+    };
+    Outline body;
+    if (GOutliner::computeOutline(&grep, &body, &isLine))
+        body = whole;
+    KeptGraphics::add(grep, &KeptGraphics::bodies, body);
+    return body;
+}
+
 // Heights are measured away from the eye, so that a ceiling plan is a floor plan upside down.
 int DBViewPlan::getViewCondition(const Element* element) const {
     Outline box;
@@ -209,9 +226,15 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     const double away = m_isCeilingPlan ? 1.0 : -1.0, level = getLevelElevation_();
     const double cut = away * getCutPlaneElev_();
     const double bottom = away * (level + m_bottomOffset), depth = std::max(bottom, away * (level + m_depthOffset));
-    const double nearest = std::min(away * box.getMin().z, away * box.getMax().z);
-    const double farthest = std::max(away * box.getMin().z, away * box.getMax().z);
-    if (nearest < cut && farthest > cut)
+    double nearest = 0.0, farthest = 0.0;
+    const auto isCut = [&] {
+        nearest = std::min(away * box.getMin().z, away * box.getMax().z);
+        farthest = std::max(away * box.getMin().z, away * box.getMax().z);
+        return nearest < cut && farthest > cut;
+    };
+    if (isCut() && element->getGRep() && !element->isElementViewSpecific())
+        box = getBoxOfBody(*element->getGRep(), box);
+    if (isCut())
         return PlanViewCondition::Cut;
     if (nearest < cut)
         return farthest >= away * (level + m_topOffset) ? PlanViewCondition::BelowOrAbove : 0;

@@ -4,6 +4,7 @@
 
 #include "Formex/Plane.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/SharedConst.h"
 #include "Pictal/GRep.h"
 
@@ -19,7 +20,8 @@ struct KeptGraphics : GRep::Derived {
         kvo::Set<ElementId> without;
         SharedConst<GRep> graphics;
     };
-    std::vector<Cut> cuts;  // the latest one first
+    std::vector<Cut> cuts;        // the latest one first
+    std::vector<Outline> bodies;  // the box without lines and texts
     std::vector<State> states;
 
     static std::shared_ptr<const KeptGraphics> get(const GRep& graphics) {
