@@ -95,10 +95,10 @@ public:
             m_args.m_leftOut = true;
             return Err_Success;
         }
-        if (m_nested.isShared())
-            return describeShared();
         if (m_instance.isPretagging())
             return addPretagged();
+        if (m_nested.isShared())
+            return describeShared();
         if (m_family && !m_family->isModel() && !m_args.m_invisible && isLoadedAfter(FamilyVersionKey::MirrorTexts))
             addTextNotes();
         for (const Trf& trf : m_type.getImposterLightTrfs())

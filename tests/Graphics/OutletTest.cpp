@@ -27,14 +27,21 @@ struct OutletTest : FamilyProject {
 };
 
 TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
-    const FamilySymbol* symbol = addFamily("Symbol", OST_GenericAnnotation, [&](Family*) {
-        CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0.125, 0, 0})),
-                          addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Symbolic);
-    });
+    const FamilySymbol* symbol = nullptr;
     DBViewPlan* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
-    for (const bool isDrawnInView : {false, true}) {  // of the family, which has a scale too
-        const FamilySymbol* type = addFamily(isDrawnInView ? "Switch" : "Outlet", OST_ElectricalFixtures, [&](Family*) {
+    const struct {
+        const char* name;
+        bool isDrawnInView;  // of the family, which has a scale too
+        bool isShared;
+    } rows[] = {{"Outlet", false, false}, {"Switch", true, false}, {"Lamp", false, true}};
+    for (const auto& [name, isDrawnInView, isShared] : rows) {
+        symbol = addFamily((std::string("Symbol of ") + name).c_str(), OST_GenericAnnotation, [&](Family* family) {
+            family->setShared(isShared);
+            CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {0.125, 0, 0})),
+                              addSketchPlane(addLevel(0))->getId(), CurveElem::Type::Symbolic);
+        });
+        const FamilySymbol* type = addFamily(name, OST_ElectricalFixtures, [&](Family*) {
             addBlock({-0.1, -0.1, 0}, {0.1, 0.1, 0.1});
             XYZ at;
             FamilyInstance* drawn = draw(FamilyInstance::create(&doc, at.data(), symbol->getId()));
@@ -48,7 +55,7 @@ TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
         const auto expectLength = [&](const ADocument& in, double length) {
             EXPECT_NEAR(findLength(in.getElementAs<DBView>(plan->getId()), in.getElement(outlet->getId())), length,
                         1e-9)
-                << isDrawnInView;
+                << name;
         };
         for (const double scale : {50.0, 100.0}) {
             change([&] { plan->setViewFrameInfo(1 / scale, nullptr, nullptr, nullptr, nullptr); });
