@@ -41,4 +41,10 @@ TEST_F(CeilingPlanTest, ShowsWhatIsDrawnInItTheRightWayUp) {
     EXPECT_TRUE(Seen(ceiling, sign).hasLine(1000, 1200, 1100, 1200));
 }
 
+TEST_F(CeilingPlanTest, ShowsNoLettersOfASocketBelowItsCut) {
+    const FamilyInstance* socket = placeWithSign("Socket", OST_ElectricalFixtures, 300);
+    EXPECT_EQ(Seen(plans[0], socket).getTexts(), "S");
+    EXPECT_TRUE(Seen(ceiling, socket).isEmpty());
+}
+
 }  // namespace

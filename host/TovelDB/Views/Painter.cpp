@@ -331,7 +331,7 @@ void Painter::paint(const GCurve& curve, const Trf& trf) {
 // Letters are as large on every paper. They are never mirrored, and not drawn where they are seen from the side.
 void Painter::paint(const GTextNode& text, const Trf& trf) {
     XYZ along = trf.mapVector(text.getBaseVec()), upward = trf.mapVector(text.getUpVec());
-    if (text.getText().isEmpty() || vecUnit(&along) != Err_Success || vecUnit(&upward) != Err_Success)
+    if (!m_hasLines || text.getText().isEmpty() || vecUnit(&along) != Err_Success || vecUnit(&upward) != Err_Success)
         return;
     const double side = vecDot(vecCross(along, upward), vecCross(m_right, m_up));  // ceiling plans are mirrored
     if (std::fabs(side) < 0.5)
