@@ -74,6 +74,20 @@ void addRefs(const FamilyInstance& nested, const Family& family, OwnerArr<Family
     nested.getFamilyRef(0)->cookupSubInstRefs(data, refs);
 }
 
+// A part of a nested component shows where both do.
+FamElemVisibility getVisibilityWithWhole(const FamilyInstance& nested) {
+    using Bit = FamElemVisibility::Bit;
+    FamElemVisibility visibility = nested.getVisibility();
+    for (const FamilyInstance* whole = nested.getSuperInstance(); whole; whole = whole->getSuperInstance()) {
+        const FamElemVisibility around = whole->getVisibility();
+        if (around.isUndefined())
+            continue;
+        const unsigned own = visibility.isUndefined() ? FamElemVisibility(true).getBits() : visibility.getBits();
+        visibility = FamElemVisibility(own & (around.getBits() | ~unsigned(Bit::Plan | Bit::DetailLevels)));
+    }
+    return visibility;
+}
+
 }  // namespace
 
 FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
@@ -81,7 +95,7 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     descriptor.m_instParams = nested->getInstanceParams();
     descriptor.m_relTrf = nested->getTrf();
     descriptor.m_masterSymId = nested->getTypeId();
-    descriptor.m_visibility = nested->getVisibility();
+    descriptor.m_visibility = getVisibilityWithWhole(*nested);
     descriptor.m_eStructType = nested->getStructType();
     descriptor.m_bFlippedX = nested->flippedX();
     descriptor.m_bFlippedY = nested->flippedY();

@@ -67,6 +67,26 @@ TEST_F(DrawerTest, AKnobGoesWithADrawerThatIsSwitchedOff) {
     }
 }
 
+TEST_F(DrawerTest, AKnobShowsAtTheLevelsOfDetailOfItsDrawer) {
+    cabinet.change([&] {
+        FamElemVisibility fine(true);
+        fine.setCoarse(false);
+        fine.setMedium(false);
+        nested->setVisibility(fine);
+    });
+    const FamilyInstance* placed = placeCabinet();
+    ASSERT_EQ(placed->getSubInstTable().size(), 1u);
+    const ElementId part = placed->getSubInstTable().begin()->first;
+    DBView3d* view = nullptr;
+    change([&] { view = Drawing(&project).draw(new DBView3d(&project, ElementId())); });
+    for (const auto level : {ViewDetailLevel::Coarse, ViewDetailLevel::Detailed}) {
+        change([&] { view->setViewDetailLevel(level); });
+        const std::vector<ViewGraphics> drawn = collectViewGraphics(view);
+        EXPECT_EQ(std::any_of(drawn.begin(), drawn.end(), [&](const auto& shown) { return shown.m_elementId == part; }),
+                  level == ViewDetailLevel::Detailed);
+    }
+}
+
 // What happens to the table does not reach the desk, unless both show the project's own knob.
 TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
     for (const bool isShared : {false, true}) {
