@@ -29,6 +29,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/AfterMoves.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -164,6 +165,8 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
         step = keepElevation(*this, step);
     if (!atoms && !m_leaders.empty() && moveLeaders(step, pick))
         return Err_Success;
+    if (!atoms && isWhole && m_useOffsetPos && !vecIsNull(step))
+        measureAfterMoves(this);  // else it would go back to what it has left
 
     DirFlags directions;
     GeomRef ref;

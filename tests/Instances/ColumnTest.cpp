@@ -1,11 +1,15 @@
 // Columns reach from one level to another.
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Gathra/DLLAccess_Gathra.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Grid.h"
+#include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbolPredicate.h"
 #include "Wallix/CompoundStructure.h"
@@ -271,6 +275,16 @@ TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
         }
         ++y;
     }
+}
+
+TEST_F(ColumnTest, StaysWhereItWasDraggedWhenItsFormerGridMoves) {
+    Grid* grid = nullptr;
+    FamilyInstance* column = nullptr;
+    change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
+    change([&] { column = ColumnFamily::place(&building, type, {4, 8, 0}, base, top); });
+    change([&] { EXPECT_EQ(dragPick(&project, column->getWholeElementPick(), {0, 3, 0}), Err_Success); });
+    change([&] { transformElements(&project, {grid->getId()}, Trf::translation({0, 1, 0})); });
+    expectAt(column, 4, 11, "dragged");
 }
 
 TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
