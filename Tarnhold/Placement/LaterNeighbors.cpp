@@ -161,8 +161,17 @@ private:
     }
 };
 
+// Members of a group follow it alone, and keep to their neighbours again once they are free.
+void measureNewMembers(ADocument* doc) {
+    for (const auto& [id, former] : CommitRounds::getFormerElements(*doc))
+        if (auto* instance = doc->getElementAs<FamilyInstance>(id);
+            instance && former && instance->useOffsetPos() && former->getGroupId() != instance->getGroupId())
+            instance->updateOffsetPos(doc, false, nullptr);
+}
+
 // Only at the end is it known where grids stand that follow others.
 void meetLaterNeighbors(ADocument* doc) {
+    measureNewMembers(doc);
     if (!doc->getOwnerFamilyBase())
         doc->postAfterExecutionCallback(new MeetNeighborsCB, nullptr);
 }

@@ -287,6 +287,24 @@ TEST_F(ColumnTest, StaysWhereItWasDraggedWhenItsFormerGridMoves) {
     expectAt(column, 4, 11, "dragged");
 }
 
+TEST_F(ColumnTest, FollowsNoGridOutsideOfItsGroup) {
+    Grid* grid = nullptr;
+    FamilyInstance* column = nullptr;
+    ElementGroup* group = nullptr;
+    change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
+    change([&] { column = ColumnFamily::place(&building, type, {4, 8, 0}, base, top); });
+    change([&] { group = ElementGroup::create(&project, {column->getId()}, "Bay"); });
+    const auto moveGrid = [&] {
+        change([&] { transformElements(&project, {grid->getId()}, Trf::translation({0, 1, 0})); });
+    };
+    moveGrid();
+    expectAt(column, 4, 8, "in a group");
+    ASSERT_TRUE(project.getTransactions().undo());
+    change([&] { DLLAccess_Gathra::getInstance().dissolve(&project, group->getId()); });
+    moveGrid();
+    expectAt(column, 4, 9, "free again");
+}
+
 TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
     const struct {
         const char *name, *copy;
