@@ -175,7 +175,7 @@ Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, boo
     for (const ElementId id : moving)
         if (liesOnOther(*doc, id, moving))
             alone.insert(id);
-    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0; });
+    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0 || goesWithItsContent(*doc, id); });
     if (const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, moving))
         return err;
     for (const LevelCutLevelInfo& level : m_levelInfos)

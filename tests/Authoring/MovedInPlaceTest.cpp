@@ -141,6 +141,23 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     expectBox(array->getMember(1)[0], {3, 5, 0}, {6, 6, 1}, "flipped with the first");
 }
 
+TEST_F(MovedInPlaceTest, ABenchOnAPlaneIsPastedOnTheLevelThatIsChosen) {
+    const ElementId id =
+        drawInPlace(OST_Furniture, "Bench", [&] {
+            ExtrusionElem::create(
+                &doc, addSketch(addSketchPlane(addPlane(2, 0)), {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}}), 0, 1);
+        })->getId();
+    PasteOptions upstairs;
+    change([&] { upstairs.levelId = addLevel(10)->getId(); });
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {id}), Err_Success);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, upstairs, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId copy : pasted)
+        if (doc.getElementAs<FamilyInstance>(copy))
+            expectBox(copy, {2, 2, 10}, {5, 3, 11}, "upstairs");
+}
+
 TEST_F(MovedInPlaceTest, InAnotherProjectACounterIsWhatItWasWhateverElseIsCalledSo) {
     const auto drawWithTop = [&](Owner<ParamDef> definition, const ParamStorage& value) {
         return drawInPlace(OST_Furniture, "Counter",
