@@ -561,7 +561,17 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
         }
     }
     StructCurveDriverBase* driver = member->getStructCurveDriverBaseForWrite();
-    return A_ASSERT(driver) ? driver->updateDistanceRatioInformation(member, m_end) : Err_Success;
+    if (!A_ASSERT(driver))
+        return Err_Success;
+    // Its post has gone to another storey before: the record says how far along it a pasted beam belongs.
+    if (member->getStructType() == StructuralType::Beam && driver->isAttachedToColumn(member, m_end, nullptr) &&
+        driver->attachmentDataPtr()->getAttachmentType(m_end) ==
+            FamInstStructuralAttachment::AttachmentType::Distance &&
+        getRegeneratingAtoms().count(Atom(AtomType::InstancePasted, member->getId()))) {
+        setStepDidNothing();
+        return Err_Success;
+    }
+    return driver->updateDistanceRatioInformation(member, m_end);
 }
 
 namespace {

@@ -1,4 +1,5 @@
 // Beams and posts that were joined join what they meet where they are copied to, however they have come there.
+#include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -96,6 +97,27 @@ TEST_F(CopiedFramingTest, MembersJoinWhatTheyMeetAsTheirOriginalsDo) {
             EXPECT_EQ(numBeams, 2);
             change([&] { project.deleteElementsAndChildren(drawn); });
         }
+}
+
+TEST_F(CopiedFramingTest, ABeamKeepsItsDistanceFromTheTopOfItsPostsUpstairs) {
+    drawPosts(0, ground, roof);
+    drawBeam(0, 5);
+    join();
+    PasteOptions upstairs;
+    const IntegerParameterValue byDistance(FamInstStructuralAttachment::AttachmentType::Distance);
+    change([&] {
+        for (const ElementId type : {STRUCTURAL_BEAM_START_ATTACHMENT_TYPE, STRUCTURAL_BEAM_END_ATTACHMENT_TYPE})
+            EXPECT_EQ(project.getElement(beams[0])->setParameterValue(type, &byDistance), Err_Success);
+        upstairs.levelId = building.addLevel(16)->getId();
+    });
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {posts[0], posts[1], beams[0]}), Err_Success);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&project, nullptr, upstairs, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId id : pasted)
+        if (const auto* beam = project.getElementAs<FamilyInstance>(id);
+            beam && beam->getStructType() == StructuralType::Beam)
+            expectEnd(beam, 0, {0, 0, 13}, "upstairs");
 }
 
 // Each bay has its right post, and its beam begins at that of the bay before.
