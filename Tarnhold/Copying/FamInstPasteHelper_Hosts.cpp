@@ -295,9 +295,13 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
         *height = hit.z;
         return true;
     };
+    const FamilyInstance* source = getSource(doc, *args);
+    const bool isAligned = args->getPasteAlignedToLevelId().isValid();
+    const double lifted = source || isAligned ? 0.0 : getRise(*dummy, findCutOriginal(*args, old));
     const auto take = [&](ElementId host) {
         m_instance->setFreeFamilyHostId(host);
-        if (!args->getPasteAlignedToLevelId().isValid())  // else it stands as high above this floor as above the other
+        // Else it stands as high above this floor as above the other, also in another document.
+        if (!isAligned && (source || std::fabs(lifted) > kVecTolerance))
             updateElevationAfterPaste(doc, m_instance, host, args);
         m_instance->markAtomTouched(AtomType::InstanceTransform);
     };
@@ -312,9 +316,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
             updateElevationAfterPaste(doc, m_instance, found, args);
         return;
     }
-    const FamilyInstance* source = getSource(doc, *args);
     const ElementId former = source ? source->getFreeFamilyHostId() : ElementId();
-    const double rise = args->getPasteAlignedToLevelId().isValid() ? 0.0 : getRise(*dummy, doc->getElement(former));
+    const double rise = isAligned ? 0.0 : getRise(*dummy, doc->getElement(former));
     if (std::fabs(rise) > kVecTolerance) {
         standOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
         if (const Element* ground = doc->getElement(m_instance->getFreeFamilyHostId()))
@@ -335,9 +338,8 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     if (nearest.isValid())
         take(nearest);
     // Without its original it has not gone up with the placeholder. If a floor is there, it is found later.
-    if (!source && !args->getPasteAlignedToLevelId().isValid())
-        m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() +
-                                        getRise(*dummy, findCutOriginal(*args, old)));
+    if (std::fabs(lifted) > kVecTolerance)
+        m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() + lifted);
 }
 
 // ---- What stands on planes and faces --------------------------------------------------------------------------------

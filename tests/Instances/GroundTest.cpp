@@ -1,0 +1,76 @@
+// What stands on floors, ramps and the ground of a site stands on them wherever it is copied, repeated or moved to.
+#include "Formex/CurveTools.h"
+#include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
+#include "Terrane/SiteSurface.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "tests/Instances/FurnishedProject.h"
+
+namespace {
+
+struct OtherProject : FurnishedProject {
+    void TestBody() override {}
+};
+
+struct GroundTest : FurnishedProject {
+    const FamilySymbol* bench = addFamily("Bench", OST_Furniture, [&](Family*) {
+        addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
+    });
+    ~GroundTest() override { clearClipboards(); }
+
+    FamilyInstance* placeBench(const XYZ& at, const Element* ground) {
+        FamilyInstance* placed = nullptr;
+        change([&] { placed = asKindOf<FamilyInstance>(Drawing::place(bench, at, ground)); });
+        return placed;
+    }
+    // It rises by 1 in 10, and names no level.
+    static Floor* addRamp(FurnishedProject* in) {
+        Floor* ramp = nullptr;
+        in->change([&] {
+            RefPlane* plane = in->draw(new RefPlane(&in->doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 0})));
+            ramp = Floor::create(&in->doc, in->addLayers(0.5),
+                                 in->addSketch(in->addSketchPlane(plane),
+                                               {{-10, -20, -1}, {100, -20, 10}, {100, 20, 10}, {-10, 20, -1}}));
+        });
+        return ramp;
+    }
+    static Floor* addFloor(FurnishedProject* in, double y, double height) {
+        Floor* slab = nullptr;
+        in->change([&] {
+            slab = in->addSlab({0, y, 0}, {20, y + 10, 0}, in->addLayers(0.2), in->floor);
+            EXPECT_EQ(slab->setHeightAboveLevel(height), Err_Success);
+        });
+        return slab;
+    }
+    SiteSurface* addSite() {  // it rises by 1 in 2
+        SiteSurface* site = nullptr;
+        change([&] {
+            site = draw(SiteSurface::create(&doc, makePolygon({{0, -20, 0}, {20, -20, 10}, {20, 20, 10}, {0, 20, 0}})));
+        });
+        return site;
+    }
+    static void expectOnSlope(const ADocument& in, double slope, int count) {
+        int numFound = 0;
+        for (const ElementId id : in.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+            const XYZ at = in.getElementAs<FamilyInstance>(id)->getTrf().getOrigin();
+            EXPECT_NEAR(at.z, slope * at.x, 1e-6) << at.x;
+            ++numFound;
+        }
+        EXPECT_EQ(numFound, count);
+    }
+};
+
+TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
+    const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
+    OtherProject other;
+    addFloor(&other, 0, 0.5);
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr), Err_Success); });
+    expectOnSlope(other.doc, 0.1, 1);  // 0.5 at 5
+}
+
+}  // namespace
