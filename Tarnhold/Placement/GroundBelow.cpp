@@ -106,7 +106,8 @@ void findOtherFloors(ADocument* doc) {
                                                  &normal, nullptr, nullptr, true);
         if (!isOff && std::fabs(height) < kVecTolerance)
             continue;
-        const bool wentAside = isOff && last && std::fabs(last->getHeightAboveLevel() - height) < kVecTolerance;
+        // A copy that was made in this change had no place before: it stood on its floor.
+        const bool wentAside = isOff && std::fabs((last ? last->getHeightAboveLevel() : 0.0) - height) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
         top = foot;
         if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||

@@ -73,4 +73,15 @@ TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
     expectOnSlope(other.doc, 0.1, 1);  // 0.5 at 5
 }
 
+TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
+    const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    addFloor(this, 20, 0.5);
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {placed->getId()}, &copies), Err_Success);
+        transformElements(&doc, {copies[placed->getId()]}, Trf::translation({0, 20, 0}));
+    });
+    expectAt(doc.getElementAs<FamilyInstance>(copies[placed->getId()]), {5, 25, 0.5});
+}
+
 }  // namespace
