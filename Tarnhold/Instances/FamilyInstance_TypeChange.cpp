@@ -238,8 +238,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
     if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
         master->activateForAPI();
-    if (m_cachedCategoryId != oldCategory)
+    if (m_cachedCategoryId != oldCategory) {
         markAtomTouched(AtomType::InstanceCategory);
+        initInstSpec();  // a door has a number of its own
+    }
     if (isOtherOpening) {
         deleteLengths(doc, m_pInstParams.get());
         setElevation(newType->getDefaultElevation());

@@ -386,12 +386,16 @@ TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     FamilyInstance *door = placeIn(doorType, {2, 0, 0}, wall), *bench = place(addBench(), {1, 3, 0});
+    FamilyInstance* window =
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {7, 0, 0}, wall);
+    must([&] { EXPECT_EQ(window->changeTypeIdInternal(doorType->getId(), nullptr, false), Err_Success); });
     const FamilyInstance* single = placeIn(doorType, {2, -30, 0}, drawWall({0, -30, 0}, {20, -30, 0}));
     RoomElem* room = nullptr;
     BaseArray* row = nullptr;
     must([&] {
         room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}), 3);
-        first = ElementGroup::create(&doc, {wall->getId(), door->getId(), bench->getId(), room->getId()}, "Flat");
+        first = ElementGroup::create(
+            &doc, {wall->getId(), door->getId(), window->getId(), bench->getId(), room->getId()}, "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
         row = BaseArray::create(&doc, {single->getId()}, Trf::translation({4, 0, 0}), 2);
     });
@@ -400,7 +404,8 @@ TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
         const char* number;
     } rows[] = {{door->getId(), DOOR_NUMBER, "1"},   {twinOf(door)->getId(), DOOR_NUMBER, "2"},
                 {room->getId(), ROOM_NUMBER, "101"}, {twinOf(room)->getId(), ROOM_NUMBER, "201"},
-                {single->getId(), DOOR_NUMBER, "3"}, {row->getMember(1)[0], DOOR_NUMBER, "4"}};
+                {single->getId(), DOOR_NUMBER, "3"}, {row->getMember(1)[0], DOOR_NUMBER, "4"},
+                {window->getId(), DOOR_NUMBER, "5"}, {twinOf(window)->getId(), DOOR_NUMBER, "6"}};
     for (const auto& [id, param, number] : rows)
         EXPECT_EQ(change([&] {
                       const StringParameterValue value(number);
