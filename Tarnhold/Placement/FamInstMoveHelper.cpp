@@ -372,7 +372,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         refuseByItself(kStaysInHost);
     XYZ normal;
     m_instance->getPlacementNormal(&normal);
-    const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose() : isOnHost;
+    const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose()
+                                      : isOnHost || m_instance->getFreeFamilyHostId().isValid();
     if (!follows && !mirror.isReflection && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
         return Err_Success;
     const bool isTransformed = !follows || mirror.isReflection;
