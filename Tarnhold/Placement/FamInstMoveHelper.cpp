@@ -424,6 +424,12 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
         XYZ shift = trf.getOrigin();
         shift.z = 0.0;
         trf.setOrigin(shift);
+    } else if (XYZ normal; isMirror && !atoms && !hasOwnPlane && !FreePlacementScope::isOpen() &&
+                           !m_instance->isElementGroupMember(true) &&
+                           !m_instance->getSketchPlaneParams(nullptr, &normal) &&
+                           vecsAreParallel(normal, trf.mapVector(normal)) != 1) {
+        refuse(*m_instance, MirrorFailures::BadMirror);
+        return Err_Success;
     } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
         m_instance->flipY();
     } else if (XYZ normal; !isMirror && !atoms && !hasOwnPlane && !m_instance->getSketchPlaneParams(nullptr, &normal) &&

@@ -39,4 +39,9 @@ TEST_F(RefusedMovesTest, ADeskDoesNotLeanOnItsFloor) {
     expectRefused(tilt);
 }
 
+TEST_F(RefusedMovesTest, ALedgeIsNotMirroredOffItsWall) {
+    place(OST_GenericModel, Template::Line, at(4000, 600, 1000), wall);
+    expectRefused(mirrorAt(900));
+}
+
 }  // namespace
