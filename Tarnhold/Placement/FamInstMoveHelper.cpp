@@ -186,8 +186,8 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         XYZ to;
         const bool isRaised = m_instance->canMoveElevation() && std::abs(step.z) > kVecTolerance;
         const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
-        if (!follows && trf.isTranslation() && !vecIsNull(step) && !isRaised &&
-            std::abs(vecDot(step, along)) <= kVecTolerance)
+        const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
+        if (!follows && trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
             refuseByItself(kStaysInHost);
         const bool isTurned = !follows && !trf.isTranslation() && !mirror.isReflection && asKindOf<const GLine>(curve);
         if (isTurned && !turnInStraightWall(*wall, trf))

@@ -44,4 +44,9 @@ TEST_F(RefusedMovesTest, ALedgeIsNotMirroredOffItsWall) {
     expectRefused(mirrorAt(900));
 }
 
+TEST_F(RefusedMovesTest, AWindowDoesNotGoUpOutOfItsWall) {
+    place(OST_Windows, Template::Plain, at(4000, 500), wall);
+    expectRefused(Trf::translation(at(0, 5000, 300)));
+}
+
 }  // namespace
