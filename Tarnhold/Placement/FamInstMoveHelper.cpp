@@ -189,6 +189,9 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
         if (!follows && trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
             refuseByItself(kStaysInHost);
+        if (XYZ foot; !follows && mirror.isReflection && !FreePlacementScope::isOpen() &&
+                      !curve->projectPoint(from + step, &foot) && vecDist2d(from + step, foot) > wall->getWidth() / 2)
+            refuseByItself(FamilyFailures::CantMirrorInstWoHost);
         const bool isTurned = !follows && !trf.isTranslation() && !mirror.isReflection && asKindOf<const GLine>(curve);
         if (isTurned && !turnInStraightWall(*wall, trf))
             refuseByItself(FamilyFailures::CannotRotateElement);

@@ -49,4 +49,9 @@ TEST_F(RefusedMovesTest, AWindowDoesNotGoUpOutOfItsWall) {
     expectRefused(Trf::translation(at(0, 5000, 300)));
 }
 
+TEST_F(RefusedMovesTest, ADoorIsNotMirroredWithoutItsWall) {
+    place(OST_Doors, Template::Plain, at(4000, 500), wall);
+    expectRefused(mirrorAt(5000));
+}
+
 }  // namespace
