@@ -276,7 +276,19 @@ bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     Matrix basis;
     if (family && family->isInPlace())
         m_instance->getMoveRestrictionBasis(&basis);
-    return basis.numRows() > 0 && !vecIsNull(step) && vecIsNull(projectPerpToBasis(basis, step));
+    if (basis.numRows() == 0 || vecIsNull(step))
+        return false;
+    const XYZ free = projectPerpToBasis(basis, step);
+    return vecIsNull(free) || std::abs(free.z - step.z) > kVecTolerance;
+}
+
+// Nor does it lean away from the level that it was drawn on.
+bool FamilyInstanceMoveHelper::isKeptLevel(const Trf& trf) const {
+    const Family* family = m_instance->getFamInstFamily();
+    Matrix basis;
+    if (family && family->isInPlace() && vecsAreParallel({0, 0, 1}, trf.mapVector({0, 0, 1})) != 1)
+        m_instance->getMoveRestrictionBasis(&basis);
+    return basis.numRows() > 0 && isKeptFromLeaning({0, 0, 1}, trf);
 }
 
 // Moved aside, a lamp stays on its sloping ceiling. Who also says how far up it goes gets that.
@@ -350,6 +362,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         return Err_Success;
     }
     followSlope(ids, &trf);
+    if (isKeptLevel(trf))
+        return Err_Success;
     const bool isHostMoved = contains(ids, m_instance->getHostId());
     const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
     m_instance->trfRefPnt(trf);

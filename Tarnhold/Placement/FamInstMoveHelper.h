@@ -83,6 +83,7 @@ private:
     const SketchPlane* getLoosePlane() const;
     bool isLoose() const;  // on such a plane, or on what was a round face
     void takeLoosePlaneAlong(const Trf& trf);
+    bool isKeptLevel(const Trf& trf) const;
     bool isHeldBack(const XYZ& step) const;
     void followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason

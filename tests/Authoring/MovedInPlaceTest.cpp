@@ -280,9 +280,15 @@ TEST_F(MovedInPlaceTest, ACounterKeepsItsOwnValuesInARowAndHasNoneInAGroup) {
 
 TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
     const ElementId id = drawCounter()->getId();
-    EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, 0, 2})); }), Err_Success);
-    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("keeps its distance"));
-    expectBox(id, {2, 2, 0}, {5, 3, 1}, "refused");
+    for (const double aside : {0.0, 20.0}) {
+        EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, aside, 2})); }), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("keeps its distance"));
+        expectBox(id, {2, 2, 0}, {5, 3, 1}, "refused");
+    }
+    Trf tilt;
+    tilt.setToRotationAtPoint({2, 2, 0}, {1, 0, 0}, M_PI / 2);
+    EXPECT_NE(change([&] { transformElements(&doc, {id}, tilt); }), Err_Success);
+    expectBox(id, {2, 2, 0}, {5, 3, 1}, "not tilted");
     change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
     expectBox(id, {2, 2, 2}, {5, 3, 3}, "with its level");
 }
