@@ -224,9 +224,12 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
             // The end stays where it is.
             const ADocument* doc = instance->getDocument();
             const auto* old = doc->getElementAs<Level>(m_levelReferenceId[end]);
+            XYZ ends[2];
             if (const auto* level = doc->getElementAs<Level>(value->asElementId()); old && level)
                 setAttachmentDistance(instance, end,
                                       old->getElevation() + m_attachmentDistance[end] - level->getElevation(), true);
+            else if (level && !isEndAttached(instance, end) && !instance->getEnds(&ends[0], &ends[1]))
+                setAttachmentDistance(instance, end, ends[end].z - level->getElevation(), true);
             return setLevelReference(instance, end, value->asElementId(), true);
         }
         case ParamOfEnd::Nothing:

@@ -824,6 +824,15 @@ TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
     expectEnd(pasted, 1, {15, 5, 9}, "pasted");
 }
 
+TEST_F(MovedFramingTest, AFreeEndOfABraceStaysWhenItGetsALevelAgain) {
+    FamilyInstance* brace = drawLine({0, 0, 0}, {6, 0, 6}, StructuralType::Brace);
+    for (const ElementId level : {ElementId(), ground->getId()}) {
+        const ElementIdParameterValue value(level);
+        change([&] { brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE, &value); });
+        expectEnd(brace, 1, {6, 0, 6}, level.isValid() ? "the ground" : "none");
+    }
+}
+
 // A grid becomes wider: the first post comes to where the second one stood.
 TEST_F(MovedFramingTest, ABeamFollowsPostsOfWhichOneTakesThePlaceOfTheOther) {
     const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
