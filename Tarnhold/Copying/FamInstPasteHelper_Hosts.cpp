@@ -530,8 +530,13 @@ void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstan
     const XYZ origin = source.getTrf().getOrigin();
     XYZ foot = origin;
     getHostElevationAtPoint(&source, former, false, &foot, nullptr);
-    const ElementId ground =
-        findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former, *args.getRefIterTest(true));
+    // On a level way it stays on its ramp, however far that rises.
+    XYZ below = due;
+    const bool staysOnIt = almostEqual(due.z, origin.z) && args.getRefIterTest(true)->testId(doc, former) &&
+                           !getHostElevationAtPoint(m_instance, former, false, &below, nullptr);
+    const ElementId ground = staysOnIt ? former
+                                       : findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former,
+                                                      *args.getRefIterTest(true));
     if (ground == m_instance->getFreeFamilyHostId())
         return;
     m_instance->setFreeFamilyHostId(ground);

@@ -64,6 +64,12 @@ struct GroundTest : FurnishedProject {
     }
 };
 
+TEST_F(GroundTest, BenchesInARowAlongARampStandOnIt) {
+    const FamilyInstance* first = placeBench({0, 0, 0}, addRamp(this));
+    change([&] { BaseArray::create(&doc, {first->getId()}, Trf::translation({10, 0, 0}), 8); });
+    expectOnSlope(doc, 0.1, 8);
+}
+
 TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
     const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
