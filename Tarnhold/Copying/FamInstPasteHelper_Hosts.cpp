@@ -274,6 +274,32 @@ static const Element* findCutOriginal(const FindNewHostArgs& args, ElementId pas
     return id ? cutting->getCopy(*id) : nullptr;
 }
 
+// Whether the way lies in the surface of the ground, as along a ramp.
+static bool goesAlong(const Element* ground, const GLine& upright, const XYZ& way) {
+    XYZ hit, normal;
+    return intersectHostWithRay(ground, upright, &hit, &normal) && std::fabs(vecDot(way, normal)) < 1e-6;
+}
+
+// Of the storey of the instance. A ramp may name no level: it counts when it is near.
+static ElementId findNearestFloor(const ADocument* doc, const FamilyInstance& instance, const XYZ& middle,
+                                  bool isAligned, const auto& findHeight) {
+    constexpr double kNear = 3.0;
+    ElementId nearest;
+    double distance = 1e30, height = 0.0;
+    for (const SketchedHost* slab : findSlabsAt(doc, middle)) {
+        const ElementId storey = slab->getAssocLevelId();
+        const bool isOnStorey = !instance.getAssocLevelId().isValid() || storey == instance.getAssocLevelId();
+        if (!asKindOf<Floor>(slab) || slab->isPlaceholder() || (!isOnStorey && (storey.isValid() || isAligned)))
+            continue;
+        const double reach = isOnStorey ? distance : std::min(distance, kNear);
+        if (findHeight(slab, &height) && std::fabs(height - middle.z) < reach) {
+            nearest = slab->getId();
+            distance = std::fabs(height - middle.z);
+        }
+    }
+    return nearest;
+}
+
 void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* args) {
     Outline box;
     if (!m_instance->getGRep() || !m_instance->getBBox(&box)) {
@@ -318,23 +344,17 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     }
     const ElementId former = source ? source->getFreeFamilyHostId() : ElementId();
     const double rise = isAligned ? 0.0 : getRise(*dummy, doc->getElement(former));
-    if (std::fabs(rise) > kVecTolerance) {
+    XYZ way = source ? m_instance->getTrf().getOrigin() - source->getTrf().getOrigin() : XYZ();
+    way.z = rise;
+    if (std::fabs(rise) > kVecTolerance && !goesAlong(doc->getElement(former), upright, way)) {
         standOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
         if (const Element* ground = doc->getElement(m_instance->getFreeFamilyHostId()))
             m_instance->setAssocLevelId(ground->getAssocLevelId());
         return;
     }
-    ElementId nearest;
-    double distance = 1e30;
-    for (const SketchedHost* slab : findSlabsAt(doc, box.getCenter())) {
-        if (!asKindOf<Floor>(slab) || slab->isPlaceholder() ||
-            (m_instance->getAssocLevelId().isValid() && slab->getAssocLevelId() != m_instance->getAssocLevelId()))
-            continue;
-        if (findHeight(slab, &height) && std::fabs(height - box.getCenter().z) < distance) {
-            nearest = slab->getId();
-            distance = std::fabs(height - box.getCenter().z);
-        }
-    }
+    ElementId nearest = findNearestFloor(doc, *m_instance, box.getCenter(), isAligned, findHeight);
+    if (!nearest.isValid() && !isAligned && findHeight(doc->getElement(former), &height))
+        nearest = former;  // however far its ramp has risen
     if (nearest.isValid())
         take(nearest);
     // Without its original it has not gone up with the placeholder. If a floor is there, it is found later.

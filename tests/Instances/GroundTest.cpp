@@ -70,6 +70,22 @@ TEST_F(GroundTest, BenchesInARowAlongARampStandOnIt) {
     expectOnSlope(doc, 0.1, 8);
 }
 
+TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
+    const FamilyInstance* placed = placeBench({10, 0, 1}, addRamp(this));
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
+    for (const XYZ& way : {XYZ(5, 0, 0), XYZ(60, 0, 6)}) {  // level, and along the ramp
+        PasteOptions further;
+        further.trf = Trf::translation(way);
+        change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, further), Err_Success); });
+        expectOnSlope(doc, 0.1, 2);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    OtherProject other;
+    addRamp(&other);
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr), Err_Success); });
+    expectOnSlope(other.doc, 0.1, 1);
+}
+
 TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
     const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
