@@ -27,9 +27,11 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     const auto look = [&](const Element* ground) {
         Outline box;
         XYZ hit, normal;
-        if (!ground || !ground->getBBox(&box) || point.x < box.getMin().x || point.x > box.getMax().x ||
-            point.y < box.getMin().y || point.y > box.getMax().y || ground->isPlaceholder() ||
-            !mayRefer.testId(doc, ground->getId()) || !elemsCoexist(&instance, ground) ||
+        const bool isBeside = ground && ground->getBBox(&box) &&  // the ground of a site shows nothing
+                              (point.x < box.getMin().x || point.x > box.getMax().x || point.y < box.getMin().y ||
+                               point.y > box.getMax().y);
+        if (!ground || isBeside || ground->isPlaceholder() || !mayRefer.testId(doc, ground->getId()) ||
+            !elemsCoexist(&instance, ground) ||
             !intersectHostWithRay(ground, GLine::unbounded(point, {0, 0, 1}), &hit, &normal) ||
             std::fabs(hit.z - point.z) >= distance)
             return;

@@ -55,7 +55,7 @@ bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
     const double slope = vecDot(line.getDirection(), plane->getNorm());
     if (std::fabs(slope) <= kVecTolerance)
         return false;
-    const XYZ start = line.getEnd(0);
+    const XYZ start = line.getOrigin();  // it may be unbounded
     const XYZ hit = start - plane->signedDistance(start) / slope * line.getDirection();
     if (!face->isPntWithinFace(hit, kVecTolerance))
         return false;

@@ -106,4 +106,11 @@ TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
     expectAt(doc.getElementAs<FamilyInstance>(copies[placed->getId()]), {5, 25, 0.5});
 }
 
+TEST_F(GroundTest, TreesStandOnTheSlopeOfTheirSite) {
+    const FamilyInstance* first = placeIn(bench, {4, 0, 0}, addSite());
+    expectOnSlope(doc, 0.5, 1);
+    change([&] { BaseArray::create(&doc, {first->getId()}, Trf::translation({4, 0, 0}), 4); });
+    expectOnSlope(doc, 0.5, 4);
+}
+
 }  // namespace
