@@ -21,6 +21,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "Placement/StoreyAtFace.h"
+#include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -448,7 +449,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         levelId = findLevelBelow(doc, point.z);
     const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
     const bool isCarried =
-        !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host));
+        !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host) ||
+                      DLLAccess_Terrane::getInstance().isSurface(host));
     XYZ at = point;
     if (placement != FamilyPlacementType::WorkPlaneBased)  // on a plane the point says how high
         at.z += type->getDefaultElevation();

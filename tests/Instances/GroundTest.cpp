@@ -113,4 +113,11 @@ TEST_F(GroundTest, TreesStandOnTheSlopeOfTheirSite) {
     expectOnSlope(doc, 0.5, 4);
 }
 
+TEST_F(GroundTest, AProgramPlacesATreeOnTheGroundThatItNames) {
+    const SiteSurface* site = addSite();
+    const FamilyInstance* placed = placeBench({4, 0, 2}, site);
+    ASSERT_TRUE(placed);
+    EXPECT_EQ(placed->getFreeFamilyHostId(), site->getId());
+}
+
 }  // namespace
