@@ -12,6 +12,7 @@
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -213,6 +214,8 @@ void PartMaker::divideLikeOriginal(const Element* before, const Element& origina
                 ->getProfileInstsFW()
                 .clear();
             ownMaker->addToSourceElements_(HostOrLinkElementId(copy->getId()));
+        } else if (const Owner<DPartHelper> helper = DPartHelper::createHelper(copy)) {
+            helper->createPartMaker_(doc, HostOrLinkElementId(copy->getId()));
         }
 }
 static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,

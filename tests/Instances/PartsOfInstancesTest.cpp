@@ -2,8 +2,10 @@
 #include "Formex/GeomGenerator.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
 #include "Sectil/DPart.h"
 #include "Sectil/DPartData.h"
 #include "Sectil/PartMaker.h"
@@ -11,6 +13,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Views/MaterialElem.h"
 #include "tests/Instances/FurnishedProject.h"
 
 #include <gmock/gmock.h>
@@ -19,6 +22,7 @@ namespace {
 
 struct PartsOfInstancesTest : FurnishedProject {
     FamilySymbol *bench = nullptr, *board = nullptr;
+    ElementId wood;
 
     PartsOfInstancesTest() {
         const FamilySymbol* leg = addFamily("Leg", OST_GenericModel, [&](Family* family) {
@@ -26,8 +30,9 @@ struct PartsOfInstancesTest : FurnishedProject {
             addBlock({0, 0, 0}, {0.1, 0.5, 0.4});
         });
         board = addFamily("Board", OST_GenericModel, [&](Family*) { addBlock({0, 0, 0.4}, {2, 0.5, 0.5}); });
+        change([&] { wood = draw(new MaterialElem(&doc, "Wood"))->getId(); });
         bench = addFamily("Bench", OST_GenericModel, [&](Family*) {
-            addBlock({0, 0, 0.4}, {2, 0.5, 0.5});
+            addBlock({0, 0, 0.4}, {2, 0.5, 0.5})->setMaterialId(wood);
             for (XYZ at : {XYZ(0.2, 0, 0), XYZ(1.7, 0, 0)})
                 draw(FamilyInstance::create(&doc, at.data(), leg->getId()));
         });
@@ -106,6 +111,16 @@ TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
     change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
     ASSERT_EQ(findParts(doc).size(), 1);
     expectFacesOf(placed);
+}
+
+TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsAreDividedAsWell) {
+    FamilyInstance* placed = place(board, {5, 0, 0});
+    change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
+    change([&] { BaseArray::create(&doc, {placed->getId()}, Trf::translation({0, 3, 0}), 3); });
+    EXPECT_EQ(findParts(doc).size(), 3u);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { ElementGroup::create(&doc, {placed->getId()}, "Boards")->place(Trf::translation({0, 30, 0})); });
+    EXPECT_EQ(findParts(doc).size(), 2u);
 }
 
 TEST_F(PartsOfInstancesTest, OnlyWholeComponentsOfTheBuildingAreDivided) {
