@@ -26,6 +26,7 @@
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "Replico/DLLAccess_Replico.h"
+#include "Sectil/PartMaker.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
@@ -148,6 +149,7 @@ protected:
             postFindNewHostCallback(guest);
         shareCuts(doc, copy);
         shareOpenings(openings, copy);
+        PartMaker::divideLikeOriginal(nullptr, own, copy);
         structure.onMemberSplit(doc, &own, copy);
         Arr<ElementId> toJoin{own.getId(), copy->getId()};
         leaveOldNeighbors(&own, 1, &toJoin);

@@ -123,6 +123,22 @@ TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsAreDividedAsWell) {
     EXPECT_EQ(findParts(doc).size(), 2u);
 }
 
+TEST_F(PartsOfInstancesTest, BothPiecesOfASplitKerbAreDivided) {
+    const FamilySymbol* type = addFamily("Kerb", OST_GenericModel, [&](Family* family) {
+        family->setCurveBased(true);
+        family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 3.0);
+        family->getDefaultParamsForWrite()->setInstanceParam(FAMILY_LINE_LENGTH_PARAM, true);
+        drawStretched(this, FAMILY_LINE_LENGTH_PARAM, {3, 1, 1});
+    });
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = asKindOf<FamilyInstance>(placeAlong(type, {0, 0, 0}, {5, 0, 0})); });
+    change([&] { helperOf(kerb)->createPartMaker_(&doc, HostOrLinkElementId(kerb->getId())); });
+    ElementId rest;
+    change([&] { EXPECT_EQ(kerb->split(&doc, 0.4, &rest), Err_Success); });
+    EXPECT_THAT(measure(doc),
+                testing::UnorderedElementsAre(testing::DoubleNear(2, 1e-6), testing::DoubleNear(3, 1e-6)));
+}
+
 TEST_F(PartsOfInstancesTest, OnlyWholeComponentsOfTheBuildingAreDivided) {
     const auto addAndPlace = [&](const char* name, ElementId category) {
         return place(addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {0, 5, 0});
