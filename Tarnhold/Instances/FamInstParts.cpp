@@ -74,6 +74,15 @@ void addInstances(const FamilyInstance& instance, int index, Arr<std::pair<const
             addInstances(*sub, index * mostSubInstances + place + 1, instances);
 }
 
+const FamilyInstance* findInstance(const FamilyInstance& source, int index) {
+    Arr<std::pair<const FamilyInstance*, int>> instances;
+    addInstances(source, 0, &instances);
+    for (const auto& [instance, number] : instances)
+        if (number == index)
+            return instance;
+    return &source;
+}
+
 bool canBeDivided(const Geometry& solid) {
     if (solid.getDisplayCode() || solid.isGeometryOpen() || solid.getNumFaces() == 0)
         return false;
@@ -192,7 +201,9 @@ HostOrLinkElementId PartMakerMethodForFamilyInstance::getMaterialOfDPart_(const 
     const FamilyInstance* source = getSourceFamilyInstance();
     const auto* own = asKindOf<const DPartKeyForFamilyInstance>(&key);
     const ElementId material =
-        source && own && own->getGeomTag() != -1 ? source->getMaterialIdForGeomTag(own->getGeomTag()) : ElementId();
+        source && own && own->getGeomTag() != -1
+            ? findInstance(*source, own->getInstIndex())->getMaterialIdForGeomTag(own->getGeomTag())
+            : ElementId();
     const HostOrLinkElementId sourceId = getSourceFamilyInstanceId();
     return sourceId.isLinked() && material.isValid() ? HostOrLinkElementId(sourceId.hostId(), ForeignElemRef(material))
                                                      : HostOrLinkElementId(material);
@@ -263,8 +274,10 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
     if (sourceFace)
         *sourceFace = tag;
     if (pick) {
-        Pick face(source->getId());
-        face.setInstance(!instanceHasOwnGeometry(source));
+        const auto* own = asKindOf<const DPartKeyForFamilyInstance>(&key);
+        const FamilyInstance* instance = own ? findInstance(*source, own->getInstIndex()) : source;
+        Pick face(instance->getId());
+        face.setInstance(!instanceHasOwnGeometry(instance));
         face.pushTag(tag);
         *pick = sourceId.isLinked() ? Pick(sourceId.hostId()) : face;
         if (sourceId.isLinked())

@@ -16,6 +16,7 @@ public:
     DPartKeyForFamilyInstance(const HostOrLinkElementId& source, int instIndex, int geomTag)
         : DPartKeyWithUniqueSource(source), m_geomTag(geomTag), m_instIndex(instIndex) {}
     int getGeomTag() const { return m_geomTag; }
+    int getInstIndex() const { return m_instIndex; }
 
 protected:
     Owner<DPartKey> clone_() const override;

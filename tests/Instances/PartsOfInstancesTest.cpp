@@ -113,6 +113,20 @@ TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
     expectFacesOf(placed);
 }
 
+TEST_F(PartsOfInstancesTest, PartsOfItsLegsAreOfTheirMaterialAndLeadToThem) {
+    FamilyInstance* placed = place(bench, {5, 0, 0});
+    change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
+    for (const DPart* part : findParts(doc)) {
+        const Geometry& solid = *part->getData()->getSolid();
+        const bool isLeg = solid.computeVolume() < 0.05;
+        EXPECT_EQ(part->getGeometry()->getFace(0)->getRenderStyleId(), isLeg ? ElementId() : wood) << isLeg;
+        Pick pick;
+        part->getPartMaker()->getPartMakerMethod_()->getFaceOriginByTag_(
+            part->getData()->getKey(), solid.getFace(0)->getTag(), &pick, nullptr, nullptr, nullptr, nullptr, nullptr);
+        EXPECT_EQ(pick.getElemId() == placed->getId(), !isLeg);
+    }
+}
+
 TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsAreDividedAsWell) {
     FamilyInstance* placed = place(board, {5, 0, 0});
     change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
