@@ -7,6 +7,7 @@
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Graphics/ControlIconElem.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
@@ -16,6 +17,7 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/FamilyContentForms.h"
@@ -396,7 +398,8 @@ private:
                 continue;
             if (asKindOf<RefPlane>(element))
                 refPlanes.append(element);
-            else if (asKindOf<Level>(element) || asKindOf<ImposterLight>(element) || asKindOf<ConnectorElem>(element))
+            else if (asKindOf<Level>(element) || asKindOf<ImposterLight>(element) || asKindOf<ConnectorElem>(element) ||
+                     asKindOf<ControlIconElem>(element) || asKindOf<SpatialElementCalculationPoint>(element))
                 element->move(offset.data(), nullptr);
             else if (asKindOf<FamilyInstance>(element))
                 moveInstance(element, offset);

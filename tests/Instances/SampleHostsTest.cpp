@@ -1,0 +1,102 @@
+// Families that were drawn in, under or on a sample host 0.2 thick: what is held at it, and the holes in it, follow
+// other hosts, also once the family has been made to fit on any face.
+#include "Authoring/FaceHostConverter.h"
+#include "Graphics/ControlIconElem.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
+#include "Types/ControlIcon.h"
+#include "tests/Instances/Kinds.h"
+
+namespace {
+
+struct HostedFamily : Drawing {
+    ADocument doc;
+    HostObj* host = nullptr;
+    ElementId width;
+
+    HostedFamily(ElementId category, Template kind, double position = 0) : Drawing(&doc) {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), category);
+        change(doc, [&] {
+            const ElementId layers = draw(new BasicWallType(&doc, 0.2, WallFunction::Exterior))->getId();
+            VarSketch* outline = drawSquare(position, -4, 4);
+            host = kind == Template::Ceiling ? static_cast<HostObj*>(Ceiling::create(&doc, layers, outline))
+                   : kind == Template::Floor ? static_cast<HostObj*>(Floor::create(&doc, layers, outline))
+                                             : Roof::create(&doc, layers, outline);
+        });
+    }
+    VarSketch* drawSquare(double z, double from, double to) {
+        return addSketch(addSketchPlane(addPlane(2, z)), {{from, from, z}, {to, from, z}, {to, to, z}, {from, to, z}});
+    }
+    void lockToTop(const RefPlane* plane) {
+        Arr<int> faces;
+        host->getTopOrBottomFaces(true, &faces);
+        LinearConstraint::create(&doc, {host->getGeomRefForGeomTag(faces[0]), refTo(plane)}, {0, 0, 1}, {0, 1, 0})
+            ->setSegLocked(evaluator, 0, true);
+    }
+    // As wide as the type says, and 1 deep.
+    void drawHole() {
+        width = addParameter("Width", 1);
+        const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 1);
+        addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, width);
+        VarSketch* outline = drawSquare(0, 0, 1);
+        addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        EXPECT_TRUE(Opening::create(&doc, host->getId(), outline));
+    }
+};
+
+struct SampleHostsTest : KindProject, testing::Test {
+    void load(HostedFamily& family) {
+        EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&family.doc, "Template", ElementId()));
+        change(family.doc, [&] {
+            for (const auto& [name, width] : {std::pair("Small", 1.0), {"Large", 2.0}})
+                if (family.width.isValid())
+                    family.addType(name, {{family.width, ParamStorage(width)}});
+                else
+                    family.addType(name);
+        });
+        EXPECT_EQ(KindProject::load(family.doc), "");
+    }
+    void convert() {
+        change(doc, [&] {
+            EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&doc, type("Small")->getSymbolFamilyId()),
+                      Err_Success);
+        });
+        while (claimReport("FaceHostBased")) {
+        }
+    }
+    FamilyInstance* placeIn(Template kind) {
+        FamilyInstance* placed = nullptr;
+        change(doc, [&] { placed = asKindOf<FamilyInstance>(d.place(type("Small"), pointFor(kind), hostFor(kind))); });
+        EXPECT_TRUE(placed) << d.reason;
+        return placed;
+    }
+    void makeLarge(FamilyInstance* placed) {
+        change(doc, [&] { placed->changeTypeIdInternal(type("Large")->getId(), nullptr, false); });
+    }
+};
+
+TEST_F(SampleHostsTest, AConvertedLampTellsTheRoomBelowItsCeiling) {
+    HostedFamily lamp(OST_LightingFixtures, Template::Ceiling, 8);
+    change(lamp.doc, [&] {
+        ExtrusionElem::create(&lamp.doc, lamp.drawSquare(8, 0, 1), 0, -0.2);
+        lamp.draw(new SpatialElementCalculationPoint(&lamp.doc, {0.5, 0.5, 5}));
+        for (DBView* view : lamp.doc.getAllDBViews())
+            if (const XYZ at(0.5, 0.5, 7); view->getViewType() == ViewType::FloorPlan)
+                ControlIconElemUtil::createNewControl(&lamp.doc, view, ControlIconType::FlipDoubleFirst, at.data(),
+                                                      nullptr);
+    });
+    load(lamp);
+    convert();
+    const FamilyInstance* placed = placeIn(Template::Ceiling);
+    Outline box;
+    ceiling->getBBox(&box);
+    XYZ room;
+    EXPECT_EQ(placed->getRoomCalculationPoint(&room), Err_Success);
+    EXPECT_NEAR(room.z, box.getMin().z - 3, 1e-6);
+    const XYZ arrow = placed->getTrf().mapPoint(placed->getComputedSymbol()->getControlIcons()[0]->getOrigin());
+    EXPECT_NEAR(arrow.z, box.getMin().z - 1, 1e-6);
+}
+
+}  // namespace
