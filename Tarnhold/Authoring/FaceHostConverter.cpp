@@ -417,8 +417,8 @@ private:
             instance->move(offset.data(), nullptr);
     }
 
-    // On the new host, a level or a reference plane it is taken along. Others get a plane of their own that lies
-    // further on, one for all that shared the old one.
+    // On the new host, a form, a level or a reference plane it is taken along. Others get a plane of their own that
+    // lies further on, one for all that shared the old one.
     bool goesWithWorkPlane(Element* element, const XYZ& offset) {
         ElementId planeId;
         if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
@@ -427,7 +427,7 @@ private:
         if (!plane)
             return false;
         const Element* reference = plane->getRefElem_();
-        if (reference == m_host.form || asKindOf<Level>(reference) || asKindOf<RefPlane>(reference))
+        if (reference && !m_replacements.contains(reference->getId()))
             return true;
         const XYZ normal = plane->getZVector();
         const int axis = almostEqual(std::fabs(m_refNormal.z), 1.0) ? 2 : 1;

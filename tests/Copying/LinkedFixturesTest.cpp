@@ -5,12 +5,14 @@
 #include "Annora/TagNote.h"
 #include "Annora/TextNoteData.h"
 #include "Authoring/FaceHostConverter.h"
+#include "Ductory/ConnectorElem.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/EqualReferenceZone.h"
 #include "Kernova/Dimensions/LinearDimString.h"
 #include "Replico/BaseArray.h"
 #include "Sectil/DPart.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/DPartHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -216,6 +218,25 @@ TEST_F(LinkedFixturesTest, MayLieOtherwiseFromTheBeginning) {
     EXPECT_TRUE(getDifferences().empty());
     change([&] { rotateElements(&doc, {lamp->getId()}, GLine(XYZ(4, 1, 0), XYZ(4, 1, 1)), M_PI / 4); });
     EXPECT_EQ(getDifferences().size(), 1u);
+}
+
+TEST_F(LinkedFixturesTest, HaveTheirConnectorsWhereTheirOriginalsHaveThem) {
+    const FamilySymbol* type = other.addFamily("Lamp", OST_LightingFixtures, [&](Family* family) {
+        const VWall* place = other.addWall({-2, 0, 0}, {2, 0, 0}, other.addLayers(0.3));
+        family->updateDummyRefIds({place->getId()});
+        family->addDummyRefTypeId(FamHost::Wall);
+        for (const int axis : {0, 1, 2})
+            other.addPlane(axis, 0)->setDefinesOrigin(true);
+        other.addBlock({-0.1, 0.15, 0.1}, {0.3, 0.25, 0.6});
+        ConnectorElem::create(&other.doc, {0.3, 0.2, 0.35}, {1, 0, 0}, ConnectorDomainType::Electrical);
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    const FamilyInstance* lamp = other.placeIn(type, {4, 0, 1}, wall);
+    addLink(Trf());
+    XYZ due, is;
+    lamp->getConnectorManager()->getAt(0)->getOrigin(&due);
+    copy(lamp)->getConnectorManager()->getAt(0)->getOrigin(&is);
+    EXPECT_TRUE(vecAlmostEqual(is, due)) << is.y << " and not " << due.y;
 }
 
 TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
