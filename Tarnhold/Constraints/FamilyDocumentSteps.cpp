@@ -27,6 +27,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 
@@ -200,6 +201,8 @@ void FamilyRefPlanesStep::getSolveParents(const ControlledDocAccess& doc, Arr<At
             dimension->getDimPlane(&plane);
             if (element)
                 element->getUnderlyingRefPlane(*ref, nullptr, &plane, nullptr, parents);
+            if (const auto* host = asKindOf<HostObj>(element))  // whose type may just have got other layers
+                parents->append(host->getBodyAtom());
         } else if (const Ref* ref = dimension->getWitnessRef(evaluator, index)) {
             ref->addRefAtoms(parents, doc);
         }

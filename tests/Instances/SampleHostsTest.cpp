@@ -99,4 +99,26 @@ TEST_F(SampleHostsTest, AConvertedLampTellsTheRoomBelowItsCeiling) {
     EXPECT_NEAR(arrow.z, box.getMin().z - 1, 1e-6);
 }
 
+TEST_F(SampleHostsTest, AFanThatIsHeldOnTopOfItsRoofStandsOnThickerOnesToo) {
+    HostedFamily fan(OST_MechanicalEquipment, Template::Roof);
+    Outline box;
+    fan.host->getBBox(&box);
+    const double top = box.getMax().z;
+    change(fan.doc, [&] {
+        const RefPlane *foot = fan.addPlane(2, top), *head = fan.addPlane(2, top + 1);
+        fan.addDimension(foot, head, {0, 0, 1})->setSegLocked(fan.evaluator, 0, true);
+        fan.lockToTop(foot);
+        VarSketch* side = fan.addSketch(fan.addSketchPlane(fan.addPlane(1, 0)),
+                                        {{0, 0, top}, {1, 0, top}, {1, 0, top + 1}, {0, 0, top + 1}});
+        fan.addDimension(foot, side->getCurveElem(0), {0, 0, 1}, side, true);
+        fan.addDimension(head, side->getCurveElem(2), {0, 0, 1}, side, true);
+        ExtrusionElem::create(&fan.doc, side, 0, 1);
+    });
+    load(fan);
+    Outline placed;
+    placeIn(Template::Roof)->getBBox(&placed);
+    roof->getBBox(&box);
+    EXPECT_NEAR(placed.getMin().z, box.getMax().z, 1e-6);
+}
+
 }  // namespace
