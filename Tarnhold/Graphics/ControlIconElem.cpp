@@ -19,6 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyKinds.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -234,6 +235,29 @@ Err ControlIconElem::getUnderlyingRefPlane(const SegInPlaneRef& ref, const doubl
 }
 
 // ---- Moving --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class ControlIconMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) override {
+        return static_cast<ControlIconElem*>(getElement())->transformIcon(trf, atoms);
+    }
+};
+
+}  // namespace
+
+MoveHelper* ControlIconElem::getMoveHelper() { return makeOnce<ControlIconMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* ControlIconElem::getMoveHelper() const { return const_cast<ControlIconElem*>(this)->getMoveHelper(); }
+
+Err ControlIconElem::transformIcon(const Trf& trf, Arr<Atom>* atoms) {
+    if (!atoms)
+        controlIconForWrite()->transform(trf);
+    return moveLines(XYZ(), true, true, atoms);
+}
 
 Err ControlIconElem::move(const double* vector, Arr<Atom>* atoms) { return moveLines(XYZ(vector), true, true, atoms); }
 

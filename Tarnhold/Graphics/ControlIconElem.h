@@ -32,6 +32,9 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     // A line takes the arrow along in the direction in which it can be dimensioned.
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
+    Err transformIcon(const Trf& trf, Arr<Atom>* atoms);
     Err getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane, Plane* plane,
                               Arr<Atom>* parents) const override;
     const AString& getName(AString* name) const override;

@@ -1,11 +1,14 @@
 // Flip arrows: placed by the author of a family, clicked by those who place its components.
 #include "Authoring/NewFamily.h"
+#include "Formex/Plane.h"
 #include "Graphics/ControlIconElem.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
@@ -78,6 +81,18 @@ TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
     ASSERT_TRUE(familyDoc.getTransactions().undo());
     ASSERT_TRUE(familyDoc.getTransactions().undo());
     expectLines({4, 2, 0});
+}
+
+TEST_F(FlipArrowTest, IsMirroredAndTurnedAndSoIsThePointThatTellsTheRoom) {
+    SpatialElementCalculationPoint* point = nullptr;
+    change(&familyDoc, [&] { point = author.draw(new SpatialElementCalculationPoint(&familyDoc, {1, 4, 0})); });
+    const kvo::Set<ElementId> both{icon->getId(), point->getId()};
+    change(&familyDoc, [&] { mirrorElements(&familyDoc, both, Plane({1, 0, 0}, {4, 0, 0})); });
+    EXPECT_TRUE(vecAlmostEqual(icon->getControlIcon()->getOrigin(), {7, 2, 0}));
+    EXPECT_TRUE(vecAlmostEqual(point->getFromPosition(), {7, 4, 0}));
+    change(&familyDoc, [&] { rotateElements(&familyDoc, both, GLine({7, 0, 0}, {7, 0, 1}), M_PI); });
+    EXPECT_TRUE(vecAlmostEqual(icon->getControlIcon()->getOrigin(), {7, -2, 0}));
+    EXPECT_TRUE(vecAlmostEqual(point->getFromPosition(), {7, -4, 0}));
 }
 
 TEST_F(FlipArrowTest, CanBeDimensionedAndHeld) {

@@ -7,6 +7,7 @@
 #include "Ostrel/Validation.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
 A_CLASS_DEF(SpatialElementCalculationPoint, Element, A_CREATE)
 A_FIELDS(SpatialElementCalculationPoint, 1, A_F(m_from), A_F(m_to))
@@ -44,11 +45,33 @@ Err SpatialElementCalculationPoint::setPositions(const XYZ& from, const XYZ& to)
     return Err_Success;
 }
 
+namespace {
+
+class CalculationPointMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Atom>* atoms) override {
+        auto* point = static_cast<SpatialElementCalculationPoint*>(getElement());
+        if (!atoms)
+            return point->setPositions(trf.mapPoint(point->getFromPosition()), trf.mapPoint(point->getToPosition()));
+        atoms->push_back(Atom(AtomType::Finish, point->getId()));
+        return Err_Success;
+    }
+};
+
+}  // namespace
+
+MoveHelper* SpatialElementCalculationPoint::getMoveHelper() {
+    return makeOnce<CalculationPointMoveHelper>(m_oMoveHelper, this);
+}
+const MoveHelper* SpatialElementCalculationPoint::getMoveHelper() const {
+    return const_cast<SpatialElementCalculationPoint*>(this)->getMoveHelper();
+}
+
 Err SpatialElementCalculationPoint::move(const double* vector, Arr<Atom>* atoms) {
-    if (!atoms)
-        return setPositions(m_from + XYZ(vector), m_to + XYZ(vector));
-    atoms->push_back(Atom(AtomType::Finish, getId()));
-    return Err_Success;
+    return getMoveHelper()->transform(Trf::translation(vector), atoms);
 }
 
 FamilyHelper* SpatialElementCalculationPoint::getFamilyHelper() {

@@ -21,6 +21,8 @@ public:
 
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
