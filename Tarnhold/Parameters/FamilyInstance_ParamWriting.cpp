@@ -205,15 +205,17 @@ public:
     Err writeLength() {
         if (m_id == CURVE_ELEM_LENGTH && isMullion(&m_instance))
             return Err_Success;  // the grid's
-        if (m_id != INSTANCE_LENGTH_PARAM)
-            return Err_NotFound;
         const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
+        // The length that a family has from its line is written when that has got it.
+        const bool isOfLine =
+            m_id == FAMILY_LINE_LENGTH_PARAM && driver && !m_doc->getRegenStepRepository()->isRegenerating();
+        if (m_id != INSTANCE_LENGTH_PARAM && !isOfLine)
+            return Err_NotFound;
         const Family* family = m_instance.getFamInstFamily();
         if (!driver || (hasLevelRefs(&m_instance, false) && !(family && family->isInPlace())))
             return A_WARNED(Err_Failure, "Setting length for non-curve-driven family");
         m_doc->preTouchElement(&m_instance);
-        changeCurveInElem(m_value.asDouble() - driver->getLength(), &m_instance);
-        return Err_Success;
+        return changeCurveInElem(m_value.asDouble() - driver->getLength(), &m_instance);
     }
 
     // What the family defines. Its formulas see the new value first.

@@ -8,6 +8,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
@@ -111,6 +112,17 @@ TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
     change([&] { ground->setElevation_(2); });
     EXPECT_TRUE(kerb->getTrf().isEqual(Trf(along, across, up, {1, 1, 2})));
     EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
+}
+
+TEST_F(LineBasedTest, TheLineOfAKerbBecomesAsLongAsIsAsked) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
+    const DoubleParameterValue ten(10), none(0);
+    change([&] { EXPECT_EQ(kerb->setParameterValue(FAMILY_LINE_LENGTH_PARAM, &ten), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(kerb->getCurveDriver()->getCurve()->getEnd(1), {7, 9, 0}));
+    EXPECT_NEAR(getVolume(kerb), 10 * 0.15 * 0.3, 1e-9);
+    change([&] { EXPECT_NE(kerb->setParameterValue(FAMILY_LINE_LENGTH_PARAM, &none), Err_Success); });
+    EXPECT_NEAR(getLength(kerb), 10, 1e-9);
 }
 
 TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
