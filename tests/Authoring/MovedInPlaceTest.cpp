@@ -2,6 +2,7 @@
 // their content is opened again, and go once with a wall that they were drawn on.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
@@ -314,6 +315,42 @@ TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
     expectBox(kept, {2, 2, 0}, {5, 3, 1}, "in the main model");
     for (const ElementId gone : {given, familyId})
         EXPECT_FALSE(doc.getElement(gone));
+}
+
+// A counter whose sides are locked to two walls, 9.5 from each other.
+struct CounterBetweenWallsTest : MovedInPlaceTest {
+    VWall *left = nullptr, *right = nullptr;
+    ElementId counter;
+
+    CounterBetweenWallsTest() {
+        change([&] {
+            left = addWall({0, 0, 0}, {0, 8, 0});
+            right = addWall({10, 8, 0}, {10, 0, 0});
+        });
+    }
+    static GeomRef getSide(const VWall* wall) { return GeomRef(wall->getId(), wall->getSideFaceId(1, false)); }
+    void drawCounter(bool isLockedInSketch) {
+        counter = drawInPlace(OST_Casework, "Counter", [&] {
+                      VarSketch* outline =
+                          addSketch(addSketchPlane(floor), {{0.25, 2, 0}, {9.75, 2, 0}, {9.75, 3, 0}, {0.25, 3, 0}});
+                      for (const auto& [wall, line] : {std::pair(right, 1), {left, 3}})
+                          LinearConstraint::create(&doc, {getSide(wall), refTo(outline->getCurveElem(line))}, {1, 0, 0},
+                                                   {0, 0, 1}, isLockedInSketch ? outline->getId() : ElementId())
+                              ->setSegLocked(evaluator, 0, true);
+                      ExtrusionElem::create(&doc, outline, 0, 3);
+                  })->getId();
+    }
+    void expectToFollowBothWalls() {
+        change([&] { move(right, {2, 0, 0}); });
+        expectBox(counter, {0.25, 2, 0}, {11.75, 3, 3}, "the right wall");
+        change([&] { move(left, {-1, 0, 0}); });
+        expectBox(counter, {-0.75, 2, 0}, {11.75, 3, 3}, "the left wall");
+    }
+};
+
+TEST_F(CounterBetweenWallsTest, FollowsBothWalls) {
+    drawCounter(true);
+    expectToFollowBothWalls();
 }
 
 }  // namespace

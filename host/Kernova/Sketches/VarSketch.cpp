@@ -25,6 +25,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <cmath>
@@ -217,8 +218,11 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
         for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
             const Ref* ref = dimension->getWitnessRef(evaluator, i);
             const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-            if (gref && getTagOfCurveElement(gref->getElementId()) < 0)
-                ref->addRefAtoms(parents, doc);
+            if (!gref || getTagOfCurveElement(gref->getElementId()) >= 0)
+                continue;
+            ref->addRefAtoms(parents, doc);
+            if (const auto* host = doc->getElementAs<HostObj>(gref->getElementId()))
+                parents->append(host->getBodyAtom());  // the side of a wall is where its solid has it
         }
     }
 }
