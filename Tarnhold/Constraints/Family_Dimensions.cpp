@@ -411,8 +411,25 @@ bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, G
     return answer(candidate);
 }
 
+// What the locks of a family that is drawn in place name of the building.
+static void appendRefsOutside(const Family& family, const ADocument& doc, Arr<GeomRef>* refs) {
+    for (const auto& [id, index] : family.getContents()) {
+        const auto* dimension = doc.getElementAs<LinearConstraint>(id);
+        if (!dimension || dimension->isWeak() || !dimension->isConstraint())
+            continue;
+        allGeomRefs(*dimension, [&](const GeomRef& ref) {
+            const Element* element = doc.getElement(ref.getElementId());
+            if (element && element->getFamilyId() != family.getId())
+                refs->push_back(ref);
+            return true;
+        });
+    }
+}
+
 // What weak dimensions may be drawn to besides the planes: the walls that stand for hosts, with their sides.
 void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
+    if (isInPlace())
+        appendRefsOutside(*this, doc, refs);
     if (isInPlace() || isAdHoc())
         return;
     for (ElementId id : doc.getElementTable().getIds(VWall::s_GetARunTimeClass())) {

@@ -353,4 +353,9 @@ TEST_F(CounterBetweenWallsTest, FollowsBothWalls) {
     expectToFollowBothWalls();
 }
 
+TEST_F(CounterBetweenWallsTest, FollowsLocksOutsideOfItsSketch) {
+    drawCounter(false);
+    expectToFollowBothWalls();
+}
+
 }  // namespace

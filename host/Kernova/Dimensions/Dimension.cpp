@@ -155,16 +155,20 @@ void Dimension::setSegLockedValue(ElementEvaluator&, int seg, double value) {
         valueChanged();
 }
 
-// Whether the segment goes from a plane or a level to something that was drawn.
+// Whether the segment goes from a plane or a level to something that was drawn. What later hosts stand for is like a
+// plane, and so is what stands around a family that is drawn in place.
 bool Dimension::tiesContentToDatum(ElementEvaluator& evaluator, int seg) const {
+    const FamilyBase* family = getFamilyOf(this);
     int numDatums = 0;
     for (int i = seg; i <= seg + 1 && i < getNumWitnessRefs(evaluator); ++i) {
         const Ref* ref = getWitnessRef(evaluator, i);
         const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-        const FamilyBase* family = getFamilyOf(this);
-        numDatums += gref && getDocument() &&
-                     (getDocument()->getElementAs<DatumPlane>(gref->getElementId()) ||
-                      (family && family->isDummyRefId(gref->getElementId())));  // what later hosts stand for
+        if (!gref || !getDocument())
+            continue;
+        const Element* element = getDocument()->getElement(gref->getElementId());
+        const bool isAround = element && family && family->isInPlace() && element->getFamilyId() != family->getId();
+        numDatums +=
+            isAround || asKindOf<DatumPlane>(element) || (family && family->isDummyRefId(gref->getElementId()));
     }
     return numDatums == 1;
 }
