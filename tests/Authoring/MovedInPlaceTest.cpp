@@ -358,4 +358,16 @@ TEST_F(CounterBetweenWallsTest, FollowsLocksOutsideOfItsSketch) {
     expectToFollowBothWalls();
 }
 
+TEST_F(CounterBetweenWallsTest, GoesAlongWithThemOnceAndWithItsGroup) {
+    drawCounter(true);
+    const Arr<ElementId> all{left->getId(), right->getId(), counter};
+    change([&] { transformElements(&doc, {all[0], all[1], all[2]}, Trf::translation({1, 3, 0})); });
+    expectBox(counter, {1.25, 5, 0}, {10.75, 6, 3}, "moved");
+    ElementGroup* second = nullptr;
+    change([&] { second = ElementGroup::create(&doc, all, "Flat")->place(Trf::translation({0, 40, 0})); });
+    for (const auto& [index, id] : second->getMembers())
+        if (doc.getElementAs<FamilyInstance>(id))
+            expectBox(id, {1.25, 45, 0}, {10.75, 46, 3}, "in the second place");
+}
+
 }  // namespace
