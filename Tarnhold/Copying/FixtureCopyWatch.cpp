@@ -147,14 +147,13 @@ void copyOwnValues(const FamilyInstance& original, FamilyInstance* copy) {
 Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& original, const Trf& link,
                 ElementId typeId, FamilyInstance** copy) {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family)
+    if (!type || !type->getSymbolFamily())
         return Err_Failure;
     FixturePlacement placement;
-    if (const Err err = computeCopiedFixturePlacement(linked, original, doc, *family, link, &placement))
+    if (const Err err = computeCopiedFixturePlacement(linked, original, doc, *type, link, &placement))
         return err;
     const bool isOnFace = bool(placement.driver);
-    FamilyInstance* made = FamilyInstance::create(doc, placement.origin.data(), typeId, placement.direction.data(),
+    FamilyInstance* made = FamilyInstance::create(doc, placement.origin.data(), typeId, placement.turn.direction.data(),
                                                   ElementId(), placement.levelId, ElementId(), &placement.driver);
     if (!made)
         return Err_Failure;
@@ -168,9 +167,9 @@ Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& o
     made->makeConsistent(doc);
     made->markAtomTouched(AtomType::InstanceTransform);
     const Err err = doc->regenerate(RegenerateOptions("FixtureCopyWatchFunctionRegRec::copyElementFnc"));
-    if (original.flippedX() != (link.det() < 0.0))
+    if (placement.turn.isFlippedX)
         made->flipX();
-    if (original.flippedY())
+    if (placement.turn.isFlippedY)
         made->flipY();
     *copy = made;
     return err;

@@ -8,8 +8,10 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
 #include <numbers>
@@ -73,7 +75,35 @@ Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family,
     return Err_Success;
 }
 
-// On the face of the host, where the copy will have nothing else to stand on.
+ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
+                                 const Trf& link, double* height) {
+    const ElementId id =
+        original.isWorkPlaneBasedInst() ? original.getScheduleOnlyLevelId() : original.getAssocLevelId();
+    if (doc == linked)
+        return id;
+    const auto* level = linked->getElementAs<Level>(id);
+    if (!level) {
+        if (id.isValid())
+            A_WARN("Original instance refers wrong level");
+        return ElementId();
+    }
+    ElementId found;
+    if (findBestMatchingLevel(doc, link.mapPoint({0, 0, level->getElevation()}).z, &found, height))
+        return A_WARNED(ElementId(), "Can't find level");
+    *height += original.getHeightAboveLevel();
+    return found;
+}
+
+// What was drawn in a wall is flipped to its other side. What was drawn on a face would be flipped within that.
+bool standsOnOneSideOnly(const FamilyInstance& original, const FamilySymbol& type) {
+    return isOneOf(original.getFamInstFamily()->getHostType(0), {FamHost::Wall, FamHost::ArcWall}) &&
+           type.getSymbolFamily()->isWorkPlaneBased() &&
+           isOneOf(type.getFaceBasedHostNormal(), {FaceBasedHostNormal::Default, FaceBasedHostNormal::Normal});
+}
+
+}  // namespace
+
+// The copy will have nothing else to stand on.
 XYZ getPointOnHost(const FamilyInstance& original) {
     XYZ point = original.getComputedInstOrigin();
     const Family* family = original.getFamInstFamily();
@@ -94,62 +124,52 @@ XYZ getPointOnHost(const FamilyInstance& original) {
     return point + offset * original.getTrf().getY();
 }
 
-ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
-                                 const Trf& link, double* height) {
-    const ElementId id =
-        original.isWorkPlaneBasedInst() ? original.getScheduleOnlyLevelId() : original.getAssocLevelId();
-    if (doc == linked)
-        return id;
-    const auto* level = linked->getElementAs<Level>(id);
-    if (!level) {
-        if (id.isValid())
-            A_WARN("Original instance refers wrong level");
-        return ElementId();
+// In a mirrored link the x axis looks the other way, and the copy has its other hand.
+Err getCopiedFixtureTurn(const FamilyInstance& original, const FamilySymbol& type, const Trf& link, FixtureTurn* turn) {
+    const bool isLinkMirrored = link.det() < 0.0;
+    const Family& family = *type.getSymbolFamily();
+    XYZ normal, direction{1, 0, 0};
+    if (standsOnOneSideOnly(original, type)) {
+        const bool isMirrored = original.flippedX() != original.flippedY();
+        normal = (isMirrored ? -1.0 : 1.0) * original.getTrf().getY();
+        direction = vecCross(original.getTrf().getZ(), normal);
+        turn->isFlippedX = isMirrored != isLinkMirrored;
+        turn->isFlippedY = false;
+    } else {
+        Trf trf;
+        XYZ unused;
+        if (const Err err = getFixtureAlignmentTrf(original, family, &trf))
+            return err;
+        if (const Err err = getFamilyNormalAndRefDir(family, &normal, &unused))
+            return err;
+        normal = trf.mapVector(normal);
+        direction = trf.mapVector(direction);
+        turn->isFlippedX = original.flippedX() != isLinkMirrored;
+        turn->isFlippedY = original.flippedY();
     }
-    ElementId found;
-    if (findBestMatchingLevel(doc, link.mapPoint({0, 0, level->getElevation()}).z, &found, height))
-        return A_WARNED(ElementId(), "Can't find level");
-    *height += original.getHeightAboveLevel();
-    return found;
-}
-
-}  // namespace
-
-XYZ mapDirection(const Trf& link, const XYZ& direction) {
-    return (link.det() < 0.0 ? -1.0 : 1.0) * link.mapVector(direction);
-}
-
-Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& family, const Trf& link, XYZ* direction,
-                               XYZ* normal) {
-    Trf turn;
-    if (const Err err = getFixtureAlignmentTrf(original, family, &turn))
-        return err;
-    XYZ own[2];
-    if (const Err err = getFamilyNormalAndRefDir(family, &own[0], &own[1]))
-        return err;
-    *normal = link.mapVector(turn.mapVector(own[0]));
-    *direction = mapDirection(link, turn.mapVector(own[1]));
+    turn->normal = link.mapVector(normal);
+    turn->direction = (isLinkMirrored ? -1.0 : 1.0) * link.mapVector(direction);
     return Err_Success;
 }
 
-Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const XYZ& direction, const XYZ& normal,
+Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const FixtureTurn& turn,
                                         bool deleteWithHost) {
     Owner<PointOnFaceDriver> driver(
         new PointOnFaceDriver(PointOnFaceDriverType::CopiedFromLink, ElementId(), deleteWithHost, true));
-    driver->setData(doc, Pick(ElementId()), point, &direction, true, &normal);
+    driver->setData(doc, Pick(ElementId()), point, &turn.direction, true, &turn.normal);
     return driver;
 }
 
 Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
-                                  const Family& family, const Trf& link, FixturePlacement* placement) {
+                                  const FamilySymbol& type, const Trf& link, FixturePlacement* placement) {
     placement->origin = link.mapPoint(getPointOnHost(original));
     placement->levelId = findCopiedFixtureLevel(linked, original, doc, link, &placement->height);
-    XYZ normal;
-    if (const Err err = getCopiedFixtureDirections(original, family, link, &placement->direction, &normal))
+    if (const Err err = getCopiedFixtureTurn(original, type, link, &placement->turn))
         return err;
+    const Family& family = *type.getSymbolFamily();
     if (family.getHostType(0) != FamHost::WorkPlane && !family.isWorkPlaneBased())
         return Err_Success;
-    placement->driver = makeFreeDriver(doc, placement->origin, placement->direction, normal, true);
+    placement->driver = makeFreeDriver(doc, placement->origin, placement->turn, true);
     Trf frame;
     if (!placement->driver->getData(doc, nullptr, nullptr, &frame))
         placement->origin = frame.getOrigin();

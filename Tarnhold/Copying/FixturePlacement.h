@@ -7,25 +7,32 @@
 #include "Ostrel/Trf.h"
 
 class ADocument;
-class Family;
 class FamilyInstance;
+class FamilySymbol;
 class PointOnFaceDriver;
 
+// How a component must be turned and flipped to look like the original.
+struct FixtureTurn {
+    XYZ direction;  // of its x axis
+    XYZ normal;     // of the face on which it stands
+    bool isFlippedX = false, isFlippedY = false;
+};
+
 struct FixturePlacement {
-    XYZ origin, direction;
+    XYZ origin;
+    FixtureTurn turn;
     ElementId levelId;
     double height = 0.0;              // above the level
     Owner<PointOnFaceDriver> driver;  // null for families that stand on no face
 };
 
+// Where the original stands on the face of its host, in the linked document.
+XYZ getPointOnHost(const FamilyInstance& original);
 // The link transform leads from the linked document to this one.
 Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
-                                  const Family& family, const Trf& link, FixturePlacement* placement);
-// Of a component's x axis. In a mirrored link it looks the other way, and the copy has its other hand.
-XYZ mapDirection(const Trf& link, const XYZ& direction);
-// How a component of the family must be turned to look like the original.
-Err getCopiedFixtureDirections(const FamilyInstance& original, const Family& family, const Trf& link, XYZ* direction,
-                               XYZ* normal);
+                                  const FamilySymbol& type, const Trf& link, FixturePlacement* placement);
+// Of a component of the type.
+Err getCopiedFixtureTurn(const FamilyInstance& original, const FamilySymbol& type, const Trf& link, FixtureTurn* turn);
 // A driver that holds a copy at a point, on no face.
-Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const XYZ& direction, const XYZ& normal,
+Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const FixtureTurn& turn,
                                         bool deleteWithHost);

@@ -16,9 +16,11 @@
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Links/WatchElem.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Types/FamilySymbol.h"
 
 #include <algorithm>
 
@@ -43,6 +45,10 @@ A_FIELDS(MaintainFixtureTypeRule, 6, A_F(m_baseTypeId), A_F(m_storedBaseTypeId),
          }))
 
 namespace {
+
+XYZ getWayToFace(const WatchedInstance& now) {
+    return now.link.mapPoint(getPointOnHost(*now.original)) - now.getOriginalPosition();
+}
 
 const RegisterFailureDefinition kFailure = FailureDefinition::createFailureDefinition(
     CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
@@ -72,16 +78,24 @@ public:
             doc->postError(std::move(message));
             return Err_Success;
         }
-        XYZ offset = rule->getAcceptedCopy() - rule->getAcceptedOriginal();
-        if (!driver)
-            moveOnLevel(now, offset);
-        else if (const Err err = moveFreely(now, *driver, doc, &offset))
+        FixtureTurn due;
+        const FamilySymbol& type = *now.copy->getMasterFamilySymbol();
+        if (const Err err = getCopiedFixtureTurn(*now.original, type, now.link, &due))
             return err;
-        if (now.copy->flippedX() != (now.original->flippedX() != (now.link.det() < 0.0)))
+        const XYZ toFace = getWayToFace(now);
+        XYZ offset = toFace;
+        if (!isFlippedOver(now, due))
+            offset = offset + getTurn(*now.copy, due).mapVector(rule->getAcceptedOffset(toFace));
+        if (const Err err = moveTo(now.getOriginalPosition() + offset, due, doc, now.copy))
+            return err;
+        if (now.copy->flippedX() != due.isFlippedX)
             now.copy->flipX();
-        if (now.copy->flippedY() != now.original->flippedY())
+        if (now.copy->flippedY() != due.isFlippedY)
             now.copy->flipY();
+        if (const Err err = doc->regenerate(RegenerateOptions("WatchRuleModifyFixturePosition::execute")))
+            return err;
         cell.preTouchElement();
+        rule->acceptTurn(now);
         rule->recomputeRule(now.getOriginalPosition(), now.getOriginalPosition() + offset);
         return Err_Success;
     }
@@ -93,42 +107,34 @@ private:
         return name;
     }
     // Then it stands on the other side, where nobody has accepted a distance.
-    static bool isFlippedOver(const WatchedInstance& now) {
-        return now.copy->flippedY() != now.original->flippedY() ||
-               (now.link.det() > 0.0 && now.copy->flippedX() != now.original->flippedX());
+    static bool isFlippedOver(const WatchedInstance& now, const FixtureTurn& due) {
+        return now.copy->flippedY() != due.isFlippedY ||
+               (now.link.det() > 0.0 && now.copy->flippedX() != due.isFlippedX);
     }
-    static void moveOnLevel(const WatchedInstance& now, const XYZ& offset) {
-        XYZ own, wanted;
-        now.copy->getRefDir(&own, true);
-        now.original->getRefDir(&wanted, true);
-        wanted = mapDirection(now.link, wanted);
-        if (!vecAlmostEqual(own, wanted))
-            now.copy->setRefDir(wanted, true);
-        const XYZ way = now.getOriginalPosition() + offset - now.getCopyPosition();
-        now.copy->move(way.data(), nullptr);
+    static Err moveTo(const XYZ& point, const FixtureTurn& due, ADocument* doc, FamilyInstance* copy) {
+        if (copy->getPointOnFaceDriver()) {
+            Owner<PointOnFaceDriver> there = makeFreeDriver(doc, point, due, false);
+            return copy->setPointOnFaceDriver(there);
+        }
+        XYZ own;
+        copy->getRefDir(&own, true);
+        const XYZ way = point - copy->getComputedInstOrigin();
+        if (!vecAlmostEqual(own, due.direction))
+            copy->setRefDir(due.direction, true);
+        return copy->move(way.data(), nullptr);
     }
     // The accepted offset turns with the copy.
-    static Err moveFreely(const WatchedInstance& now, const PointOnFaceDriver& driver, ADocument* doc, XYZ* offset) {
-        const Family& family = *now.copy->getFamInstFamily();
-        XYZ direction, normal;
-        if (const Err err = getCopiedFixtureDirections(*now.original, family, now.link, &direction, &normal))
-            return err;
-        if (isFlippedOver(now)) {
-            FixturePlacement due;
-            if (const Err err = computeCopiedFixturePlacement(now.linked, *now.original, doc, family, now.link, &due))
-                return err;
-            *offset = due.origin - now.getOriginalPosition();
+    static Trf getTurn(const FamilyInstance& copy, const FixtureTurn& due) {
+        Trf turn;
+        if (const PointOnFaceDriver* driver = copy.getPointOnFaceDriver()) {
+            Trf before;
+            driver->getData(copy.getDocument(), nullptr, nullptr, &before);
+            Trf::findRigidBodyTrf({}, before.getZ(), before.getX(), {}, due.normal, due.direction, &turn);
         } else {
-            *offset = getTurn(driver, doc, direction, normal).mapVector(*offset);
+            XYZ before;
+            copy.getRefDir(&before, true);
+            Trf::findRigidBodyTrf({}, {0, 0, 1}, before, {}, {0, 0, 1}, due.direction, &turn);
         }
-        Owner<PointOnFaceDriver> there =
-            makeFreeDriver(doc, now.getOriginalPosition() + *offset, direction, normal, false);
-        return now.copy->setPointOnFaceDriver(there);
-    }
-    static Trf getTurn(const PointOnFaceDriver& driver, const ADocument* doc, const XYZ& direction, const XYZ& normal) {
-        Trf before, turn;
-        driver.getData(doc, nullptr, nullptr, &before);
-        Trf::findRigidBodyTrf({}, before.getZ(), before.getX(), {}, normal, direction, &turn);
         return turn;
     }
 };
@@ -171,8 +177,10 @@ MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, co
 
 void MaintainFixturePositionRule::accept(const WatchedInstance& now) {
     recomputeRule(now.getOriginalPosition(), now.getCopyPosition());
-    m_acceptedTurns = getTurns(now);
+    acceptTurn(now);
 }
+
+void MaintainFixturePositionRule::acceptTurn(const WatchedInstance& now) { m_acceptedTurns = getTurns(now); }
 
 void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& copy) {
     m_origBasePos = m_storedBasePos = original;
@@ -186,12 +194,18 @@ Arr<Trf> MaintainFixturePositionRule::getTurns(const WatchedInstance& now) {
     const XYZ dueFlips(now.original->flippedX() != isMirrored, now.original->flippedY(), 0.0),
         ownFlips(now.copy->flippedX(), now.copy->flippedY(), 0.0);
     return {Trf(due.getX(), (isMirrored ? -1.0 : 1.0) * due.getY(), due.getZ(), dueFlips),
-            Trf(own.getX(), own.getY(), own.getZ(), ownFlips)};
+            Trf(own.getX(), own.getY(), own.getZ(), ownFlips), Trf::translation(getWayToFace(now))};
 }
 
-static bool areSame(const Arr<Trf>& a, const Arr<Trf>& b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](const Trf& one, const Trf& other) { return one.isEqual(other, 1e-6); });
+XYZ MaintainFixturePositionRule::getAcceptedOffset(const XYZ& wayToFaceNow) const {
+    return m_origChildPos - m_origBasePos -
+           (m_acceptedTurns.size() < 3 ? wayToFaceNow : m_acceptedTurns[2].getOrigin());
+}
+
+// Older documents do not know the way to the face.
+static bool areSame(const Arr<Trf>& now, const Arr<Trf>& before) {
+    return !before.empty() && std::equal(before.begin(), before.end(), now.begin(),
+                                         [](const Trf& one, const Trf& other) { return one.isEqual(other, 1e-6); });
 }
 
 // Older documents kept where the families have their origins, and not where the components stand.
@@ -223,15 +237,17 @@ Err MaintainFixturePositionRule::checkRuleInternal(const MonitorRelationshipCell
     const bool isPlaceRight =
         vecDist(original, copy) <= kVecTolerance ||
         (vecDist(original, m_origBasePos) <= kVecTolerance && vecDist(copy, m_origChildPos) <= kVecTolerance);
-    if (!now || (isPlaceRight && (areSame(turns, m_acceptedTurns) || turns[0].isEqual(turns[1], 1e-6)))) {
+    const bool isFaceSame = !now || m_acceptedTurns.size() < 3 || turns[2].isEqual(m_acceptedTurns[2], 1e-6);
+    if (!now ||
+        (isPlaceRight && (areSame(turns, m_acceptedTurns) || (isFaceSame && turns[0].isEqual(turns[1], 1e-6))))) {
         *status = WatchRuleStatus::Holds;
         if (now)
-            recomputeRule(original, copy);
+            accept(now);
         return Err_Success;
     }
     *message = {"String_Family_FixturePosChanged", 6323};
     if (vecAlmostEqual(m_storedBasePos, original) && vecAlmostEqual(m_storedChildPos, copy) &&
-        areSame(m_storedTurns, turns))
+        areSame(turns, m_storedTurns))
         return Err_Success;
     *status = WatchRuleStatus::Broken;
     m_storedBasePos = original;

@@ -25,10 +25,12 @@ public:
     void addAllApplicableActions(const MonitorRelationshipCell& cell,
                                  OwnerArr<WatchRuleAction>& actions) const override;
     void accept(const WatchedInstance& now);
+    void acceptTurn(const WatchedInstance& now);
     // Both points are accepted, in the coordinates of the copy's document.
     void recomputeRule(const XYZ& original, const XYZ& copy);
-    const XYZ& getAcceptedOriginal() const { return m_origBasePos; }
-    const XYZ& getAcceptedCopy() const { return m_origChildPos; }
+    // Of the copy, from where its original stood on the face of its host. Older documents do not know that: there it
+    // stood as it does now.
+    XYZ getAcceptedOffset(const XYZ& wayToFaceNow) const;
 
 protected:
     Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
@@ -36,7 +38,8 @@ protected:
 
 private:
     void upgradeAfterLinkLoading(const WatchedInstance& now);
-    // How the copy is due to be turned and flipped after its original, and how it is.
+    // How the copy is due to be turned and flipped after its original, and how it is; and the way from the original's
+    // origin, which may lie in the middle of a wall, to the face on which it stands.
     static Arr<Trf> getTurns(const WatchedInstance& now);
 
     XYZ m_storedBasePos;

@@ -239,6 +239,57 @@ TEST_F(LinkedFixturesTest, HaveTheirConnectorsWhereTheirOriginalsHaveThem) {
     EXPECT_TRUE(vecAlmostEqual(is, due)) << is.y << " and not " << due.y;
 }
 
+// Sockets in a wall there, for which a type of one's own is chosen.
+struct OwnSocketsTest : LinkedProject {
+    FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+
+    const FamilyInstance* copyAs(const FamilySymbol* own) {
+        addLink(Trf());
+        const FixtureCopyWatchFunctionRegRec settings(OST_ElectricalFixtures);
+        change([&] {
+            EXPECT_EQ(chooseCopyType(&doc, properties, settings, original->getTypeId(), own->getId()), Err_Success);
+        });
+        return copy(original);
+    }
+    void letItFollow() {
+        reload();
+        const auto differences = getDifferences();
+        ASSERT_EQ(differences.size(), 1u);
+        change([&] { differences[0].actions[1]->execute(&doc, *differences[0].cell, differences[0].rule); });
+        EXPECT_TRUE(getDifferences().empty());
+    }
+};
+
+TEST_F(OwnSocketsTest, StandUprightOnTheInnerSideToo) {
+    other.change([&] { original->flipX(), original->flipY(); });
+    expectBox(copyAs(addSocketFamily()), {4, -0.25, 1}, {4.2, -0.15, 1.4});
+}
+
+TEST_F(OwnSocketsTest, AreNotTurnedRoundWhenTheirOriginalHasMoved) {
+    const FamilyInstance* copied = copyAs(addFamily("Free", OST_ElectricalFixtures, [&](Family*) {
+        addBlock({0, -0.1, 0}, {0.2, 0, 0.4});
+    }));
+    expectBox(copied, {3.8, 0.15, 1}, {4, 0.25, 1.4});
+    other.change([&] { move(original, {1, 0, 0}); });
+    letItFollow();
+    expectBox(copied, {4.8, 0.15, 1}, {5, 0.25, 1.4});
+}
+
+TEST_F(OwnSocketsTest, AreNoNewsOnceTheyHaveFollowedToAnotherWall) {
+    const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
+    copyAs(addSocketFamily());
+    other.change([&] { original->changeHost(across->getId(), 5); });
+    letItFollow();
+}
+
+TEST_F(OwnSocketsTest, FollowTheFaceOfAWallThatGetsThinner) {
+    addLink(Trf());
+    const FamilyInstance* copied = copy(original);
+    other.change([&] { wall->changeTypeIdInternal(other.addLayers(0.1), nullptr, false); });
+    letItFollow();
+    expectBox(copied, {3.8, 0.05, 1}, {4.2, 0.25, 1.4});
+}
+
 TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
