@@ -7,6 +7,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
+#include "Kernova/Instances/TvlLinkSymbol.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
@@ -144,6 +146,18 @@ void copyOwnValues(const FamilyInstance& original, FamilyInstance* copy) {
     }
 }
 
+// It is built and demolished in the phases that are called as those there. Where there is none, it is new.
+void copyPhases(const FamilyInstance& original, const TvlLinkSymbol& link, FamilyInstance* copy) {
+    const AllProjectPhases* phases = AllProjectPhases::get(copy->getDocument());
+    for (const ElementId id : phases ? phases->getPhaseIds() : Arr<ElementId>()) {
+        const ElementId there = link.getEquivalentPhaseInOtherDoc(id);
+        if (there.isValid() && there == original.getCreatedPhaseId())
+            copy->setPhaseCreated_(id);
+        if (there.isValid() && there == original.getDemolishedPhaseId())
+            copy->setPhaseDemolished_(id);
+    }
+}
+
 Err copyFixture(ADocument* doc, const ADocument* linked, const FamilyInstance& original, const Trf& link,
                 ElementId typeId, FamilyInstance** copy) {
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
@@ -215,6 +229,8 @@ Err FixtureCopyWatchFunctionRegRec::copyElementFnc(ADocument* doc, const ADocume
         FamilyInstance* copy = nullptr;
         if (const Err err = copyFixture(doc, linked, *original, link, type, &copy))
             return err;
+        if (const auto* placed = doc->getElementAs<TvlLinkInstance>(properties->getLinkInstanceId()))
+            copyPhases(*original, *placed->getTvlLinkSymbol(), copy);
         newIds->append(copy->getId());
         originals->emplace(copy->getId(), id);
     }

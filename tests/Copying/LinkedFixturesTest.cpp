@@ -290,6 +290,21 @@ TEST_F(OwnSocketsTest, FollowTheFaceOfAWallThatGetsThinner) {
     expectBox(copied, {3.8, 0.05, 1}, {4.2, 0.25, 1.4});
 }
 
+TEST_F(LinkedFixturesTest, AreBuiltAndDemolishedWhenTheirOriginalsAre) {
+    for (FurnishedProject* building : std::initializer_list<FurnishedProject*>{this, &other})
+        building->change([&] {
+            for (const char* name : {"Old", "New"})
+                addPhase(&building->doc, name);
+        });
+    FamilyInstance* lamp = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
+    other.change([&] { lamp->setPhaseCreated_(AllProjectPhases::get(&other.doc)->getPhaseIds()[0]); });
+    other.change([&] { lamp->setPhaseDemolished_(AllProjectPhases::getLastPhaseId(&other.doc)); });
+    addLink(Trf());
+    const FamilyInstance* copied = copy(lamp);
+    EXPECT_EQ(copied->getCreatedPhaseId(), AllProjectPhases::get(&doc)->getPhaseIds()[0]);
+    EXPECT_EQ(copied->getDemolishedPhaseId(), AllProjectPhases::getLastPhaseId(&doc));
+}
+
 TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
