@@ -78,7 +78,7 @@ ElementId addPlan(ADocument* doc, ElementId levelId, bool isCeilingPlan, const A
         A_WARN("Default DBViewType is not found");
     auto* plan = new DBViewPlan(doc, type, levelId, isCeilingPlan);
     doc->addElement(plan);
-    NamingHelper::createHelper(plan)->setNameUnique(doc, name);
+    plan->setName_(NamingHelper::createHelper(plan)->uniqifyName(doc, name));
     plan->setViewFrameInfo(scale, nullptr, nullptr, nullptr, nullptr);
     return plan->getId();
 }

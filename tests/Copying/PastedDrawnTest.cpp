@@ -313,6 +313,24 @@ TEST_F(PastedSlabsTest, BringLevelsThatLieLikeTheirs) {
     EXPECT_LT(vecDist(from, {5, 40, 10}) + vecDist(to, {25, 40, 10}), 1e-9) << from.x << ' ' << from.y << ' ' << to.x;
 }
 
+TEST_F(PastedSlabsTest, BringLevelsWhosePlansHaveNames) {
+    Arr<ElementId> slabs;
+    change([&] {
+        Level* upper = addLevel(10);
+        upper->setHasViews(true);
+        slabs = {addSlab({0, 0, 10}, {9, 9, 10}, addLayers(0.2), upper)->getId()};
+    });
+    OtherProject other;
+    other.change([&] { other.doc.deleteElementAndChildren(other.floor->getId()); });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, slabs), Err_Success);
+    PasteOptions options;
+    options.mayCreateLevels = true;
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, options), Err_Success); });
+    EXPECT_FALSE(other.doc.getAllDBViews().empty());
+    for (const DBView* view : other.doc.getAllDBViews())
+        EXPECT_FALSE(view->getName().isEmpty());
+}
+
 TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
     const FamilySymbol* type = addFamily("Box", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     for (const ClipboardType::Enum clipboard : {ClipboardType::Elements, ClipboardType::TransferStandards}) {
