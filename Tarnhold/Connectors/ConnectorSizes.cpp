@@ -14,6 +14,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamElem.h"
@@ -292,7 +293,7 @@ void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
         if (const ElementId driving = getDrivingFamilyParam(param); driving.isValid())
             wanted[driving] = value;
     clearDelayedWriteParams();
-    if (!present || wanted.empty())
+    if (!present || wanted.empty() || isHeldByGroup(*instance))  // its twins would stay as they are
         return;
     const FamilySymbol* best = nullptr;
     int leastDifferences = 0;

@@ -2,6 +2,7 @@
 #include "Annora/DBViewSchedule.h"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/CurveIds.h"
+#include "Gathra/ElementGroup.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -64,6 +65,31 @@ TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     EXPECT_EQ(advise(boiler, pipe), "");
     change([&] { rotateElements(&doc, {boiler->getId()}, GLine({10, 0, 0}, {10, 0, 1}), std::numbers::pi / 2); });
     EXPECT_NE(advise(boiler, pipe), "") << "they no longer meet straight";
+}
+
+TEST_F(EquipmentTest, CouplingsInGroupsStayAlikeWhateverIsJoinedToOneOfThem) {
+    End ends[] = {left, right};
+    for (End& end : ends)
+        end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+    FamilySymbol* narrow = addFitting("Coupling", OST_PipeFitting, ConnectorDomainType::Piping, {ends[0], ends[1]}, 0,
+                                      PartType::None, {{FURNITURE_WIDTH, 0.5, false}});
+    change([&] {
+        FamilySymbol* wide = draw(narrow->getSymbolFamily()->createSymbol());
+        wide->setName("Wide");
+        const DoubleParameterValue radius(0.75);
+        EXPECT_EQ(wide->setParameterValue(FURNITURE_WIDTH, &radius), Err_Success);
+        wide->setActive(true, &doc);
+    });
+    FamilyInstance* coupling = place(narrow, {10, 0, 0});
+    MEPCurve *inGroup = addPipe({0, 0, 0}, {9, 0, 0}), *outside = addPipe({11, 0, 0}, {20, 0, 0});
+    join(inGroup->getEndConnector(1), getConnector(coupling, 0));
+    join(outside->getEndConnector(0), getConnector(coupling, 1));
+    change([&] {
+        ElementGroup::create(&doc, {coupling->getId(), inGroup->getId()}, "Riser")->place(Trf::translation({0, 10, 0}));
+    });
+    change([&] { outside->setSize(0.75, 0.75); });
+    EXPECT_EQ(coupling->getTypeId(), narrow->getId());
+    EXPECT_NE(advise(coupling, outside), "");
 }
 
 TEST_F(EquipmentTest, AFittingBecomesAsLargeAsThePipeThatIsJoinedToIt) {
