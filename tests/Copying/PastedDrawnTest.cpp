@@ -1,6 +1,7 @@
 // What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
 // original lies in its own.
 #include "Ductory/ConnectorElem.h"
+#include "Formex/Geometry.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Forms/SweepElem.h"
@@ -329,6 +330,27 @@ TEST_F(PastedSlabsTest, BringLevelsWhosePlansHaveNames) {
     EXPECT_FALSE(other.doc.getAllDBViews().empty());
     for (const DBView* view : other.doc.getAllDBViews())
         EXPECT_FALSE(view->getName().isEmpty());
+}
+
+// Without the floor out of which it was cut.
+TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
+    const Floor *ground = nullptr, *above = nullptr, *there = nullptr;
+    Level* upper = nullptr;
+    const Opening* stairwell = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        upper = addLevel(10);
+        ground = addSlab({0, 0, 0}, {9, 9, 0}, layers, floor);
+        above = addSlab({0, 0, 10}, {9, 9, 10}, layers, upper);
+        stairwell = Opening::create(&doc, ground->getId(),
+                                    addSketch(addSketchPlane(floor), {{2, 2, 0}, {4, 2, 0}, {4, 5, 0}, {2, 5, 0}}));
+    });
+    OtherProject other;
+    other.change([&] { there = other.addSlab({0, 0, 0}, {9, 9, 0}, other.addLayers(0.2), other.floor); });
+    paste({stairwell->getId()}, {}, nullptr, nullptr, nullptr, upper->getId());
+    paste({stairwell->getId()}, {}, nullptr, nullptr, &other.doc);
+    for (const Floor* slab : {ground, above, there})
+        EXPECT_NEAR(slab->getGeometry()->computeVolume(), (81 - 6) * 0.2, 1e-6);
 }
 
 TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {

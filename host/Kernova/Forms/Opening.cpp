@@ -16,6 +16,7 @@
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
@@ -23,6 +24,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -30,6 +32,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -69,6 +72,52 @@ private:
     const Opening* m_opening;
 };
 
+// How far the hole was drawn from the host, straight through which it goes; a negative number beside it.
+double getDistance(const Outline& hole, const XYZ& normal, const Element& host) {
+    Outline box;
+    if (!host.getBBox(&box))
+        return -1.0;
+    const XYZ place = hole.getCenter(), low = box.getMin(), high = box.getMax();
+    double distance = 0.0;
+    for (const int axis : {0, 1, 2}) {
+        const double gap = std::max({low[axis] - place[axis], place[axis] - high[axis], 0.0});
+        if (gap > kVecTolerance && std::fabs(normal[axis]) < 0.5)
+            return -1.0;
+        distance = std::max(distance, gap);
+    }
+    return distance;
+}
+
+// The floor of another storey takes a stairwell that was pasted there, and another wall what was cut out of the first.
+ElementId findHostThere(const Opening& opening, const Element& placeholder, ElementId formerId) {
+    const ADocument* doc = opening.getDocument();
+    const Element* former = doc->getElement(formerId);
+    const Sketch* sketch = opening.getSketch();
+    if (!sketch)
+        return formerId;
+    Outline hole;
+    for (int i = 0; i < sketch->getNumCurveElems(); ++i)
+        for (const int end : {0, 1})
+            hole.addPoint(sketch->getCurveElem(i)->getCurve()->getEnd(end));
+    constexpr double kReach = 3.0;  // no storey away
+    ElementId nearest = formerId;
+    double best = former ? getDistance(hole, sketch->getNorm(), *former) : -1.0;
+    if (best < 0.0)
+        best = kReach;
+    for (const ElementId id : doc->getElementTable().getIds(placeholder.getRuntimeClass())) {
+        const Element* host = doc->getElement(id);
+        const double distance =
+            host->isPlaceholder() || host->getFamilyId() != opening.getFamilyId() || !elemsCoexist(&opening, host)
+                ? -1.0
+                : getDistance(hole, sketch->getNorm(), *host);
+        if (distance >= 0.0 && distance < best - kVecTolerance) {
+            nearest = id;
+            best = distance;
+        }
+    }
+    return nearest;
+}
+
 // An opening that comes without its host cuts another one where it was pasted.
 class OpeningPasteHelper : public PasteHelper {
 public:
@@ -87,6 +136,7 @@ public:
         ElementId host = args->getMappedId(placeholder->getId());
         if (!host.isValid())
             host = args->getSameDocOriginalParentId(placeholder->getId(), true);
+        host = findHostThere(*m_opening, *placeholder, host);
         if (host.isValid())
             m_opening->setHostId(host);
         else
