@@ -121,4 +121,24 @@ TEST_F(SampleHostsTest, AFanThatIsHeldOnTopOfItsRoofStandsOnThickerOnesToo) {
     EXPECT_NEAR(placed.getMin().z, box.getMax().z, 1e-6);
 }
 
+TEST_F(SampleHostsTest, WhatIsHeldAtTheSampleFollowsWhenTheAuthorMakesThatThicker) {
+    HostedFamily fan(OST_MechanicalEquipment, Template::Roof);
+    Outline box;
+    fan.host->getBBox(&box);
+    const RefPlane* foot = nullptr;
+    change(fan.doc, [&] {
+        foot = fan.addPlane(2, box.getMax().z);
+        fan.lockToTop(foot);
+    });
+    load(fan);
+    change(fan.doc, [&] {
+        auto* layers = fan.doc.getElementAs<BasicWallType>(fan.host->getTypeId());
+        CompoundStructure structure = layers->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width = 0.6;
+        EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);
+    });
+    fan.host->getBBox(&box);
+    EXPECT_NEAR(foot->getOrigin().z, box.getMax().z, 1e-9);
+}
+
 }  // namespace

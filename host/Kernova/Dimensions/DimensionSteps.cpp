@@ -20,6 +20,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "Wallix/HostObj.h"
 
 FamilyBase* getFamilyOf(const Element* element) {
     ADocument* doc = element->getDocument();
@@ -77,7 +78,8 @@ bool isBetweenPlanes(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     for (const int end : {seg, seg + 1}) {
         const GeomRef* ref = dimension.getWitnessRef(evaluator, end)->getDefiningGeomRef();
-        if (!ref || !dimension.getDocument()->getElementAs<DatumPlane>(ref->getElementId()))
+        const Element* element = ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
+        if (!asKindOf<DatumPlane>(element) && !asKindOf<HostObj>(element))  // the sample host
             return false;
     }
     return true;
@@ -195,9 +197,10 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
             const Ref* ref = dimension->getWitnessRef(evaluator, i);
             ref->addPositionAtoms(parents, doc);
-            // What it only measures on a wall or a beam is read from the finished solid.
+            // What it only measures on a wall, a slab or a beam is read from the finished solid.
             const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
-            if (element && element->getCurveDriver() && !dimension->getSketchAnyId().isValid())
+            if (element && (element->getCurveDriver() || asKindOf<HostObj>(element)) &&
+                !dimension->getSketchAnyId().isValid())
                 parents->push_back(Atom(AtomType::Finish, element->getId()));
         }
         return Err_Success;
