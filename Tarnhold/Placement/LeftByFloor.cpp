@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallCutoutGStep.h"
 
 #include <algorithm>
 
@@ -47,9 +48,16 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
            });
 }
 
+// As a drain does: there is never a floor below it.
+bool standsInHoleOfItsOwn(const FamilyInstance& instance) {
+    const Element* floor = instance.getDocument()->getElementAs<Floor>(instance.getHostId2Cut());
+    return floor && WallCutoutGStepBase::findWallCutoutGStepBase(floor, instance.getId(), nullptr, true, true);
+}
+
 bool mayBeLeft(const FamilyInstance& instance) {
     return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
-           !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance);
+           !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
+           !standsInHoleOfItsOwn(instance);
 }
 
 // As it was, and how far it has been moved as a whole since; 0 when it has another shape.

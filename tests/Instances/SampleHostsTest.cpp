@@ -141,4 +141,15 @@ TEST_F(SampleHostsTest, WhatIsHeldAtTheSampleFollowsWhenTheAuthorMakesThatThicke
     EXPECT_NEAR(foot->getOrigin().z, box.getMax().z, 1e-9);
 }
 
+TEST_F(SampleHostsTest, ADrainThatOpensItsFloorHasNotLeftIt) {
+    HostedFamily drain(OST_PlumbingFixtures, Template::Floor);
+    change(drain.doc, [&] {
+        drain.drawHole();
+        ExtrusionElem::create(&drain.doc, drain.drawSquare(0, 0, 1), 0, 0.1);
+    });
+    load(drain);
+    makeLarge(placeIn(Template::Floor));
+    EXPECT_EQ(told(), "");
+}
+
 }  // namespace
