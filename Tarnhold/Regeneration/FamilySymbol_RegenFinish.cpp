@@ -198,7 +198,7 @@ void FamSymFinish::takeMoveRestrictions() {
 
 // ---- Icons, notes and profiles -------------------------------------------------------------------------------------
 
-// Icons of a hidden type stay in the middle of its line.
+// Icons of a hidden type stay in the middle of its line, unless they are held at one of its ends and have gone there.
 void FamSymFinish::centreIcons() {
     const FamilySymbol* master = m_type.getMasterSymbol();
     if (!m_family.isCurveBased() || !m_type.isASlave() || !master)
@@ -217,8 +217,9 @@ void FamSymFinish::centreIcons() {
     }
     if (almostEqual(length.getDbl(), masterLength.getDbl()))
         return;
-    for (ControlIcon* icon : icons)
-        icon->transform(Trf::translation({0.5 * (length.getDbl() - masterLength.getDbl()), 0.0, 0.0}));
+    for (int i = 0; i < icons.size(); ++i)
+        if (vecAlmostEqual(icons[i]->getOrigin(), master->getControlIcons()[i]->getOrigin()))
+            icons[i]->transform(Trf::translation({0.5 * (length.getDbl() - masterLength.getDbl()), 0.0, 0.0}));
 }
 
 void FamSymFinish::takeNotes() {

@@ -5,6 +5,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
+#include "Graphics/ControlIconElem.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Project/ProjectInfo.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Types/ControlIcon.h"
 #include "Zonara/RoomElem.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
@@ -883,6 +885,31 @@ TEST_F(KindsTest, ALedgeForAnyFaceLiesAlongItsWall) {
     EXPECT_EQ(boxOf(doc.getElement(id)), "4000 -100 1000 .. 7000 400 2000");
     ASSERT_FALSE(change(doc, [&] { Drawing::move(wall, at(0, 1000)); })) << told();
     EXPECT_EQ(boxOf(doc.getElement(id)), "4000 900 1000 .. 7000 1400 2000");
+}
+
+TEST_F(KindsTest, AnArrowThatIsHeldAtTheEndOfALedgeStaysThere) {
+    KindFamily ledge;
+    ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
+    change(ledge.doc, [&] {
+        const XYZ end = at(KindFamily::Wide, 0);
+        ElementId id;
+        for (DBView* view : ledge.doc.getAllDBViews())
+            if (view->getViewType() == ViewType::FloorPlan && !id.isValid())
+                ControlIconElemUtil::createNewControl(&ledge.doc, view, ControlIconType::FlipDoubleFirst, end.data(),
+                                                      &id);
+        const GeomRef arrow(id, ledge.doc.getElementAs<ControlIconElem>(id)->getRefCurveId(0));
+        LinearConstraint::create(&ledge.doc, {Drawing::refTo(ledge.find(FamilyPredefRef::Right)), arrow}, {1, 0, 0},
+                                 {0, 0, 1})
+            ->setSegLocked(ledge.evaluator, 0, true);
+    });
+    ASSERT_EQ(load(ledge.doc), "");
+    const FamilyInstance* placed = nullptr;
+    change(doc, [&] {
+        placed = asKindOf<FamilyInstance>(d.placeAlong(type("Small"), at(4000, 4000), at(7000, 4000), floor));
+    });
+    ASSERT_TRUE(placed) << d.reason;
+    const XYZ arrow = placed->getComputedSymbol()->getControlIcons()[0]->getOrigin();
+    EXPECT_NEAR(placed->getTrf().mapPoint(arrow).x / kMm, 7000, 1e-3);
 }
 
 // By another type, and by values of its own and of its type.
