@@ -244,14 +244,16 @@ private:
     Err replaceOpenings() {
         XYZ direction = m_host.direction;
         for (Element* element : getContents()) {
-            const auto* opening = asKindOf<Opening>(element);
+            auto* opening = asKindOf<Opening>(element);
             if (!opening)
                 continue;
+            if (opening->getSketch()) {  // it goes through hosts of any thickness, and is as wide as its type says
+                opening->setHostId(m_host.form->getId());
+                continue;
+            }
             HostReplacement hole;
-            const Err err = opening->getSketch() ? makeOpeningExtrusionFromSketch(m_doc, opening, m_host.form, &hole)
-                                                 : makeExtrusionFromBBox(m_doc, opening, true, m_host.depth,
-                                                                         m_host.base, direction, &hole);
-            if (err)
+            if (const Err err =
+                    makeExtrusionFromBBox(m_doc, opening, true, m_host.depth, m_host.base, direction, &hole))
                 return err;
             direction = hole.direction;
             setElemDeletableInFamily(element, true);

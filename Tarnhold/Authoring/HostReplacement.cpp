@@ -7,8 +7,6 @@
 #include "Formex/Plane.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/FamilyContentForms.h"
-#include "Kernova/Forms/Opening.h"
-#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
@@ -16,7 +14,6 @@
 #include "Wallix/SketchedHost.h"
 
 #include <cmath>
-#include <limits>
 
 // ---- Boxes ---------------------------------------------------------------------------------------------------------
 
@@ -83,32 +80,6 @@ Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, d
     data.depth = depth;
     data.direction = isDownwards ? -vecGetBasis(axis) : vecGetBasis(axis);
     return create(doc, std::move(data), isVoid, "makeExtrusionFromBBox: couldn't create replacement extrusion.",
-                  replacement);
-}
-
-Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const Element* host,
-                                   HostReplacement* replacement) {
-    if (!replacement)
-        return A_WARNED(Err_InvalidInput, "makeOpeningExtrusionFromSketch: ppExtrusionElem must be non-NULL");
-    const Sketch* sketch = opening->getSketch();
-    if (!sketch || sketch->getCurveLoops().empty())
-        return A_WARNED(Err_Failure, sketch ? "makeOpeningExtrusionFromSketch: empty sketch."
-                                            : "makeOpeningExtrusionFromSketch: dummy opening missing sketch.");
-    SimpleExtrusionData data;
-    data.direction = sketch->getNorm();
-    Outline box;
-    double low = std::numeric_limits<double>::max(), high = -low;
-    for (int corner = 0; host->getBBox(&box) && corner < 8; ++corner) {
-        const double place = vecDot(box.getCorner(corner), data.direction);
-        low = std::min(low, place);
-        high = std::max(high, place);
-    }
-    data.depth = high - low > kVecTolerance ? high - low : 1.0;
-    const double drawnAt = vecDot(sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0), data.direction);
-    const XYZ toHost = high > low ? (low - drawnAt) * data.direction : XYZ();
-    for (const CurveLoop* loop : sketch->getCurveLoops())
-        data.loops.append(loop->transformLoop(Trf::translation(toHost)));
-    return create(doc, std::move(data), true, "makeOpeningExtrusionFromSketch: couldn't create replacement extrusion.",
                   replacement);
 }
 

@@ -12,7 +12,6 @@ class ADocument;
 class Element;
 class ExtrusionElem;
 class Face;
-class Opening;
 
 struct HostReplacement {
     ExtrusionElem* form = nullptr;
@@ -26,9 +25,6 @@ struct HostReplacement {
 // For holes, the direction that is given is that of their host.
 Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, double defaultDepth, double defaultBase,
                           const XYZ& direction, HostReplacement* replacement);
-// The outline of the hole, right through the new host.
-Err makeOpeningExtrusionFromSketch(ADocument* doc, const Opening* opening, const Element* host,
-                                   HostReplacement* replacement);
 
 // The plane faces of elements, for what referred to a face of an old element: it finds the one in the same plane.
 class PlanarFaces {

@@ -4,6 +4,7 @@
 #include "Ductory/ConnectorElem.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/Exceptions.h"
@@ -149,22 +150,25 @@ TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsAr
     EXPECT_THROW(FamilyUtils::convertFamilyToFaceHostBased(&project, id), ArgumentException);
 }
 
-// The box that replaces the roof has no face where the hole was.
+// The box that replaces the roof has no face where its edge slants.
 TEST_F(FaceHostConverterTest, AFamilyThatCannotBeConvertedStaysAsItWas) {
+    const auto* roof = familyDoc.getElementAs<Roof>(roofId);
     change(&familyDoc, [&] {
-        const auto* roof = familyDoc.getElementAs<Roof>(roofId);
+        CurveElem* edge = roof->getSketch()->getCurveElem(1);
+        edge->getCurveDriverForWrite()->setLineEnd(edge, 1, {4, 5, 4});
+    });
+    change(&familyDoc, [&] {
         for (int i = 0; i < roof->getGeometry()->getNumFaces(); ++i) {
             const Face* face = roof->getGeometry()->getFace(i);
             XYZ point, normal;
             face->evaluateAtCenterOfEnvelope(&point, &normal);
-            if (!almostEqual(point.x, 0.5) || !vecsAreParallel(normal, {1, 0, 0}))
+            if (almostEqual(normal.x, 0.0) || almostEqual(std::abs(normal.x), 1.0))
                 continue;
             const auto* plane = author.draw(new SketchPlane(
                 &familyDoc, newGeomOnPlaneRef(roof->getGeomRefForGeomTag(face->getTag())), ElementId()));
-            const double low = point.z - 0.1, high = point.z + 0.1;
+            const XYZ along = 0.1 * vecCross({0, 0, 1}, normal), up(0, 0, 0.1);
             ExtrusionElem::create(
-                &familyDoc, author.addSketch(plane, {{0.5, 0, low}, {0.5, 0.1, low}, {0.5, 0.1, high}, {0.5, 0, high}}),
-                0, 0.1);
+                &familyDoc, author.addSketch(plane, {point, point + along, point + along + up, point + up}), 0, 0.1);
             break;
         }
     });

@@ -77,6 +77,21 @@ struct SampleHostsTest : KindProject, testing::Test {
     }
 };
 
+TEST_F(SampleHostsTest, AConvertedLampOpensItsWholeCeilingAsWideAsItsTypeSays) {
+    HostedFamily lamp(OST_LightingFixtures, Template::Ceiling);
+    change(lamp.doc, [&] {
+        lamp.drawHole();
+        ExtrusionElem::create(&lamp.doc, lamp.drawSquare(0, 0, 1), 0, 0.1);
+    });
+    load(lamp);
+    convert();
+    const double whole = ceiling->getGeometry()->computeVolume();
+    FamilyInstance* placed = placeIn(Template::Ceiling);
+    EXPECT_NEAR(whole - ceiling->getGeometry()->computeVolume(), 200 * kMm, 1e-6);
+    makeLarge(placed);
+    EXPECT_NEAR(whole - ceiling->getGeometry()->computeVolume(), 2 * 200 * kMm, 1e-6);
+}
+
 TEST_F(SampleHostsTest, AConvertedLampTellsTheRoomBelowItsCeiling) {
     HostedFamily lamp(OST_LightingFixtures, Template::Ceiling, 8);
     change(lamp.doc, [&] {
