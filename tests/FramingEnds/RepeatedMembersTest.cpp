@@ -1,4 +1,5 @@
 // Beams and columns in rows and groups: all are as the first one, but for what was set on one alone.
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -55,6 +56,20 @@ TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
     change([&] { ElementGroup::create(&project, {column->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
     EXPECT_NE(World::changeIn(&project, [&] { column->setRefIds({roof->getId(), ground->getId()}); }), Err_Success);
     EXPECT_STREQ(project.getFailures()->getRefusal().c_str(), "Edit the group to change this value.");
+}
+
+TEST_F(RepeatedMembersTest, ALeaningColumnGoesUpstairsWithItsGroup) {
+    FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {1, 0, 8}); });
+    const ElementGroup* upstairs = nullptr;
+    change([&] {
+        building.addLevel(16);
+        upstairs = ElementGroup::create(&project, {column->getId()}, "Frame")->place(Trf::translation({0, 0, 8}));
+    });
+    const auto* twin = project.getElementAs<FamilyInstance>(upstairs->getMembers().begin()->second);
+    expectEnd(twin, 0, {0, 0, 8}, "foot");
+    expectEnd(twin, 1, {1, 0, 16}, "top");
 }
 
 TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {

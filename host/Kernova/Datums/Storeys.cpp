@@ -123,12 +123,26 @@ void changeReferenceLevel(const ADocument* doc, Element* beam, double rise, cons
         beam->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &value);
 }
 
+ElementId findPartner(const ADocument* doc, ElementId id, double rise, const LevelPartners& partners) {
+    const ElementId* partner = kvo::find(partners, id);
+    return partner ? *partner : findLevelAbove(doc, id, rise);
+}
+
+// A column that leans is where its line is, whatever levels it names.
+bool leansBetweenLevels(Element& element) {
+    const Owner<HeightHelper> heights = element.getCurveDriver() ? HeightHelper::createHelper(&element) : nullptr;
+    return heights && heights->getNumLevels() == 2;
+}
+void nameLevelsAbove(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
+    for (int i = 0; i < heights->getNumLevels(); ++i)
+        if (const ElementId level = findPartner(doc, heights->getLevelId(i), rise, partners); level.isValid())
+            heights->setLevelId(doc, i, level);
+}
+
 // How far its levels take the element up. `partners` has the levels that twins of others have gone over to.
 double changeStorey(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
-    const auto findLevel = [&](ElementId id) {
-        const ElementId* partner = kvo::find(partners, id);
-        return partner ? *partner : findLevelAbove(doc, id, rise);
-    };
+    const auto findLevel = [&](ElementId id) { return findPartner(doc, id, rise, partners); };
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     if (!heights || heights->getNumLevels() < 2) {
         const ElementId former = element->getAssocLevelId(), level = findLevel(former);
@@ -188,6 +202,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});
     // By themselves elements go up by what their levels leave.
     kvo::Map<double, kvo::Set<ElementId>> ways;
+    kvo::Map<ElementId, double> leaning;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
         const ElementId level = element ? element->getAssocLevelId() : ElementId(),
@@ -196,6 +211,11 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
         const double own = isElsewhere ? getRise(*doc, level, *partner) + aboveLevels : rise;
         if (!element || !isUpright || std::abs(own) <= kVecTolerance || ids.count(level)) {
             ways[rise].insert(id);
+            continue;
+        }
+        if (leansBetweenLevels(*element)) {
+            ways[own].insert(id);
+            leaning.emplace(id, own);
             continue;
         }
         const double done = changeStorey(doc, element, own, partners);
@@ -210,5 +230,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
         if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * trf, nullptr,
                                            allMoved ? allMoved : &ids))
             return err;
+    for (const auto& [id, own] : leaning)
+        nameLevelsAbove(doc, doc->getElement(id), own, partners);
     return Err_Success;
 }
