@@ -2,7 +2,9 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Connectors/MEPConnectorUtilsFamily.h"
 #include "CurveDrivers/ColumnSteps.h"
+#include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -35,6 +37,9 @@
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallSymbolPredicate.h"
+
+#include <optional>
+#include <vector>
 
 namespace {
 
@@ -163,6 +168,71 @@ void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const
         changePoints(instance, newType.getId());
 }
 
+// Two families have the same connectors, and drew them in another order. What is connected to one that faces the same
+// way in both stays on that side.
+class KeptSides {
+public:
+    KeptSides(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
+        MEPConnectorUtils::getConnectorDataCells(&newType, &m_cells);
+        kvo::Set<int> taken;
+        for (Connector* connector : instance->getConnectorManagerForWrite()->getConnectors(ConnectorType::End)) {
+            const int index = connector->connectorId().m_index;
+            const Trf* former = findPlace(oldType, index);
+            const int same = former ? findSame(newType, *former, connector->getDomainType(), index, taken) : -1;
+            if (same == -1)
+                continue;
+            taken.insert(same);
+            for (const ConnectorId& ref : connector->getAllRefs())
+                if (same != index && (ref.m_type & ConnectorType::MaskPhysical))
+                    m_moved.emplace_back(same, ref);
+            if (same != index)
+                connector->removeAllRefs(ConnectorType::MaskPhysical);
+        }
+    }
+    void connect(FamilyInstance* instance) const {
+        for (const auto& [index, ref] : m_moved) {
+            const Element* other = instance->getDocument()->getElement(ref.m_elementId);
+            Connector* theirs = other && other->getConnectorManager()
+                                    ? other->getConnectorManager()->getConnectorFromConnectorId(ref)
+                                    : nullptr;
+            Connector* own = instance->getConnectorManagerForWrite()->getConnectorFromConnectorId(
+                {instance->getId(), index, ConnectorType::End});
+            if (theirs && own)
+                theirs->addRef(own);
+        }
+    }
+
+private:
+    static const Trf* findPlace(const FamilySymbol& type, int index) {
+        for (const ConnectorData& place : type.getConnectorData())
+            if (place.getConnectorIdx() == index)
+                return &place.getConnectorTrf();
+        return nullptr;
+    }
+    // Of several on one side the one with the same number, or the nearest.
+    int findSame(const FamilySymbol& newType, const Trf& former, int domain, int index,
+                 const kvo::Set<int>& taken) const {
+        int found = -1;
+        double nearest = 1e30;
+        for (const ConnectorDataCell* cell : m_cells) {
+            const Trf* place = findPlace(newType, cell->m_connectorIdx);
+            if (!place || cell->m_domain != domain || cell->m_connectorType != ConnectorType::End ||
+                taken.contains(cell->m_connectorIdx) || vecsAreParallel(place->getZ(), former.getZ()) != 1)
+                continue;
+            const double distance =
+                cell->m_connectorIdx == index ? 0.0 : vecDist(place->getOrigin(), former.getOrigin());
+            if (distance < nearest) {
+                found = cell->m_connectorIdx;
+                nearest = distance;
+            }
+        }
+        return found;
+    }
+
+    Arr<const ConnectorDataCell*> m_cells;
+    std::vector<std::pair<int, ConnectorId>> m_moved;
+};
+
 }  // namespace
 
 // A part follows the component around it, a held support its railing: nobody else chooses for them. Grids speak for
@@ -220,6 +290,9 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
+    std::optional<KeptSides> sides;
+    if (isOtherFamily && m_pConnectorManager)
+        sides.emplace(this, *oldType, *newType);
     if (isOtherFamily)
         keepOnFacesOfNewFamily(*this);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
@@ -253,6 +326,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
+    if (sides)
+        sides->connect(this);
     if (wallTypeId.isValid())
         grids.onTypeChanged(this, wallTypeId, out);
     return Err_Success;

@@ -40,6 +40,49 @@ struct EquipmentTest : PipedProject {
     }
 };
 
+// Another maker has drawn the same connectors in another order, and his type may be new here.
+TEST_F(EquipmentTest, PipesStayOnTheirSideOfAnotherValve) {
+    const auto add = [&](const char* name, const std::vector<End>& ends) {
+        return addFitting(name, OST_PipeAccessory, ConnectorDomainType::Piping, ends, MEPBehaviorBits::InRun);
+    };
+    FamilySymbol *first = add("First", {left, right}), *second = add("Second", {right, left});
+    for (const bool isNew : {false, true}) {
+        SCOPED_TRACE(isNew ? "new" : "used");
+        const XYZ at(0, isNew ? 10 : 0, 0);
+        FamilyInstance* valve = place(first, at);
+        const MEPCurve *before = addPipe(at + XYZ(-5, 0, 0), at + XYZ(-1, 0, 0)),
+                       *after = addPipe(at + XYZ(1, 0, 0), at + XYZ(5, 0, 0));
+        join(before->getEndConnector(1), getConnector(valve, 0));
+        join(after->getEndConnector(0), getConnector(valve, 1));
+        change([&] { second->setActive(!isNew, &doc); });
+        change([&] { valve->changeTypeIdInternal(second->getId(), nullptr, false); });
+        EXPECT_POINT(before->getEnd(1), (at + XYZ(-1, 0, 0)));
+        EXPECT_POINT(after->getEnd(0), (at + XYZ(1, 0, 0)));
+        EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 1)));
+        EXPECT_TRUE(areJoined(after->getEndConnector(0), getConnector(valve, 0)));
+    }
+}
+
+TEST_F(EquipmentTest, PipesAndDuctsStayAtAnotherFanCoil) {
+    const auto add = [&](const char* name, bool ductFirst) {
+        return addFamily(name, OST_MechanicalEquipment, [&](Family* family) {
+            addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
+            for (const bool isDuct : {ductFirst, !ductFirst})
+                addEnd(isDuct ? back : left, isDuct ? ConnectorDomainType::Hvac : ConnectorDomainType::Piping);
+            ConnectorElem::computeAndSetFamilyData(family, family);
+        });
+    };
+    const FamilySymbol *first = add("First", false), *second = add("Second", true);
+    FamilyInstance* coil = place(first, {0, 0, 0});
+    const MEPCurve *pipe = addPipe({-5, 0, 0}, {-1, 0, 0}),
+                   *duct = addCurve(ConnectorDomainType::Hvac, {0, 1, 0}, {0, 5, 0});
+    join(pipe->getEndConnector(1), getConnector(coil, 0));
+    join(duct->getEndConnector(0), getConnector(coil, 1));
+    change([&] { coil->changeTypeIdInternal(second->getId(), nullptr, false); });
+    EXPECT_TRUE(areJoined(pipe->getEndConnector(1), getConnector(coil, 1)));
+    EXPECT_TRUE(areJoined(duct->getEndConnector(0), getConnector(coil, 0)));
+}
+
 // It was chosen for its power. A fitting looks for a type that is as wide (FittingsFindTheTypeForTheirPipe).
 TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     End supply = left;
