@@ -83,6 +83,18 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     return placed;
 }
 
+// What is connected there is shown to the user, who may want it gone too.
+void tellOfLoss(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
+    Arr<ElementId> connected;
+    manager.getConnectedObjects(lost, &connected, ConnectorType::MaskPhysical);
+    if (connected.empty())
+        return;
+    Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyConnectorDeletedWarning));
+    message->setRefsToShow(kvo::Set<ElementId>(connected.begin(), connected.end()));
+    message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(connected));
+    doc->postError(std::move(message));
+}
+
 }  // namespace
 
 bool FamilyInstanceConnectorManager::createDefaultConnectors() {
@@ -105,6 +117,9 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
         familyIndices.insert(index);
         Connector* connector = getConnectorFromConnectorId({ownerId(), index, ConnectorType::MaskFamily});
         if (connector && connector->connectorType() != kind) {
+            tellOfLoss(*this, getDocument_(), connector->connectorId());
+            for (const Connector* slave : getSlaveConnectors(index))
+                tellOfLoss(*this, getDocument_(), slave->connectorId());
             removeMasterConnector(connector->connectorId());
             connector = nullptr;
         }
@@ -119,6 +134,7 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
             connector = made;
         }
         if (connector->getDomainType() != domain) {
+            tellOfLoss(*this, getDocument_(), connector->connectorId());
             connector->removeAllRefs();
             refreshConnectorDomain(connector, domain);
         }
@@ -129,7 +145,6 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     return !cells.empty();
 }
 
-// What is connected there is shown to the user, who may want it gone too.
 void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyIndices) {
     for (const Connector* connector : getConnectors(ConnectorType::MaskFamily)) {
         const ConnectorId id = connector->connectorId();
@@ -137,14 +152,7 @@ void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyI
         if (familyIndices.contains(isSlave ? id.m_index / FamilySurfaceConnectorIndex::SurfaceConnectorBase
                                            : id.m_index))
             continue;
-        Arr<ElementId> connected;
-        getConnectedObjects(id, &connected, ConnectorType::MaskPhysical);
-        if (!connected.empty()) {
-            Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyConnectorDeletedWarning));
-            message->setRefsToShow(kvo::Set<ElementId>(connected.begin(), connected.end()));
-            message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(connected));
-            getDocument_()->postError(std::move(message));
-        }
+        tellOfLoss(*this, getDocument_(), id);
         removeConnector(id);
     }
 }

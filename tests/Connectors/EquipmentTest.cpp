@@ -7,6 +7,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/Loading/FamilyFile.h"
@@ -22,6 +23,12 @@ struct EquipmentTest : PipedProject {
 
     static double getRadius(const FamilyInstance* component, int position) {
         return findConnectorModifier<MEPConnectorDataModifier>(getConnector(component, position))->radius();
+    }
+    bool isToldOf(const Element* disconnected) {
+        const auto shown = doc.getFailures()->getShown();
+        return std::any_of(shown.begin(), shown.end(), [&](const ShownFailure& failure) {
+            return failure.elements.contains(disconnected->getId()) && failure.text.contains("disconnected");
+        });
     }
     // What the adviser says of these two.
     std::string advise(const Element* one, const Element* other) {
@@ -81,6 +88,17 @@ TEST_F(EquipmentTest, PipesAndDuctsStayAtAnotherFanCoil) {
     change([&] { coil->changeTypeIdInternal(second->getId(), nullptr, false); });
     EXPECT_TRUE(areJoined(pipe->getEndConnector(1), getConnector(coil, 1)));
     EXPECT_TRUE(areJoined(duct->getEndConnector(0), getConnector(coil, 0)));
+}
+
+TEST_F(EquipmentTest, APipeThatLosesItsConnectorToADuctIsNamed) {
+    const FamilySymbol *water = addFitting("Water", OST_MechanicalEquipment, ConnectorDomainType::Piping, {left}),
+                       *air = addFitting("Air", OST_MechanicalEquipment, ConnectorDomainType::Hvac, {left});
+    FamilyInstance* heater = place(water, {0, 0, 0});
+    const MEPCurve* pipe = addPipe({-5, 0, 0}, {-1, 0, 0});
+    join(pipe->getEndConnector(1), getConnector(heater, 0));
+    change([&] { heater->changeTypeIdInternal(air->getId(), nullptr, false); });
+    EXPECT_TRUE(pipe->getEndConnector(1)->getAllRefs().empty());
+    EXPECT_TRUE(isToldOf(pipe));
 }
 
 // It was chosen for its power. A fitting looks for a type that is as wide (FittingsFindTheTypeForTheirPipe).
