@@ -227,11 +227,12 @@ Err FamilyInstanceConnectorManager::changeSymbolId(ElementId newTypeId) {
         if (newFamily)
             MEPConnectorUtils::getConnectorDataCells(newType, &cells);
         const bool hasNone = newFamily && cells.empty(), isInSystem = isOccupied(ConnectorType::Logical);
-        if (hasNone || !isInSystem)
+        if (hasNone) {
+            removeObsolete({});
             removeAllConnections(ConnectorType::MaskAll);
-        if (hasNone)
             while (numConnectors() > 0)
                 removeAt(0);
+        }
         if (hasNone && isInSystem)
             systems.updateSystems(doc, id, ElementId());
     }

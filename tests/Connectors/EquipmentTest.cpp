@@ -101,6 +101,21 @@ TEST_F(EquipmentTest, APipeThatLosesItsConnectorToADuctIsNamed) {
     EXPECT_TRUE(isToldOf(pipe));
 }
 
+TEST_F(EquipmentTest, ASocketOfAnotherFamilyKeepsItsWire) {
+    constexpr auto power = ConnectorDomainType::Electrical;
+    const auto add = [&](const char* name, const std::vector<End>& ends) {
+        return addFitting(name, OST_ElectricalFixtures, power, ends);
+    };
+    const FamilySymbol *first = add("First", {left}), *second = add("Second", {left}), *none = add("None", {});
+    FamilyInstance* socket = place(first, {0, 0, 0});
+    const MEPCurve* wire = addCurve(power, {-1, 0, 0}, {-9, 0, 0});
+    join(wire->getEndConnector(0), getConnector(socket, 0));
+    change([&] { socket->changeTypeIdInternal(second->getId(), nullptr, false); });
+    EXPECT_TRUE(areJoined(wire->getEndConnector(0), getConnector(socket, 0)));
+    change([&] { socket->changeTypeIdInternal(none->getId(), nullptr, false); });
+    EXPECT_TRUE(isToldOf(wire)) << "there is nothing left to connect it to";
+}
+
 // It was chosen for its power. A fitting looks for a type that is as wide (FittingsFindTheTypeForTheirPipe).
 TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     End supply = left;
