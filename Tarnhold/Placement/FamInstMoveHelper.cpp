@@ -535,6 +535,8 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     CDUtil::transformCurve(m_instance, trf);
     if (isMirror)
         exchangeSidesOfLine(turn);
+    else
+        turnFrameOfArch(trf);
     GeomPosUtil::computeInsertionCurve(m_instance);
     if (normal)
         turnSectionOfColumn(trf.mapVector(*normal), isMirror);

@@ -112,6 +112,7 @@ private:
     double getTurnOfSection() const;  // against the plane that its line tells
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
+    void turnFrameOfArch(const Trf& turn);
     void mirrorSection(const Plane& plane, const XYZ* oldNormal, const Trf& mirrored);
     void exchangeSidesOfLine(double formerTurn);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;

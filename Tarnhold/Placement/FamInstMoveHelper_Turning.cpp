@@ -312,6 +312,7 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     }
     const std::optional<XYZ> ofColumn = getNormalOfColumn();
     CDUtil::transformCurve(m_instance, turn);
+    turnFrameOfArch(turn);
     if (ofColumn)
         turnSectionOfColumn(turn.mapVector(*ofColumn), false);
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
@@ -328,6 +329,18 @@ void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
     if (driver && !driver->computeTrfFromLineForSketchPlane(m_instance, &frame, &normal))
         m_instance->setTrfAfterCompute(frame, &isChanged);
     if (isChanged)  // its step will find nothing left to do, but others follow the member
+        m_instance->markAtomTouched(AtomType::InstanceTransform);
+}
+
+// The frame of an upright arch tells which side of its section is up: its curve looks the same from both sides.
+void FamilyInstanceMoveHelper::turnFrameOfArch(const Trf& turn) {
+    const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
+    const Trf turned = turn * m_instance->getTrf();
+    if (!framing || !framing->isVerticalCurvedBeam(m_instance) || !vecsAreOrthogonal(turned.getZ(), {0, 0, 1}))
+        return;
+    bool isChanged = false;
+    m_instance->setTrfAfterCompute(turned, &isChanged);
+    if (isChanged)
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 

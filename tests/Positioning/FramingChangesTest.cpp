@@ -119,7 +119,7 @@ TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
 }
 
 // Half a circle of 10, below whose line the section hangs.
-TEST_F(FramingChangesTest, AStandingArchIsPutUprightAndMirroredAlongItself) {
+TEST_F(FramingChangesTest, AStandingArchIsPutUprightMirroredAndTurned) {
     FamilyInstance* arch = nullptr;
     change([&] {
         arch = FamilyInstance::create(&project, new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi),
@@ -131,6 +131,14 @@ TEST_F(FramingChangesTest, AStandingArchIsPutUprightAndMirroredAlongItself) {
     EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01);
     change([&] { mirrorElements(&project, {arch->getId()}, Plane({1, 0, 0}, {30, 0, 0})); });
     EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01) << "mirrored";
+    change([&] { rotateElements(&project, {arch->getId()}, GLine({0, 0, 0}, {0, 0, 1}), 2); });
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01) << "turned";
+    change([&] {  // as in a group
+        Trf turn;
+        turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, 2);
+        transformElements(&project, {arch->getId()}, turn);
+    });
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 9.5 * std::numbers::pi, 0.01) << "turned again";
     while (claimReport("Bending wrong ref plane"))
         continue;
 }
