@@ -4,13 +4,21 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
+#include "Formex/Geometry.h"
 #include "FramingEnds/EndSetback.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/Reach.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementEnumerations.h"
 #include "Trussel/DLLAccess_Trussel.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -56,6 +64,26 @@ double getReach(const StructMemberBox& member, const StructMemberBox& joined, in
     return reach;
 }
 
+// How far the solid of a post reaches into the member. Seen aslant, a round one begins behind its box.
+double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post, int end) {
+    const FamilySymbol* type = post.getComputedSymbol();
+    Arr<const Geometry*> solids;
+    Arr<Trf> places;
+    if (type && type->getGRep())
+        parseForGeometry(type->getGRep(),
+                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
+                         &places);
+    const XYZ inwards = end == 0 ? member.edges[0].getDirection() : -member.edges[0].getDirection();
+    double reach = kNone;
+    for (int i = 0; i < solids.size(); ++i) {
+        const Trf place = post.getTrf() * places[i];
+        const Reach own = solids[i]->getReach(place.invert().mapVector(inwards));
+        if (!own.isEmpty())
+            reach = std::max(reach, own.high + vecDot(place.getOrigin() - member.edges[0].getEnd(end), inwards));
+    }
+    return reach;
+}
+
 EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& other, int end, int version) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Family* family = inst.getFamInstFamily();
@@ -67,6 +95,9 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
     if (getStructMemberBox(&inst, &member, false) || getStructMemberBox(&other, &joined, extended))
         return {};
     EndSetback result{getReach(member, joined, end), -1.0};
+    if (other.getStructType() == StructuralType::Column && !other.getCurveDriver() && result.solid > kTolerance)
+        if (const double reach = getReachOfPost(member, other, end); reach > kTolerance)
+            result.solid = std::min(result.solid, reach);
     const GLine* line = getLine(inst.getCurveDriver());
     if (result.solid > kTolerance && line && result.solid > line->approxLength())
         result.solid = 0.0;
