@@ -31,12 +31,11 @@ XYZ getCorner(const Outline& box, int index) {
     return {(index & 4 ? high : low).x, (index & 2 ? high : low).y, (index & 1 ? high : low).z};
 }
 
-// The frame of what was placed at a point.
+// The frame of what was placed at a point, as it is flipped.
 Trf getPlacementFrame(const FamilyInstance& inst, const XYZ& origin) {
-    XYZ x, z;
-    inst.getRefDir(&x);
-    inst.getPlacementNormal(&z);
-    return Trf(x, vecCross(z, x), z, origin);
+    Trf frame = inst.getTrf();
+    frame.setOrigin(origin);
+    return frame;
 }
 
 }  // namespace

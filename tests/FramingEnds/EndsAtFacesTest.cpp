@@ -1,11 +1,35 @@
 // How far beams stop before posts and walls that are no boxes, or that they don't meet squarely.
+#include "Kernova/Forms/ExtrusionElem.h"
 #include "tests/FramingEnds/FramedHall.h"
 
 #include <cmath>
 
 namespace {
 
-struct EndsAtFacesTest : FramedHall {};
+struct EndsAtFacesTest : FramedHall {
+    // Its section reaches further to one side than to the other.
+    FamilySymbol* loadUnevenPost() {
+        const TempFile file;
+        const AString path = (file.folder + "/uneven").c_str();
+        ADocument doc;
+        initStyleSettings(&doc, UnitSystem::Metric);
+        const Family* family = createFamilyOfCategory(&doc, OST_StructuralColumns, false);
+        EXPECT_EQ(World::changeIn(&doc,
+                                  [&] {
+                                      Drawing author(&doc);
+                                      const auto* lower = doc.getElementAs<Level>(family->getDummyRefId(0));
+                                      const SketchPlane* plane = author.addSketchPlane(lower);
+                                      ExtrusionElem::create(
+                                          &doc,
+                                          author.addSketch(
+                                              plane, {{-0.3, -0.8, 0}, {0.6, -0.8, 0}, {0.6, 0.2, 0}, {-0.3, 0.2, 0}}),
+                                          0, 10);
+                                  }),
+                  Err_Success);
+        EXPECT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+        return loadFamily(&project, path);
+    }
+};
 
 TEST_F(EndsAtFacesTest, ABeamTouchesARoundPostFromEverySide) {
     const FamilySymbol* post = ColumnFamily{1.0, true}.load(&project);
@@ -16,6 +40,17 @@ TEST_F(EndsAtFacesTest, ABeamTouchesARoundPostFromEverySide) {
         join();
         EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6) << angle;
     }
+}
+
+TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
+    FamilyInstance* post = drawColumn(loadUnevenPost(), {0, 0, 0});
+    change([&] { post->flipX(); });
+    Outline box;
+    ASSERT_TRUE(post->getBBox(&box));
+    const FamilyInstance *right = drawLine({0, 0, 8}, {10, 0, 8}), *back = drawLine({0, 0, 8}, {0, 10, 8});
+    join();
+    EXPECT_NEAR(volumeOf(right) * 2, 10 - box.getMax().x, 1e-6);
+    EXPECT_NEAR(volumeOf(back) * 2, 10 - box.getMax().y, 1e-6);
 }
 
 }  // namespace
