@@ -125,7 +125,7 @@ public:
 
     EndSetback compute(int version) {
         const XYZ inwards = m_end == 0 ? m_line.getDirection() : -m_line.getDirection();
-        const XYZ theirs = m_otherLine ? m_otherLine->getDirection() : XYZ(0, 0, 1);
+        const XYZ theirs = getDirectionOfOther();
         XYZ along, across;
         vecDecompose(inwards, theirs, &along, &across);
         const bool isSquare = vecUnit(&along) != Err_Success, isParallel = vecUnit(&across) != Err_Success;
@@ -156,6 +156,16 @@ public:
     }
 
 private:
+    // A round wall goes on as it does where the member ends. Other things without a line stand upright.
+    XYZ getDirectionOfOther() const {
+        if (m_otherLine)
+            return m_otherLine->getDirection();
+        const CurveDriver* driver = m_wall ? m_wall->getCurveDriver() : nullptr;
+        double param = 0.0;
+        return driver && driver->getCurve() && !driver->getCurve()->projectPoint(m_line.getEnd(m_end), nullptr, &param)
+                   ? driver->getCurve()->getTangent(param, false)
+                   : XYZ(0, 0, 1);
+    }
     XYZ getReferenceDirection() const {
         XYZ direction(0, 0, 1);
         if (m_other && m_other->getCurveDriver())

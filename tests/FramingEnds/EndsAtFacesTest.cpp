@@ -1,5 +1,7 @@
 // How far beams stop before posts and walls that are no boxes, or that they don't meet squarely.
 #include "Kernova/Forms/ExtrusionElem.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 
 #include <cmath>
@@ -51,6 +53,21 @@ TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
     join();
     EXPECT_NEAR(volumeOf(right) * 2, 10 - box.getMax().x, 1e-6);
     EXPECT_NEAR(volumeOf(back) * 2, 10 - box.getMax().y, 1e-6);
+}
+
+// As it does at a straight one: no corner stands in the wall.
+TEST_F(EndsAtFacesTest, ABeamThatMeetsARoundWallAslantEndsAtItsFace) {
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 1, WallFunction::Exterior))->getId();
+        makeNewWall(WallClass::Basic, &project, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 20, 0, M_PI / 2), layers,
+                    ground->getId(), 12)
+            ->setStructurallySignificant_(true);
+    });
+    const XYZ end(20 * std::cos(1.0), 20 * std::sin(1.0), 8);
+    const FamilyInstance* beam = drawLine({end.x, 2, 8}, end);
+    join();
+    const double before = (0.5 + 0.25 * std::cos(1.0)) / std::sin(1.0);  // half of the wall, and half of the beam
+    EXPECT_NEAR(volumeOf(beam) * 2, end.y - 2 - before, 1e-6);
 }
 
 }  // namespace
