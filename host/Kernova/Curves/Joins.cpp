@@ -6,6 +6,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/AngleTolerance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -432,7 +433,7 @@ Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other) {
 bool isStrutOn(const Element* member, int end, const Element* other) {
     const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
     XYZ own, theirs;
-    if (!driver || !otherDriver || member->getCategoryId() != OST_StructuralFraming ||
+    if (!driver || !otherDriver || !isOneOf(member->getCategoryId(), {OST_StructuralFraming, OST_StructuralColumns}) ||
         other->getCategoryId() != OST_StructuralFraming || driver->getTangAtControl(end, &own, true, false) ||
         otherDriver->getTangAtPntProj(driver->getCurve()->getEnd(end), &theirs, true, nullptr))
         return false;

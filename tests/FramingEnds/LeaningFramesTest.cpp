@@ -1,0 +1,28 @@
+// Columns that lean within a frame, and the beams above and between them.
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "tests/FramingEnds/FramedHall.h"
+
+namespace {
+
+struct LeaningFramesTest : FramedHall {
+    const FamilySymbol* post = ColumnFamily{}.load(&project);
+
+    FamilyInstance* lean(const XYZ& foot, const XYZ& head,
+                         SlantedOrVericalColumnType::Enum kind = SlantedOrVericalColumnType::CT_EndPointDriven) {
+        FamilyInstance* column = drawColumn(post, foot);
+        set(column, SLANTED_COLUMN_TYPE_PARAM, kind);
+        change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, head); });
+        return column;
+    }
+};
+
+TEST_F(LeaningFramesTest, AColumnThatLeansAlongItsBeamEndsBelowIt) {
+    const FamilyInstance *column = lean({0, 0, 0}, {3, 0, 8}), *beam = drawLine({-3, 0, 8}, {12, 0, 8});
+    const double whole = volumeOf(column);
+    join();
+    EXPECT_LT(volumeOf(column), whole - 0.9);
+    move(beam, {0, 0, 1});
+    expectEnd(column, 1, {3, 0, 9}, "beam raised");
+}
+
+}  // namespace
