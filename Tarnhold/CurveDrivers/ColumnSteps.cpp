@@ -390,8 +390,16 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
         return A_WARNED(Err_Success, "Why is a vertical column trying to move its end points?");
     if (didNothing)
         *didNothing = false;
-    if (column->isCurveDrivenColumnAngleDriven())
-        return CDUtil::transformCurve(column, Trf::translation(move));
+    if (column->isCurveDrivenColumnAngleDriven()) {
+        if (const Err err = CDUtil::transformCurve(column, Trf::translation(move)))
+            return err;
+        // Its free end keeps its height above its level.
+        StructColumnCurveDriver* driver = column->getStructColumnCurveDriverForWrite();
+        const int free = 1 - end;
+        return driver->isJoinedAtEnd(free) || !column->getDocument()->getElementAs<Level>(driver->getRefLevelId(free))
+                   ? Err_Success
+                   : driver->setRefLevelOffset(column, free, driver->getStoredRefLevelOffset(free), true);
+    }
     return CDUtil::setLineEnd(column, end, column->getCurveDriver()->getCurve()->getEnd(end) + move);
 }
 

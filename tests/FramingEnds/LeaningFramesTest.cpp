@@ -25,4 +25,13 @@ TEST_F(LeaningFramesTest, AColumnThatLeansAlongItsBeamEndsBelowIt) {
     expectEnd(column, 1, {3, 0, 9}, "beam raised");
 }
 
+TEST_F(LeaningFramesTest, AColumnThatKeepsItsAngleStaysOnTheGround) {
+    const FamilyInstance* column = lean({0, 0, 0}, {3, 0, 8}, SlantedOrVericalColumnType::CT_AngleDriven);
+    drawLine({3, -5, 8}, {3, 5, 8});
+    join();
+    change([&] { roof->setElevation_(9); });
+    expectEnd(column, 1, {3, 0, 9}, "its head");
+    expectEnd(column, 0, {-0.375, 0, 0}, "its foot");
+}
+
 }  // namespace
