@@ -4,6 +4,7 @@
 #include "CurveDrivers/ColumnSteps.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
+#include "CurveDrivers/SlantedColumnUtil.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "FramingEnds/FramingEndSteps.h"
 #include "FramingEnds/UnjoinStructElement.h"
@@ -160,6 +161,10 @@ void StructColumnCurveDriver::updateAfterJoinChange(Element* element, int end) {
         detachCutSteps(column, end, beam);
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
+    // Held at both ends it can't keep its angle.
+    if (column && m_type == SlantedOrVericalColumnType::CT_AngleDriven &&
+        !SlantedColumnUtil::isColumnStyleAcceptable(column, m_type))
+        setColumnType(column, SlantedOrVericalColumnType::CT_EndPointDriven);
 }
 
 void StructColumnCurveDriver::addDeletionParents(const Element* column, DeletionParentsArgs* args,

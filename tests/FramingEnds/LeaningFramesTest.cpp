@@ -34,4 +34,13 @@ TEST_F(LeaningFramesTest, AColumnThatKeepsItsAngleStaysOnTheGround) {
     expectEnd(column, 0, {-0.375, 0, 0}, "its foot");
 }
 
+TEST_F(LeaningFramesTest, AColumnBetweenTwoBeamsGivesUpItsAngle) {
+    const FamilyInstance* column = lean({0, 0, 0}, {3, 0, 8}, SlantedOrVericalColumnType::CT_AngleDriven);
+    drawLine({3, -5, 8}, {3, 5, 8});
+    drawLine({0, -5, 0}, {0, 5, 0});
+    join();
+    change([&] { roof->setElevation_(9); });
+    expectEnd(column, 1, {3, 0, 9}, "roof raised");
+}
+
 }  // namespace
