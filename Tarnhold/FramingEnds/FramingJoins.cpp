@@ -220,6 +220,15 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
     if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end)) {
+        // Columns that lean are not followed in the change that moves the member itself.
+        auto* inst = asKindOf<FamilyInstance>(element);
+        ElementId carrierId;
+        isEndAtSideJoin(end, &carrierId);
+        const auto* column = element->getDocument()->getElementAs<FamilyInstance>(carrierId);
+        XYZ move;
+        if (inst && inst->getStructType() == StructuralType::Beam && column && column->isCurveDrivenColumn() &&
+            !getEndMoveBasedOnJoin(inst, end, false, &move, carrierId, true))
+            setCurveEnd(inst, end, getCurve()->getEnd(end) + move, false);
         // What was joined from within half a width comes onto the line. Nobody has drawn it anew: a joist stays as high
         // as its girder when that is mirrored first.
         element->markAtomTouched(AtomType::Curve);

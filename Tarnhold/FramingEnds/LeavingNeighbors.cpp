@@ -130,6 +130,8 @@ public:
         m_along = m_ends[1] - m_ends[0];
         m_length = vecLength(m_along);
         vecUnit(&m_along);
+        for (const int end : {0, 1})
+            slideAlongColumn(end);
         const bool isGone = hasLeftAlongItself(0) || hasLeftAlongItself(1);
         for (const int end : {0, 1})
             if (!isGone)
@@ -264,6 +266,26 @@ private:
             const std::optional<XYZ> meeting = findMeeting(end, info);
             return info.isSide() ? !meeting : joined.size() > 2 && meeting && !vecAlmostEqual(*meeting, m_ends[end]);
         });
+    }
+    // A beam that is put higher or lower between columns that lean ends at them there.
+    void slideAlongColumn(int end) {
+        for (const EndInfo& info : isBeam() ? getStayingInJoin(end) : Arr<EndInfo>()) {
+            const auto* column = m_doc->getElementAs<FamilyInstance>(info.getElementId());
+            if (!column || !column->isCurveDrivenColumn() || !info.isSide())
+                continue;
+            const GCurve& axis = *column->getCurveDriver()->getCurve();
+            const XYZ foot = axis.getEnd(0), up = axis.getEnd(1) - foot;
+            const double part = (m_ends[end].z - foot.z) / up.z;
+            const XYZ at = foot + part * up, way = at - m_ends[end], rest = at - m_ends[1 - end];
+            if (!(part >= 0 && part <= 1) || vecLength(way - vecDot(way, m_along) * m_along) > kVecTolerance ||
+                vecDot(rest, m_ends[end] - m_ends[1 - end]) <= kJoinReach * m_length)
+                continue;
+            if (vecLength(way) > kVecTolerance)
+                CDUtil::setLineEnd(m_member, end, at);
+            m_ends[end] = at;
+            m_length = vecDist(m_ends[0], m_ends[1]);
+            return;
+        }
     }
     // The only one that stays at a corner, such as the ridge between two rafters, goes with the others.
     void takeLastOneAlong(int end) {

@@ -43,4 +43,16 @@ TEST_F(LeaningFramesTest, AColumnBetweenTwoBeamsGivesUpItsAngle) {
     expectEnd(column, 1, {3, 0, 9}, "roof raised");
 }
 
+TEST_F(LeaningFramesTest, ATieGoesUpAndDownBetweenTheLegs) {
+    lean({0, 0, 0}, {4, 0, 8});
+    lean({8, 0, 0}, {4, 0, 8});
+    const FamilyInstance* tie = drawLine({2, 0, 4}, {6, 0, 4});
+    join();
+    for (const double height : {4.1, 6.0, 3.5, 1.0}) {
+        move(tie, {0, 0, height - endOf(tie, 0).z});
+        expectEnd(tie, 0, {height / 2, 0, height}, "left");
+        expectEnd(tie, 1, {8 - height / 2, 0, height}, "right");
+    }
+}
+
 }  // namespace
