@@ -288,6 +288,7 @@ private:
             return;
         driver->clearAttachmentData(part, end);
         driver->removeEndRef(end);
+        driver->setNoJoinAtEnd(part, end, false);
         for (const ElementId id : driver->getCarriers(end))
             if (id.isValid())
                 neighbors->append(id);

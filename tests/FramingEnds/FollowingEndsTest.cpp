@@ -540,6 +540,19 @@ TEST_F(FollowingEndsTest, BothPartsOfADividedBeamKeepWhatTheyMeet) {
     EXPECT_TRUE(findCarriers().contains(beam->getId()));
 }
 
+TEST_F(FollowingEndsTest, TheCutOfADividedBeamIsJoinedThoughItsEndIsNot) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
+    change([&] { beam->getFamInstCurveDriverForWrite()->setNoJoinAtEnd(beam, 1, true); });
+    ElementId restId;
+    change([&] {
+        EXPECT_EQ(SplitHelper::createHelper(beam)->splitElem(&project, {10, 0, 8}, {0, 0, -1}, 0.1, nullptr, &restId),
+                  Err_Success);
+    });
+    drawColumn(ColumnFamily{}.load(&project), {10, 0, 0});
+    join();
+    EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6);
+}
+
 // Some say by a share of its length where they sit, others by the distance from one of its ends.
 TEST_F(FollowingEndsTest, BracesHangOnTheirPartOfWhatIsDivided) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
