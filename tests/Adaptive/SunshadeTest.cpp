@@ -7,6 +7,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Wallix/BasicWallType.h"
@@ -108,6 +109,20 @@ TEST_F(SunshadeTest, CornersGoUpAndDownWithTheFloorThatTheyLieOn) {
         Err_Success);
     EXPECT_EQ(change([&] { floor->setElevation_(3); }), Err_Success);
     expectHeights(shade, 3, 3.1);
+}
+
+TEST_F(SunshadeTest, FreeCornersGoUpAndDownWithTheLevelAndToAnother) {
+    FamilyInstance* shade = nullptr;
+    const Level* upper = nullptr;
+    change([&] {
+        shade = static_cast<FamilyInstance*>(Drawing::place(type, {20, 0, 0}));
+        upper = addLevel(12);
+    });
+    change([&] { floor->setElevation_(3); });
+    expectHeights(shade, 3, 3.1);
+    const ElementIdParameterValue wanted(upper->getId());
+    change([&] { EXPECT_EQ(shade->setParameterValue(FAMILY_LEVEL_PARAM, &wanted), Err_Success); });
+    expectHeights(shade, 12, 12.1);
 }
 
 TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
