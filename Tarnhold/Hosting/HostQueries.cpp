@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Hosting/HostQueries.h"
 
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Instances/FamilyInstance.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+#include "Volumo/DividedSurface.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -108,6 +110,10 @@ ElementId findPhasedHostId(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     if (hostId.isValid() || !doc)
         return hostId;
+    if (ElementId surfaceId; isTilePatternFamRef(instance.getFamilyRef(0), &surfaceId)) {
+        const auto* surface = doc->getElementAs<DividedSurface>(surfaceId);
+        return surface ? surface->getHostId() : ElementId();
+    }
     const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
     const bool isOnFace = instance.isWorkPlaneBasedInst() && (instance.getPointOnFaceDriver() || plane);
     const Element* carrier = isOnFace                           ? doc->getElement(instance.getWorkPlaneRefId())

@@ -1,5 +1,6 @@
 // An instance in design options: whom it follows, and where it goes when another element takes the place of its host.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -57,6 +58,8 @@ public:
     }
 
     ElementId getOwnerForOption() const override {
+        if (ElementId surfaceId; isTilePatternFamRef(m_instance->getFamilyRef(0), &surfaceId))
+            return surfaceId;
         for (const ElementId id :
              {m_instance->getSuperInstanceId(), m_instance->getOwnerElemId(), m_instance->getHostId()})
             if (id.isValid())

@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\FamInstRegen"
 #include "Placement/PlacementSteps.h"
 
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
@@ -222,7 +223,8 @@ private:
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
         if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
-            instance->isTrussMember() || (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem) ||
+            isTilePatternFamRef(instance->getFamilyRef(0), nullptr) || instance->isTrussMember() ||
+            (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem) ||
             (FamilyUtil::isRailingSupport(instance) && instance->isLockedByElement()))
             takePhasesOf(instance, host);
         if (canFollowPhasesOf(host, *instance))

@@ -8,6 +8,7 @@
 #include "Kernova/FamilyContent/RigidBodyFit.h"
 #include "Kernova/Sketches/TilePatternType.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -20,6 +21,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "Volumo/FaceDivider.h"
@@ -290,6 +292,25 @@ Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents && needsPanels())
         callLater<fillIfNeeded>(*this);
     return Element::finishOrGetParents(parents);
+}
+
+namespace {
+
+class SurfacePartitionHelper : public PartitionHelper {
+public:
+    using PartitionHelper::PartitionHelper;
+    ElementId getOwnerForOption() const override {
+        return static_cast<const DividedSurface*>(getElement())->getHostId();
+    }
+};
+
+}  // namespace
+
+PartitionHelper* DividedSurface::getPartitionHelper() {
+    return makeOnce<SurfacePartitionHelper>(m_oPartitionHelper, this);
+}
+const PartitionHelper* DividedSurface::getPartitionHelper() const {
+    return const_cast<DividedSurface*>(this)->getPartitionHelper();
 }
 
 void DividedSurface::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

@@ -74,6 +74,8 @@ public:
                            ADocument* doc) override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
+    PartitionHelper* getPartitionHelper() override;
+    const PartitionHelper* getPartitionHelper() const override;
 
 protected:
     // Its type is that of its panels, so that a parameter of a family can choose it.

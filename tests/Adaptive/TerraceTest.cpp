@@ -12,10 +12,13 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Presence.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
 #include "tests/support/StretchedBlock.h"
@@ -183,6 +186,15 @@ TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
     EXPECT_NEAR(volumeOfAll(getBlock(cut)), 0.2706, 1e-4);
 }
 
+std::size_t countShown(const DBViewPlan* plan) {
+    kvo::Set<ElementId> seen;
+    const ViewPicture picture(plan);
+    for (const ViewPicture::Shape& shape : picture.getShapes())
+        if (plan->getDocument()->getElementAs<FamilyInstance>(shape.elementId))
+            seen.insert(shape.elementId);
+    return seen.size();
+}
+
 TEST_F(TerraceTest, HiddenPanelsHideTheirParts) {
     const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &doc);
     const DBViewPlan* plan = nullptr;
@@ -192,13 +204,47 @@ TEST_F(TerraceTest, HiddenPanelsHideTheirParts) {
     });
     for (const bool isShown : {true, false, true}) {
         EXPECT_EQ(change([&] { terrace->setShouldDisplayComponents(isShown); }), Err_Success);
-        const ViewPicture picture(plan);
-        kvo::Set<ElementId> seen;
-        for (const ViewPicture::Shape& shape : picture.getShapes())
-            if (doc.getElementAs<FamilyInstance>(shape.elementId))
-                seen.insert(shape.elementId);
-        EXPECT_EQ(seen.size(), isShown ? 12u : 0u) << "six panels with a block each";
+        EXPECT_EQ(countShown(plan), isShown ? 12u : 0u) << "six panels with a block each";
     }
+}
+
+TEST_F(TerraceTest, PanelsBelongToTheOptionOfTheirFloor) {
+    DBViewPlan* plan = nullptr;
+    const DesignOption* stone = nullptr;
+    change([&] {
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        auto* set = draw(new DesignOptionSet(&doc, "Terrace"));
+        set->addOption("Lawn");
+        stone = set->addOption("Stone");
+    });
+    change([&] { slab->setDesignOptionId(stone->getId()); });
+    EXPECT_EQ(countShown(plan), 0u) << "the lawn is shown";
+    change([&] { terrace->setTileSize(1.5); });
+    EXPECT_EQ(countShown(plan), 0u) << "new panels as well";
+    change([&] { showOption(plan, stone->getId()); });
+    EXPECT_EQ(countShown(plan), terrace->getPanels().size());
+}
+
+TEST_F(TerraceTest, PanelsAreBuiltAndDemolishedWithTheirFloor) {
+    DBViewPlan* plan = nullptr;
+    const ProjectPhase* phases[2];
+    change([&] {
+        for (const ProjectPhase*& phase : phases) {
+            phase = draw(new ProjectPhase(&doc, "Phase"));
+            AllProjectPhases::getOrCreate(&doc)->appendPhase(phase->getId());
+        }
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        plan->setViewPhaseId(phases[0]->getId());
+    });
+    EXPECT_EQ(countShown(plan), 6u);
+    change([&] { slab->setPhaseCreated_(phases[1]->getId()); });
+    EXPECT_EQ(countShown(plan), 0u) << "it is not built yet";
+    change([&] {
+        slab->setPhaseCreated_(phases[0]->getId());
+        slab->setPhaseDemolished_(phases[1]->getId());
+        plan->setViewPhaseId(phases[1]->getId());
+    });
+    EXPECT_EQ(countShown(plan), 0u) << "it has gone";
 }
 
 TEST_F(TerraceTest, PanelsFollowTheirSurface) {
