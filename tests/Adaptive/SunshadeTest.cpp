@@ -7,6 +7,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -123,6 +124,14 @@ TEST_F(SunshadeTest, FreeCornersGoUpAndDownWithTheLevelAndToAnother) {
     const ElementIdParameterValue wanted(upper->getId());
     change([&] { EXPECT_EQ(shade->setParameterValue(FAMILY_LEVEL_PARAM, &wanted), Err_Success); });
     expectHeights(shade, 12, 12.1);
+}
+
+TEST_F(SunshadeTest, ALockedShadeStaysWhereItIs) {
+    const FamilyInstance* shade = place(type);
+    change([&] { EXPECT_EQ(lockElement(&doc, shade->getId(), true), Err_Success); });
+    for (const ElementId id : {shade->getId(), corner(shade, 3)->getId()})
+        change([&] { EXPECT_EQ(transformElements(&doc, {id}, Trf::translation({0, 0, 1})), Err_NotApplicable); });
+    expectHeights(shade, 0, 0.1);
 }
 
 TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {

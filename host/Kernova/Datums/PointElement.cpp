@@ -53,6 +53,13 @@ public:
         return true;
     }
 
+    bool canMovePickImpl(const Pick&) const override {  // a component is locked with its points
+        ElementId ownerId;
+        const Element* owner =
+            point()->isFlexGeomRefMember(&ownerId) ? point()->getDocument()->getElement(ownerId) : nullptr;
+        return !owner || !owner->isLockedByElement();
+    }
+
 protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point());
