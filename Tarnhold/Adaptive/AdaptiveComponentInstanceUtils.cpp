@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
@@ -213,6 +214,8 @@ Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* ele
 
 // All points are looked up before the first one moves.
 Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& trf, bool unhost) {
+    if (isHeldInPlace(*famInst))
+        return Err_NotApplicable;
     Arr<ElementId> ids;
     if (const Err err = getInstancePlacementPointElementRefIdsInHouse(famInst, &ids))
         return A_WARNED(err, "Could not find instance points");

@@ -1,5 +1,6 @@
 // Panels that hang on points of their own bend with them.
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
@@ -131,6 +132,15 @@ TEST_F(SunshadeTest, ALockedShadeStaysWhereItIs) {
     change([&] { EXPECT_EQ(lockElement(&doc, shade->getId(), true), Err_Success); });
     for (const ElementId id : {shade->getId(), corner(shade, 3)->getId()})
         change([&] { EXPECT_EQ(transformElements(&doc, {id}, Trf::translation({0, 0, 1})), Err_NotApplicable); });
+    expectHeights(shade, 0, 0.1);
+}
+
+TEST_F(SunshadeTest, AShadeInAGroupIsNotMovedAlone) {
+    FamilyInstance* shade = place(type);
+    change([&] { ElementGroup::create(&doc, {shade->getId()}, "Shades")->place(Trf::translation({20, 0, 0})); });
+    change([&] {
+        EXPECT_EQ(Utils::moveAdaptiveComponentInstance(shade, Trf::translation({0, 0, 5}), true), Err_NotApplicable);
+    });
     expectHeights(shade, 0, 0.1);
 }
 
