@@ -452,7 +452,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host) ||
                       DLLAccess_Terrane::getInstance().isSurface(host));
     XYZ at = point;
-    if (placement != FamilyPlacementType::WorkPlaneBased)  // on a plane the point says how high
+    if (placement != FamilyPlacementType::WorkPlaneBased && placement != FamilyPlacementType::Adaptive)
         at.z += type->getDefaultElevation();
     InplaceInsertionHelper place;
     const bool isOnShape = sitsOnShape(*type, host);

@@ -56,11 +56,14 @@ bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
 
 }  // namespace
 
-// What lies along a line has its plane from that.
+// What lies along a line has its plane from that, and what is placed by points its place from these.
+static bool standsOnPlane(const FamilyBase& family) {
+    return family.isWorkPlaneBased() && !family.isCurveBased() && !family.isAdaptiveComponent(nullptr);
+}
+
 bool FamilyInstance::shouldNextOneBeWorkPlaneBasedInst(const FamilyBase* family) {
     const ADocument* doc = family->getDocument();
-    return (family->isWorkPlaneBased() && !family->isCurveBased()) ||
-           liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
+    return standsOnPlane(*family) || liesOnPlaneWithin(*family, doc ? doc->getOwnerFamilyBase() : nullptr);
 }
 
 bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
@@ -69,7 +72,7 @@ bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
     if (!family)
         A_WARN("No family");
     if (!family || family->isWorkPlaneBased())
-        return family && !family->isCurveBased();
+        return family && standsOnPlane(*family);
     const ADocument* doc = getDocument();
     const bool isAdded = getId().isValid() && !isTransient();
     return liesOnPlaneWithin(*family,

@@ -144,6 +144,16 @@ TEST_F(SunshadeTest, AShadeInAGroupIsNotMovedAlone) {
     expectHeights(shade, 0, 0.1);
 }
 
+TEST_F(SunshadeTest, AShadeOfAFamilyForAnyFaceStandsAtItsPoint) {
+    const FamilySymbol* forFaces = loadDrawnFamily(&doc, "ForFaces", OST_GenericModel, [](ADocument* drawn) {
+        drawn->getOwnerFamilyBase()->setWorkPlaneBased(true);
+        drawPanel(drawn, kSquare, 0.1);
+    });
+    const Instance* shade = nullptr;
+    change([&] { shade = Drawing::place(forFaces, {20, 0, 0}); });
+    expectHeights(static_cast<const FamilyInstance*>(shade), 0, 0.1);
+}
+
 TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
     PasteOptions options;
     options.trf = Trf::translation({30, 5, 0});
