@@ -154,39 +154,26 @@ private:
             *isTileGone = true;
             return fail<Owner<Face>>("Ref face was trimmed away by bbox");
         }
-        bool isSplit = false;
-        OwnerArr<Face> parts;
-        if (splitDisjointContoursIntoSeparateFaces(*trimmed, &m_work, &isSplit, &parts) != Err_Success)
-            return fail<Owner<Face>>("Failed to split trimmed face to components");
         m_trimmedTag = trimmed->getTag();
-        if (!isSplit)
-            return trimmed->standAloneCopy();
-        Owner<Face> nearest = chooseNearest(&parts);
-        *isTileGone = !nearest;
-        return nearest;
+        m_hasNarrowGap = fallsApartNarrowly(*trimmed);
+        return trimmed->standAloneCopy();
     }
 
-    // The box also meets parts of the face in neighbouring tiles.
-    Owner<Face> chooseNearest(OwnerArr<Face>* parts) const {
-        int nearest = -1;
-        double least = 1e30;
-        for (int i = parts->size() - 1; i >= 0; --i) {
+    // Its parts would pass through each other when their borders are moved.
+    bool fallsApartNarrowly(const Face& face) {
+        OwnerArr<Face> parts;
+        std::vector<Outline> boxes;
+        if (splitDisjointContoursIntoSeparateFaces(face, &m_work, nullptr, &parts) != Err_Success)
+            return fail<bool>("Failed to split trimmed face to components");
+        for (const Face* part : parts) {
             Outline box;
-            XYZ point;
-            (*parts)[i]->addToBBox(&box);
-            if (!box.intersects(m_boundaryBox, kVecTolerance))
-                continue;
-            if ((*parts)[i]->evaluateAtCenterOfEnvelope(&point) != Err_Success) {
-                report("Failed to evaluate trimmed face component at center of envelope");
-                continue;
-            }
-            const double distance = vecLength(point - m_boundaryBox.getCenter());
-            if (nearest < 0 || distance < least - kVecTolerance) {
-                nearest = i;
-                least = distance;
-            }
+            part->addToBBox(&box);
+            for (const Outline& other : boxes)
+                if (box.intersects(other, 2 * kBorderOffset))
+                    return true;
+            boxes.push_back(box);
         }
-        return nearest < 0 ? Owner<Face>() : parts->release(nearest);
+        return false;
     }
 
     // ---- The cutter
@@ -207,13 +194,9 @@ private:
 
     OwnerArr<CurveLoop> getBottomLoops(const Face& face) {
         OwnerArr<CurveLoop> loops;
-        Arr<const EdgeLoop*> outer;
-        face.getOuterLoops(&outer);
-        if (outer.empty())
-            report("Face::getOuterLoops() did not find a single outer loop. Eror in the utility or crazy face?");
-        for (const EdgeLoop* edges : outer) {
+        for (int i = 0; i < face.getNumLoops(); ++i) {  // a tile may fall apart, and have holes
             Owner<CurveLoop> loop(new CurveLoop);
-            for (const EdgeUse& use : edges->getUses()) {
+            for (const EdgeUse& use : face.getLoop(i)->getUses()) {
                 const Owner<GCurve> curve = use.edge->convertToCrv(&face);
                 Owner<GCurve> atBottom = curve ? projectCurveOnToPlane(*curve, m_bottom) : Owner<GCurve>();
                 if (!atBottom)
@@ -243,7 +226,7 @@ private:
             return fail<Owner<Geometry>>("Failed to make box cutter");
         if (!cutter->validate())
             return fail<Owner<Geometry>>("Invalid cutter geometry created.");
-        if (s_moveOldBorder || (!s_keepBorder && m_step.getVersion() != 0))
+        if (!m_hasNarrowGap && (s_moveOldBorder || (!s_keepBorder && m_step.getVersion() != 0)))
             moveBorder(cutter.get());
         return cutter.release();
     }
@@ -292,6 +275,7 @@ private:
     Envelope m_extent;
     double m_height = 0.0;
     int m_trimmedTag = -1;
+    bool m_hasNarrowGap = false;
 };
 
 }  // namespace

@@ -23,6 +23,9 @@
 #include "tests/Adaptive/TerraceProject.h"
 #include "tests/support/StretchedBlock.h"
 
+#include <numeric>
+#include <tuple>
+
 namespace {
 
 using TerraceTest = TerraceProject;
@@ -166,6 +169,26 @@ TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
         EXPECT_EQ(change([&] { EXPECT_EQ(panel->setParameterValue(extents, &choice), Err_Success); }), Err_Success);
         EXPECT_NEAR(volumeOfAll(panel), isCropped ? 4 * (2 + 1.0 / 6) * 0.2 : 1.6, 1e-6);
         EXPECT_EQ(panel->getGeomSteps().isEmpty(), !isCropped);
+    }
+}
+
+// Borders of panels lie 1/6 beyond that of the floor, but not where the gap is too narrow for it.
+TEST_F(TerraceTest, PanelsLeaveHolesAndDitchesOpen) {
+    const auto getSum = [&] {
+        const std::vector<double> volumes = getVolumes();
+        return std::accumulate(volumes.begin(), volumes.end(), 0.0);
+    };
+    const double whole = getSum();
+    for (const auto& [from, to, open] : {std::tuple(XYZ(1, 1, 0), XYZ(2, 2, 0), 4.0 / 9),
+                                         {{1, -1, 0}, {2, 7, 0}, 6 * 2.0 / 3},
+                                         {{1, -1, 0}, {1.2, 7, 0}, 6 * 0.2}}) {
+        const Opening* hole = nullptr;
+        change([&] {
+            hole = Opening::create(&doc, slab->getId(),
+                                   addSketch(addSketchPlane(floor), {from, {to.x, from.y, 0}, to, {from.x, to.y, 0}}));
+        });
+        EXPECT_NEAR(getSum(), whole - 0.2 * open, 1e-4) << open;
+        change([&] { doc.deleteElementAndChildren(hole->getId()); });
     }
 }
 
