@@ -18,6 +18,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Positioning/GeomPosTools.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -231,12 +232,18 @@ private:
                StructJoinCleanup::shouldHaveJoinGeometryCleaned(&m_inst) &&
                StructJoinCleanup::shouldHaveJoinGeometryCleaned(&other);
     }
-    // One line that was drawn as two.
+    static bool areOfOneCurve(const GCurve* own, const GCurve* theirs) {
+        const auto *arc = asKindOf<const GArc>(own), *next = asKindOf<const GArc>(theirs);
+        return (asKindOf<const GLine>(own) && asKindOf<const GLine>(theirs)) ||
+               (arc && next && vecAlmostEqual(arc->getCenter(), next->getCenter()) &&
+                almostEqual(arc->getRadius(), next->getRadius()));
+    }
+    // One line that was drawn as two, or divided.
     bool goesStraightOn(const FamilyInstance& other, int otherEnd) const {
         const FamInstCurveDriver* driver = other.getFamInstCurveDriver();
         XYZ own, theirs;
-        if (otherEnd > 1 || !driver || !asKindOf<const GLine>(m_driver.getCurve()) ||
-            !asKindOf<const GLine>(driver->getCurve()) || m_driver.getTangAtControl(m_end, &own, true, false) ||
+        if (otherEnd > 1 || !driver || !areOfOneCurve(m_driver.getCurve(), driver->getCurve()) ||
+            m_driver.getTangAtControl(m_end, &own, true, false) ||
             driver->getTangAtControl(otherEnd, &theirs, true, false))
             return false;
         const int sense = vecsAreParallel(own, theirs);

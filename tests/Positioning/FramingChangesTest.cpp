@@ -62,6 +62,26 @@ TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
     EXPECT_NEAR(volumeOf(rest), 3 * volumeOf(beam), 1e-6);
 }
 
+TEST_F(FramingChangesTest, BothPartsOfASteelArchTouch) {
+    BeamFamily steel;
+    steel.material = StructuralMaterialType::Material1;
+    steel.name = "steel";
+    type = steel.load(&project);
+    const FamilyInstance* arch = draw(new GArc({0, 50, 10}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
+    const double volume = volumeOf(arch);
+    const XYZ place = arch->getCurveDriver()->getCurve()->getPoint(0.4);
+    ElementId newId;
+    change([&] {
+        const Owner<SplitHelper> helper = SplitHelper::createHelper(project.getElement(arch->getId()));
+        EXPECT_EQ(helper->splitElem(&project, place, {0, 0, -1}, 0.1, nullptr, &newId), Err_Success);
+    });
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+    const auto* rest = project.getElementAs<FamilyInstance>(newId);
+    ASSERT_TRUE(rest);
+    EXPECT_NEAR(volumeOf(arch) + volumeOf(rest), volume, 1e-6);
+}
+
 TEST_F(FramingChangesTest, BeamsHangBelowTheirLineInAHigherEditionOfTheirFamily) {
     const FamilyInstance* beam = draw(new GLine({0, 0, 10}, {20, 0, 10}));
     expectBox(beam, {0, -0.25, 9}, {20, 0.25, 10}, "as it was drawn");
