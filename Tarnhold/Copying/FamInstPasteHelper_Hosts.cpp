@@ -204,6 +204,13 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     return Err_Success;
 }
 
+// A roof may be higher than that of the original: the column reaches up to it.
+static Outline stretchTo(const Outline& column, const Outline& target) {
+    const XYZ low = column.getMin(), high = column.getMax();
+    return Outline({low.x, low.y, std::min(low.z, target.getMin().z)},
+                   {high.x, high.y, std::max(high.z, target.getMax().z)});
+}
+
 // A column goes on with what lies at its attached ends now: of the kind that they were attached to, and nearest to
 // their levels.
 void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHostArgs& args) {
@@ -222,8 +229,9 @@ void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHost
             Element* candidate = doc->getElement(id);
             Outline itsBox;
             double offset = 0.0;
-            if (candidate->getCategoryId() != category || !args.getRefIterTest(false)->testId(doc, id) ||
-                !candidate->getBBox(&itsBox) || !itsBox.intersects(box, 1.0 / 64) ||
+            if (candidate->getCategoryId() != category || candidate->isPlaceholder() ||
+                !args.getRefIterTest(false)->testId(doc, id) || !candidate->getBBox(&itsBox) ||
+                !itsBox.intersects(stretchTo(box, itsBox), 1.0 / 64) ||
                 attachment->calculateOffset(&offset, candidate) || std::fabs(offset) >= least)
                 continue;
             least = std::fabs(offset);

@@ -384,6 +384,29 @@ TEST_F(AttachedColumnsTest, APastedColumnLeavesTheRoofOfItsOriginalWhereItIs) {
     clearClipboards();
 }
 
+TEST_F(AttachedColumnsTest, APastedColumnReachesUpToTheRoofOfAnotherProject) {
+    struct Other : AttachedColumnsTest {
+        void TestBody() override {}
+    };
+    change([&] {
+        place({0, 0, 0});
+        attach(addRoof({{-9, 0, 12}, {9, 0, 12}}, sheet), Top);
+    });
+    ASSERT_EQ(copyToClipboard(&project, nullptr, {column->getId()}), Err_Success);
+    for (const double height : {11.0, 13.0}) {
+        Other other;
+        other.change([&] { other.addRoof({{-9, 0, height}, {9, 0, height}}, other.sheet); });
+        Arr<ElementId> pasted;
+        other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.project, nullptr, {}, &pasted), Err_Success); });
+        const FamilyInstance* copy = nullptr;
+        for (const ElementId id : pasted)
+            copy = copy ? copy : other.project.getElementAs<FamilyInstance>(id);
+        ASSERT_TRUE(copy);
+        EXPECT_NEAR(reachOf(copy).high, height, 1e-6);
+    }
+    clearClipboards();
+}
+
 // Each part keeps what holds its outer end.
 TEST_F(AttachedColumnsTest, OnlyTheUpperPartOfASplitColumnFollowsTheRoof) {
     ProfileRoof* roof = nullptr;
