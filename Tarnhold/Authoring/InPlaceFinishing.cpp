@@ -8,6 +8,7 @@
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyUtil.h"
 #include "Family/FamilyVersionKey.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -232,6 +233,8 @@ public:
         findOwners();
         if (m_isStandalone ? reactivateType() : makeTypeAndInstance())
             return Err_Failure;
+        if (m_instance && !hasDataOfItsCategory(*m_instance))  // it was given another category
+            createFamInstUserData(m_instance, m_instance->getCategoryId());
         updateConnectors();
         if (regenerate(4))
             return Err_Failure;

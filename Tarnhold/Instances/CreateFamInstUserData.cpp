@@ -15,6 +15,17 @@
 #include "Types/FamilySymbol.h"
 #include "Volumo/DLLAccess_Volumo.h"
 
+bool hasDataOfItsCategory(const FamilyInstance& instance) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
+    const ElementId category = instance.getCategoryId();
+    return category == OST_Mass                   ? DLLAccess_Volumo::getInstance().isMassUserData(data)
+           : category == OST_StructuralColumns    ? structure.isColumnUserData(data)
+           : category == OST_StructuralFoundation ? structure.isFoundationUserData(data)
+           : category == OST_StructuralFraming    ? structure.isFramingUserData(data)
+                                                  : true;
+}
+
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();

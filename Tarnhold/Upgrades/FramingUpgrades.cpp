@@ -20,17 +20,6 @@ namespace {
 
 // ---- Whose data an instance has ------------------------------------------------------------------------------------
 
-bool hasDataOfItsCategory(const FamilyInstance& instance) {
-    const FamInstUserData* data = instance.getFamInstUserData();
-    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    const ElementId category = instance.getCategoryId();
-    return category == OST_Mass                   ? DLLAccess_Volumo::getInstance().isMassUserData(data)
-           : category == OST_StructuralColumns    ? structure.isColumnUserData(data)
-           : category == OST_StructuralFoundation ? structure.isFoundationUserData(data)
-           : category == OST_StructuralFraming    ? structure.isFramingUserData(data)
-                                                  : true;
-}
-
 const Upgrade kCategories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
     if (!instance.getFamInstUserData() || hasDataOfItsCategory(instance))
         return;

@@ -12,6 +12,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -170,6 +171,18 @@ TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
         resynchFamInstUserData(&doc, familyId);
         EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), changes) << "there was nothing left to do";
     }
+}
+
+TEST_F(Building, ABodyThatBecomesAFoundationTellsItsLength) {
+    const FamilyInstance* body = drawInPlace(OST_Casework, "Body", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    ASSERT_TRUE(body);
+    open(doc, body->getId());
+    change([&] { getOwnerFamily(&doc)->setFamilyCategoryId(OST_StructuralFoundation); });
+    body = finish(doc);
+    ASSERT_TRUE(body);
+    const Owner<ParameterValue> length = body->getParameterValue(CONTINUOUS_FOOTING_LENGTH);
+    ASSERT_TRUE(length && length->isDouble());
+    EXPECT_NEAR(length->asDouble(), 3, 1e-6);
 }
 
 TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
