@@ -18,6 +18,7 @@
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -438,6 +439,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {
     const Element* member = getDocument()->getElement(memberId);
+    if (asKindOf<const FamilyBase>(member))
+        return true;  // of what was drawn in place: its instance moves, and not its content
     if (const auto* plane = asKindOf<const SketchPlane>(member))
         return plane->getRefElemId_().isValid() && isLeftBehind(plane->getRefElemId_());
     const int index = asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;

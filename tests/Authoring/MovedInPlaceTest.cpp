@@ -255,6 +255,16 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
             expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
 }
 
+TEST_F(MovedInPlaceTest, ACounterIsTurnedAndMirroredWithItsGroup) {
+    const ElementId id = drawCounter()->getId();
+    ElementId kitchen;
+    change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen")->getId(); });
+    change([&] { rotateElements(&doc, {kitchen}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+    expectBox(id, {-3, 2, 0}, {-2, 5, 1}, "turned");
+    change([&] { mirrorElements(&doc, {kitchen}, Plane(XYZ(0, 1, 0), XYZ(0, 0, 0))); });
+    expectBox(id, {-3, -5, 0}, {-2, -2, 1}, "mirrored");
+}
+
 TEST_F(MovedInPlaceTest, ACounterKeepsItsOwnValuesInARowAndHasNoneInAGroup) {
     const ElementId id = drawInPlace(OST_Furniture, "Counter", [&] {
                              addBox({2, 2, 0}, {5, 3, 1});
