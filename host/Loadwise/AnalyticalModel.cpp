@@ -12,6 +12,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/Presence.h"
 
 #include <algorithm>
 
@@ -121,7 +122,12 @@ Err AnalyticalModel::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-bool AnalyticalModel::isVisible(const DBView* view) const { return !view || view->getViewType() == ViewType::ThreeD; }
+// Its line is there with the member.
+bool AnalyticalModel::isVisible(const DBView* view) const {
+    const Element* physical = getAnalyticalModelParent_();
+    return !view ||
+           (view->getViewType() == ViewType::ThreeD && (!physical || getPresence(*view, *physical) == Presence::There));
+}
 
 Err AnalyticalModel::listParams(Arr<ElementId>* ids) const {
     ids->push_back(ANALYTICAL_MODEL_LENGTH);

@@ -15,12 +15,17 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -288,6 +293,25 @@ TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
 }
 
 // One member has no model, as after drawing, the other one without a line, as after placing.
+TEST_F(AnalyticalLinesTest, ALineIsShownOnlyWithItsBeam) {
+    FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {20, 0, 8}));
+    const DBView3d* view = nullptr;
+    change([&] { view = building.draw(new DBView3d(&project, ElementId())); });
+    const auto isShown = [&] {
+        const ViewPicture picture(view);
+        return std::any_of(
+            picture.getShapes().begin(), picture.getShapes().end(),
+            [&](const ViewPicture::Shape& shape) { return shape.elementId == beam->getAnalyticalModelId(); });
+    };
+    EXPECT_TRUE(isShown());
+    change([&] {
+        auto* halls = building.draw(new DesignOptionSet(&project, "Halls"));
+        halls->addOption("Shown");
+        beam->setDesignOptionId(halls->addOption("Other")->getId());
+    });
+    EXPECT_FALSE(isShown());
+}
+
 TEST_F(PortalTest, MembersOfOlderProjectsGetTheirLines) {
     change([&] {
         project.deleteElementAndChildren(left->getAnalyticalModelId());
