@@ -1,4 +1,5 @@
 // What is set on single components.
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -126,6 +127,20 @@ bool takeOverMemberValues(const FamilyInstance& original, const FamilyInstance& 
     return isOther;
 }
 
+// Which of its ends are not to be joined.
+bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
+    const FamInstCurveDriver *due = original.getFamInstCurveDriver(), *driver = own.getFamInstCurveDriver();
+    bool isOther = false;
+    for (const int end : {0, 1}) {
+        if (!due || !driver || driver->noJoinAtEnd(end) == due->noJoinAtEnd(end))
+            continue;
+        isOther = true;
+        if (FamInstCurveDriver* theirs = target ? target->getFamInstCurveDriverForWrite() : nullptr)
+            theirs->setNoJoinAtEnd(target, end, driver->noJoinAtEnd(end));
+    }
+    return isOther;
+}
+
 // Whether it keeps its distance from walls and grid lines.
 bool takeOverFollowing(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     if (own.useOffsetPos() == original.useOffsetPos())
@@ -176,13 +191,10 @@ bool takeOver(const Comparison& comparison, Element* target) {
         return false;  // a part is as the whole has it
     // An original that is gone from its document can't look its category up.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const bool isOther[] = {takeOverType(comparison, to),
-                            takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to),
-                            takeOverMemberValues(*original, *own, to),
-                            takeOverFollowing(*original, *own, to),
-                            takeOverReach(*original, *own, to),
-                            takeOverHost(comparison, *original, *own, to)};
+    const bool isOther[] = {takeOverType(comparison, to),          takeOverValues(*original, *own, to),
+                            takeOverFlips(*original, *own, to),    takeOverMemberValues(*original, *own, to),
+                            takeOverFreeEnds(*original, *own, to), takeOverFollowing(*original, *own, to),
+                            takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
     return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);

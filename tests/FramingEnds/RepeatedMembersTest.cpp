@@ -1,5 +1,6 @@
 // Beams and columns in rows and groups: all are as the first one, but for what was set on one alone.
 #include "CurveDrivers/CurveDriverEnumerations.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -85,6 +86,13 @@ TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
     expectBox(last(), {-1, 9, 7.75}, {10, 10, 8.25}, "a turned beam");
     EXPECT_EQ(last()->getParameterValue(STRUCTURAL_ANALYTICAL_MODEL)->asInteger(), 0);
 
+    change([&] {
+        auto* third = project.getElementAs<FamilyInstance>(last()->getId());
+        third->getFamInstCurveDriverForWrite()->setNoJoinAtEnd(third, 1, true);
+    });
+    set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
+    EXPECT_TRUE(last()->getFamInstCurveDriver()->noJoinAtEnd(1));
+
     FamilyInstance* column = drawColumn(post, {30, 0, 0});
     repeat(column);
     set(last(), FAMILY_TOP_LEVEL_OFFSET_PARAM, 2);
@@ -99,6 +107,8 @@ TEST_F(RepeatedMembersTest, ABeamOfAGroupLiesAsItsTwins) {
     EXPECT_NE(World::changeIn(&project, [&] { beam->setParameterValue(Z_JUSTIFICATION, &bottom); }), Err_Success);
     const auto drag = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8}); };
     EXPECT_NE(World::changeIn(&project, drag), Err_Success);
+    const auto part = [&] { beam->getFamInstCurveDriverForWrite()->setNoJoinAtEnd(beam, 1, true); };
+    EXPECT_NE(World::changeIn(&project, part), Err_Success);
 }
 
 }  // namespace
