@@ -4,6 +4,7 @@
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "CurveDrivers/ColumnSteps.h"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
@@ -12,6 +13,8 @@
 #include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -258,6 +261,16 @@ bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     return false;
 }
 
+// Concrete is joined in another way than timber and steel, also by those that it carries.
+static void joinAsOtherMaterial(const FamilyInstance& member) {
+    Arr<EndInfo> carried;
+    FamInstCurveDriver::getStructJoinChildren(member.getDocument(), &member, carried);
+    Arr<ElementId> ids{member.getId()};
+    for (const EndInfo& info : carried)
+        ids.push_back(info.getElementId());
+    autoJoinLater(member.getDocument(), ids);
+}
+
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = getDocument();
@@ -296,6 +309,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (isOtherFamily)
         keepOnFacesOfNewFamily(*this);
     const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
+    const bool isOtherMaterial = oldType && oldType->structMaterial() != newType->structMaterial();
     const bool isOtherOpening = isDoorForWindow(oldType, *newType) && !isCurtainPanel(this);
     if (oldType)
         prepareForType(this, *oldType, *newType);
@@ -315,6 +329,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         markAtomTouched(AtomType::InstanceCategory);
         initInstSpec();  // a door has a number of its own
     }
+    if (isOtherMaterial && isStructuralMember(*this) && !isInAFamily())
+        joinAsOtherMaterial(*this);
     if (isOtherOpening) {
         deleteLengths(doc, m_pInstParams.get());
         setElevation(newType->getDefaultElevation());

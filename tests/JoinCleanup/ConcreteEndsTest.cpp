@@ -608,6 +608,30 @@ TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
     }
 }
 
+// A corner, and a beam on a post.
+TEST_F(ConcreteEndsTest, WhatWasOfTimberIsJoinedAsConcrete) {
+    const ElementId concrete = type->getId();
+    type = BeamFamily{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Timber"}.load(&project);
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    type = project.getElementAs<FamilySymbol>(concrete);
+    drawBeam({0, 40, 0}, {20, 40, 0});
+    const auto draw1x1 = [](ADocument* drawn) { drawPost(drawn, 1); };
+    const FamilySymbol* timberPost = loadDrawnFamily(&project, "Timber post", OST_StructuralColumns, draw1x1);
+    const ElementId post = loadConcrete("Post", OST_StructuralColumns, draw1x1)->getId();
+    Element* column = nullptr;
+    change([&] {
+        column = ColumnFamily::place(&building, timberPost, {0, 40, -10}, building.addLevel(-10), building.addLevel(0));
+    });
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    change([&] {
+        for (const int i : {0, 1})
+            EXPECT_EQ(project.getElement(beams[i])->changeTypeIdInternal(concrete, nullptr, false), Err_Success);
+        EXPECT_EQ(column->changeTypeIdInternal(post, nullptr, false), Err_Success);
+    });
+    expectVolumes(&project, beams, {41, 39, 39}, "of concrete");
+}
+
 // Of 4 x 4, below a corner of two grade beams.
 TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
     const FamilySymbol* footing = loadConcrete("Footing", OST_StructuralFoundation, [](ADocument* drawn) {
