@@ -26,6 +26,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,10 +58,14 @@ void leaveWhatIsNeverThere(FamilyInstance* member) {
         const Element* other = member->getDocument()->getElement(id);
         return other && !mayRelyOn(member, other);
     };
+    const auto isPartition = [member](ElementId id) {
+        const auto* wall = member->getDocument()->getElementAs<VWall>(id);
+        return wall && !wall->isStructural_(false);
+    };
     for (const int end : {0, 1})
         leaveSupports(member, end, isNeverThere);
     for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
-        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter))
+        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter) || isPartition(cutter))
             CutPairGStep::removeCutPairStep(member, cutter);
 }
 

@@ -632,6 +632,15 @@ TEST_F(ConcreteEndsTest, WhatWasOfTimberIsJoinedAsConcrete) {
     expectVolumes(&project, beams, {41, 39, 39}, "of concrete");
 }
 
+TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
+    const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({39});
+    project.getFailures()->setHandler([](FailuresAccessor&) { return FailureProcessingResult::Continue; });
+    change([&] { project.getElementAs<VWall>(wall)->setStructurallySignificant_(false); });
+    expectVolumes(&project, beams, {40}, "let go");
+}
+
 // Of 4 x 4, below a corner of two grade beams.
 TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
     const FamilySymbol* footing = loadConcrete("Footing", OST_StructuralFoundation, [](ADocument* drawn) {
