@@ -1,4 +1,7 @@
 // The curtain grid of a host comes and goes with its type.
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CDJoinInfo.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Mullara/CGDriver.h"
@@ -36,6 +39,18 @@ static bool carriesAnything(const HostObj& host) {
     });
 }
 
+// Those of concrete end at a solid wall, and before glass.
+static void joinBeamsAnew(const HostObj& host) {
+    const CurveDriver* driver = host.getCurveDriver();
+    Arr<ElementId> joined;
+    for (int i = 0; driver && i < driver->getNumSideJoins(); ++i)
+        for (const EndInfo& info : driver->getSideJoinInfo(i).getMembers())
+            if (info.getElementId() != host.getId())
+                joined.push_back(info.getElementId());
+    if (!joined.empty())
+        autoJoinLater(host.getDocument(), joined);
+}
+
 // What stands in a hole of the solid would lose it, and what stands on a face would hang in the air. A new host has no
 // face yet: whoever makes it looks at the type.
 Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
@@ -51,6 +66,7 @@ Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     if (CGDriver* driver = isDivided ? nullptr : getCGDriverForWriteByTag_(0)) {
         driver->deleteAll();
         removeCell(driver);
+        joinBeamsAnew(*this);
     } else if (isDivided && !hasCurtainGridDriver_()) {
         addCell(new CGDriver);
     }

@@ -5,6 +5,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Mullara/CurtainHostAttr.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -639,6 +640,18 @@ TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
     project.getFailures()->setHandler([](FailuresAccessor&) { return FailureProcessingResult::Continue; });
     change([&] { project.getElementAs<VWall>(wall)->setStructurallySignificant_(false); });
     expectVolumes(&project, beams, {40}, "let go");
+}
+
+TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
+    Element* wall = project.getElement(drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1));
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    expectJoined({39});
+    const ElementId solid = wall->getTypeId();
+    ElementId glass;
+    change([&] { glass = building.draw(new CurtainHostAttr(&project, OST_Walls))->getId(); });
+    for (const ElementId wallType : {glass, solid})
+        change([&] { EXPECT_EQ(wall->changeTypeIdInternal(wallType, nullptr, false), Err_Success); });
+    expectVolumes(&project, beams, {39}, "solid again");
 }
 
 // Of 4 x 4, below a corner of two grade beams.
