@@ -1,6 +1,7 @@
 #define A_SOURCE "Elem\\DBViewCutEnv"
 #include "Copying/DBViewCutEnv.h"
 
+#include "Copying/ViewMapping.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -40,6 +41,8 @@ Owner<DBViewCutEnv> DBViewCutEnv::createDBViewCutEnv(ADocument* doc, const DBVie
     environment->m_origin = ofCut->getDeprecatedViewOrigin();
     ofCut->getViewDirections(&environment->m_horizontal, &environment->m_vertical, &environment->m_project);
     environment->m_viewType = ofCut->getViewType();
+    if (const Element* level = isPlanOfLevel(ofCut->getViewType()) ? ofCut->getGenElement() : nullptr)
+        environment->m_levelOfViewId = level->getId();
     dbgPasteLine("DBViewCutEnv: SUCCESS");
     return environment;
 }
@@ -106,6 +109,24 @@ Err DBViewCutEnv::getViewTypeAndPlane(ViewType::Enum* type, double* origin, doub
 }
 
 // ---- Pasting -----------------------------------------------------------------------------------------------------
+
+Err DBViewCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point,
+                                        ClipboardType::Enum clipboard, bool mayCreateLevels,
+                                        const kvo::Map<ElementId, ElementId>* initialIds,
+                                        const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,
+                                        ElementId sketchPlaneId, const CopyPasteOptions& options,
+                                        Arr<ElementId>* pastedIds, kvo::Map<ElementId, ElementId>* newToOld) {
+    const bool isOtherLevel = doc != getDocument() || m_levelId != m_levelOfViewId;
+    if (!view && m_levelId.isValid() && m_levelOfViewId.isValid() && isOtherLevel) {
+        view = doc->getElementAs<DBView>(findDBViewByLevel(doc, m_viewType, m_levelId));
+        if (!view) {
+            doc->postError(Owner<FailureMessage>(new FailureMessage(FamilyFailures::CantCopySelectionToNonStory)));
+            return Err_Failure;
+        }
+    }
+    return KrnCuttingEnvironment::doInitialPasteWithTrf(doc, view, point, clipboard, mayCreateLevels, initialIds, flags,
+                                                        trf, viewTrf, sketchPlaneId, options, pastedIds, newToOld);
+}
 
 Err DBViewCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                              const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) {

@@ -21,6 +21,13 @@ public:
     Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                    const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
     Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
+    // Where no view was chosen but another level, what was drawn in a plan goes into that of the level.
+    void setLevelId(ElementId levelId) override { m_levelId = levelId; }
+    Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point, ClipboardType::Enum clipboard,
+                              bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
+                              const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,
+                              ElementId sketchPlaneId, const CopyPasteOptions& options, Arr<ElementId>* pastedIds,
+                              kvo::Map<ElementId, ElementId>* newToOld) override;
 
 protected:
     Err getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
@@ -38,4 +45,5 @@ private:
     XYZ m_vertical;
     XYZ m_project;
     ViewType::Enum m_viewType = ViewType::None;
+    ElementId m_levelOfViewId, m_levelId;
 };

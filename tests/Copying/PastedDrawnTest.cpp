@@ -1,5 +1,7 @@
 // What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
 // original lies in its own.
+#include "Annora/TextNote.h"
+#include "Annora/TextNoteAttributes.h"
 #include "Ductory/ConnectorElem.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Forms/BlendElem.h"
@@ -415,6 +417,29 @@ TEST_F(PastedDetailsTest, LookAlikeInEverySection) {
         ASSERT_TRUE(other);
         EXPECT_LT(vecDist(other->getTrf().getOrigin(), low), 1e-6);
     }
+}
+
+TEST_F(PastedDetailsTest, NotesGoIntoThePlanOfTheLevelThatWasChosen) {
+    const Level* upper = nullptr;
+    DBView *plan = nullptr, *above = nullptr;
+    TextNote* note = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        const auto* type = draw(new TextNoteAttributes(&doc, "Small", 0.01));
+        note = draw(new TextNote(&doc, type->getId(), "Kitchen", {1, 2, 0}));
+        note->setOwnerDBView(plan);
+    });
+    copy({note->getId()}, plan);
+    PasteOptions options;
+    options.levelId = upper->getId();
+    change([&] { EXPECT_NE(pasteFromClipboard(&doc, nullptr, options), Err_Success) << "it has no plan"; });
+    change([&] { above = draw(new DBViewPlan(&doc, ElementId(), upper->getId())); });
+    const auto* copy =
+        asKindOf<TextNote>(pasteCopied(note->getId(), Trf::translation({0, 5, 10}), nullptr, nullptr, upper->getId()));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getOwnerDBViewId(), above->getId());
+    EXPECT_TRUE(vecAlmostEqual(copy->getOrigin(), {1, 7, 10}));
 }
 
 }  // namespace
