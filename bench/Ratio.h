@@ -60,6 +60,12 @@ private:
 // that was up to 1.26.
 constexpr double kLimitAgainstTen = 1.3;
 
+// tools/bench prints both, and fails when the limit is exceeded.
+inline void reportMeasured(benchmark::State& state, double limit, double measured) {
+    state.counters["limit"] = limit;
+    state.counters["measured"] = measured;
+}
+
 // They run in turn, so that both find the machine as busy.
 template <class Work, class Reference>
 void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {
@@ -70,6 +76,5 @@ void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&&
             leastOfReference = std::min(leastOfReference, nanosecondsOfEach(reference, repeats));
         }
     }
-    state.counters["ratio"] = least / leastOfReference;
-    state.counters["limit"] = limit;
+    reportMeasured(state, limit, least / leastOfReference);
 }

@@ -79,7 +79,7 @@ void MoveOneCorner(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { many.moveCorner(); }, [&] { few.moveCorner(); }, 10);
 }
-BENCHMARK(MoveOneCorner)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveOneCorner)->Iterations(1);
 
 struct Terrace : Panels {
     DividedSurface* surface = nullptr;
@@ -116,6 +116,6 @@ void FillTiles(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { large.fill(); }, [&] { small.each(&Terrace::fill); }, 1);
 }
-BENCHMARK(FillTiles)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(FillTiles)->Iterations(1);
 
 }  // namespace

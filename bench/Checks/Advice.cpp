@@ -42,6 +42,6 @@ void AdviseOnManyComponents(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.advise(); }, [&] { few.each(&Chairs::advise); }, 1);
 }
-BENCHMARK(AdviseOnManyComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(AdviseOnManyComponents)->Iterations(1);
 
 }  // namespace

@@ -95,8 +95,7 @@ void copyFromLinkForEach(benchmark::State& state) {
         return getNanosecondsOfThread() - start;
     };
     for (auto _ : state)
-        state.counters["ratio"] = measure(many) / measure(few);
-    state.counters["limit"] = 11;
+        reportMeasured(state, 11, measure(many) / measure(few));
 }
 BENCHMARK(copyFromLinkForEach)->Iterations(1);
 

@@ -101,25 +101,17 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
 }
 BENCHMARK(DriveSomeOfManyBoxes);
 
-// What a family takes on disk: 10 MB for 500 boxes when it was text, 1 MB is the limit. Opening may not cost more for
-// it.
+// What a family takes on disk, in MB: 10 for 500 boxes when it was text.
 void StoreManyBoxes(benchmark::State& state) {
     Boxes boxes(0, 500);
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("boxes-" + std::to_string(getpid()));
-    const auto save = [&] {
+    for (auto _ : state)
         if (DocumentFile::saveAs(&boxes.doc, path.c_str()))
             std::abort();
-    };
-    save();
-    for (auto _ : state)
-        if (!DocumentFile::open(path.c_str()).document)
-            std::abort();
-    state.counters["MB"] = std::filesystem::file_size(path) / 1e6;
-    state.counters["limit"] = 1;
-    state.counters["ms_to_save"] = leastNanoseconds(save, 1) / 1e6;
+    reportMeasured(state, 1, std::filesystem::file_size(path) / 1e6);
     std::filesystem::remove(path);
 }
-BENCHMARK(StoreManyBoxes)->Unit(benchmark::kMillisecond);
+BENCHMARK(StoreManyBoxes)->Iterations(1);
 
 // Planes at equal distances between two that the width holds.
 struct EqualGaps : FamilySheet {

@@ -137,8 +137,7 @@ void openingAfterAHundred(benchmark::State& state) {
     double ratio = 1e30;
     for (auto _ : state)
         ratio = std::min(ratio, time(full) / time(empty));
-    state.counters["ratio"] = ratio;
-    state.counters["limit"] = 5;
+    reportMeasured(state, 5, ratio);
 }
 BENCHMARK(openingAfterAHundred)->Iterations(3);
 

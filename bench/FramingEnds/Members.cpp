@@ -66,12 +66,8 @@ void MoveAGirderAmongMany(benchmark::State& state, StructuralMaterialType::Enum 
     reportRatio(
         state, 1.2, [&] { many.moveGirder(); }, [&] { few.moveGirder(); }, 2);
 }
-BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)
-    ->Iterations(1)
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)
-    ->Iterations(1)
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)->Iterations(1);
+BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)->Iterations(1);
 
 // From each crossing a beam to the right and one to the back.
 struct Grid : Members {
@@ -97,7 +93,7 @@ void JoinAGrid(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.joinAndUndo(); }, [&] { few.each(&Grid::joinAndUndo); }, 1);
 }
-BENCHMARK(JoinAGrid)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(JoinAGrid)->Iterations(1);
 
 // The family makes a few, and the others are stretched from these.
 void DrawDifferentLengths(benchmark::State& state) {
@@ -111,7 +107,6 @@ void DrawDifferentLengths(benchmark::State& state) {
         int made = 0;
         for (const ElementId id : members.doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
             made += members.doc.getElementAs<FamilySymbol>(id)->getStretchCount() == 0;
-        state.counters["made"] = made;
         Members::check(made <= 5);
         members.undo();
     };
@@ -119,6 +114,6 @@ void DrawDifferentLengths(benchmark::State& state) {
         state, kLimitAgainstTen, [&] { drawSome(many, 1000); },
         [&] { few.each([&](Members& members) { drawSome(members, 100); }); }, 1);
 }
-BENCHMARK(DrawDifferentLengths)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrawDifferentLengths)->Iterations(1);
 
 }  // namespace

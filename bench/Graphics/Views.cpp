@@ -99,7 +99,7 @@ void PlanOfTenTimesTheComponents(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { large.drawPlan(); }, [&] { small.each(&Storey::drawPlan); }, 1);
 }
-BENCHMARK(PlanOfTenTimesTheComponents)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(PlanOfTenTimesTheComponents)->Iterations(1);
 
 void SectionLeavesAComponentWhole(benchmark::State& state) {
     Building building;
@@ -129,7 +129,7 @@ void SectionLeavesAComponentWhole(benchmark::State& state) {
     reportRatio(
         state, 0.02, [&] { draw(whole); }, [&] { draw(cut); }, 20);
 }
-BENCHMARK(SectionLeavesAComponentWhole)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(SectionLeavesAComponentWhole)->Iterations(1);
 
 // Units with five parts that are elements of their own.
 struct Kitchen : Building {
@@ -185,7 +185,7 @@ void MoveOnePartOfManyUnits(benchmark::State& state) {
     if (many.countWrittenParts() != 1000)
         state.SkipWithError("Not only the taps were written to");
 }
-BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveOnePartOfManyUnits)->Iterations(1);
 
 // A floor full of tables, each with a few books on it.
 struct Paper {
@@ -217,6 +217,6 @@ void PaintTenTimesTheTables(benchmark::State& state) {
     reportRatio(
         state, 1.5, [&] { many.paint(); }, [&] { few.each(&Paper::paint); }, 1);
 }
-BENCHMARK(PaintTenTimesTheTables)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(PaintTenTimesTheTables)->Iterations(1);
 
 }  // namespace

@@ -106,8 +106,8 @@ void editAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.4, [&] { (many.*edit)(); }, [&] { (few.*edit)(); }, 5);
 }
-BENCHMARK(editAmongMany<&Flats::moveWall>)->Name("movingAWallOfAFlat")->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK(editAmongMany<&Flats::renameType>)->Name("renamingAType")->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK(editAmongMany<&Flats::addGrid>)->Name("addingAGridLine")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(editAmongMany<&Flats::moveWall>)->Name("movingAWallOfAFlat")->Iterations(1);
+BENCHMARK(editAmongMany<&Flats::renameType>)->Name("renamingAType")->Iterations(1);
+BENCHMARK(editAmongMany<&Flats::addGrid>)->Name("addingAGridLine")->Iterations(1);
 
 }  // namespace

@@ -102,7 +102,7 @@ void WriteOneValue(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { many.writeOne(); }, [&] { few.writeOne(); }, 20);
 }
-BENCHMARK(WriteOneValue)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(WriteOneValue)->Iterations(1);
 
 void TurnWithTheirFloor(benchmark::State& state) {
     Boxes many(1000, 1);
@@ -110,13 +110,13 @@ void TurnWithTheirFloor(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.turn(); }, [&] { few.each(&Boxes::turn); }, 1);
 }
-BENCHMARK(TurnWithTheirFloor)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(TurnWithTheirFloor)->Iterations(1);
 
 void ReadAllValues(benchmark::State& state) {
     const Boxes many(1, 400), few(1, 40);
     reportRatio(
         state, 11, [&] { many.readAll(); }, [&] { few.readAll(); }, 20);
 }
-BENCHMARK(ReadAllValues)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadAllValues)->Iterations(1);
 
 }  // namespace

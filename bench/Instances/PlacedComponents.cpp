@@ -91,11 +91,9 @@ void tenTimesTheInstances(benchmark::State& state) {
             many = std::min(many, secondsFor(1, 10000));
         }
     }
-    state.counters["ratio"] = many / few;
-    state.counters["limit"] = 1.1;
-    state.counters["us_each"] = many * 1e6 / 10000;
+    reportMeasured(state, 1.1, many / few);
 }
-BENCHMARK(tenTimesTheInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(tenTimesTheInstances)->Iterations(1);
 
 // The others are neither asked nor touched.
 void movingOneOfMany(benchmark::State& state) {
@@ -111,7 +109,7 @@ void movingOneOfMany(benchmark::State& state) {
     };
     reportRatio(state, 1.2, moveOne(many), moveOne(few), 20);
 }
-BENCHMARK(movingOneOfMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(movingOneOfMany)->Iterations(1);
 
 struct OnALevel : Project {
     Level* level = nullptr;
@@ -140,7 +138,7 @@ void movingALevel(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.moveLevel(); }, [&] { few.each(&OnALevel::moveLevel); }, 2);
 }
-BENCHMARK(movingALevel)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(movingALevel)->Iterations(1);
 
 void openingTenTimesAsMany(benchmark::State& state) {
     struct Saved {
@@ -169,7 +167,7 @@ void openingTenTimesAsMany(benchmark::State& state) {
     reportRatio(
         state, 1, [&] { many.open(); }, openTen, 1);
 }
-BENCHMARK(openingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(openingTenTimesAsMany)->Iterations(1);
 
 // Doors go through a wall of the building's type: the opening is cut out of it.
 FamilySymbol* drawDoor(Drawing* drawing, ElementId wallType) {
@@ -213,7 +211,7 @@ void placingADoor(benchmark::State& state) {
     };
     reportRatio(state, 1.2, placeOne(0), placeOne(1), 5);
 }
-BENCHMARK(placingADoor)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(placingADoor)->Iterations(1);
 
 // Walls and desks, and a door that moves.
 struct Storey : Project {
@@ -254,7 +252,7 @@ void editingAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.3, [&] { many.edit(); }, [&] { few.edit(); }, 10);
 }
-BENCHMARK(editingAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(editingAmongMany)->Iterations(1);
 
 // With the creator, commit included.
 void placingOneMore(benchmark::State& state) {
@@ -274,7 +272,7 @@ void placingOneMore(benchmark::State& state) {
     };
     reportRatio(state, 1.2, placeOne(many), placeOne(few), 20);
 }
-BENCHMARK(placingOneMore)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(placingOneMore)->Iterations(1);
 
 // A wall with ten doors, deleted and brought back.
 void deletingAWallWithDoors(benchmark::State& state) {
@@ -312,7 +310,7 @@ void deletingAWallWithDoors(benchmark::State& state) {
     };
     reportRatio(state, 1.2, deleteOne(0), deleteOne(1), 10);
 }
-BENCHMARK(deletingAWallWithDoors)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(deletingAWallWithDoors)->Iterations(1);
 
 // Against cutting its solid once.
 void sweptProfileOfAColumn(benchmark::State& state) {
@@ -350,7 +348,7 @@ void sweptProfileOfAColumn(benchmark::State& state) {
         },
         50);
 }
-BENCHMARK(sweptProfileOfAColumn)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(sweptProfileOfAColumn)->Iterations(1);
 
 // Desks on a level, with another one above. They are copied, and the copies taken back.
 struct Desks : Project {
@@ -395,7 +393,7 @@ void pastingDesks(benchmark::State& state) {
         [&] { few.each([](Desks& desks) { desks.paste(desks.above); }); }, 2);
     clearClipboards();
 }
-BENCHMARK(pastingDesks)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(pastingDesks)->Iterations(1);
 
 // Rooms with a wall and a door each, whose copies bring the cuts for their doors along.
 struct Hotel : Desks {
@@ -424,7 +422,7 @@ void pastingWallsWithDoors(benchmark::State& state) {
         [&] { few.each([](Hotel& hotel) { hotel.paste(hotel.above); }); }, 1);
     clearClipboards();
 }
-BENCHMARK(pastingWallsWithDoors)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(pastingWallsWithDoors)->Iterations(1);
 
 void pastingAgainstCopying(benchmark::State& state) {
     Desks desks(100);
@@ -432,7 +430,7 @@ void pastingAgainstCopying(benchmark::State& state) {
         state, 3, [&] { desks.paste(ElementId()); }, [&] { desks.copy(); }, 2);
     clearClipboards();
 }
-BENCHMARK(pastingAgainstCopying)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(pastingAgainstCopying)->Iterations(1);
 
 void bytesOfAnInstance(benchmark::State& state) {
     constexpr int kNumber = 10000;
@@ -441,10 +439,9 @@ void bytesOfAnInstance(benchmark::State& state) {
         project.instances.reserve(kNumber);
         const size_t before = getAllocatedBytes();
         project.place(kNumber);
-        state.counters["ratio"] = double(getAllocatedBytes() - before) / kNumber;
+        reportMeasured(state, 8192, double(getAllocatedBytes() - before) / kNumber);
     }
-    state.counters["limit"] = 8192;
 }
-BENCHMARK(bytesOfAnInstance)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(bytesOfAnInstance)->Iterations(1);
 
 }  // namespace

@@ -189,8 +189,7 @@ void FindingClasses(benchmark::State& state) {
             classes.emplace_back(static_cast<int>(classes.size()));
         ratio = std::min(ratio, leastNanoseconds(findAll, 20) / few);
     }
-    state.counters["ratio"] = ratio;
-    state.counters["limit"] = 1.2;
+    reportMeasured(state, 1.2, ratio);
 }
 BENCHMARK(FindingClasses)->Iterations(5);
 }  // namespace

@@ -147,14 +147,10 @@ void MemoryOfTypes(benchmark::State& state) {
         });
         return double(getAllocatedBytes() - before) / count;
     };
-    double few = 0, many = 0;
     for (auto _ : state) {
-        few = getBytesOfEach(100);
-        many = getBytesOfEach(1000);
+        const double few = getBytesOfEach(100);
+        reportMeasured(state, 1.05, getBytesOfEach(1000) / few);
     }
-    state.counters["bytes"] = many;
-    state.counters["ratio"] = many / few;
-    state.counters["limit"] = 1.05;
 }
 BENCHMARK(MemoryOfTypes)->Iterations(1);
 

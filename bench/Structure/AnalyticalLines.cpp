@@ -56,7 +56,7 @@ void DrawBeamsWithLines(benchmark::State& state) {
         },
         1);
 }
-BENCHMARK(DrawBeamsWithLines)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrawBeamsWithLines)->Iterations(1);
 
 // Posts in rows, each with a beam to the next.
 struct Hall : Frame {
@@ -86,6 +86,6 @@ void MoveAPostAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { many.movePost(); }, [&] { few.movePost(); }, 2);
 }
-BENCHMARK(MoveAPostAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveAPostAmongMany)->Iterations(1);
 
 }  // namespace

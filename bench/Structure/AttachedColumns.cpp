@@ -64,7 +64,7 @@ void RaiseARoofAboveColumns(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.raise(); }, [&] { few.each(&Hall::raise); }, 1);
 }
-BENCHMARK(RaiseARoofAboveColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(RaiseARoofAboveColumns)->Iterations(1);
 
 void AttachColumns(benchmark::State& state) {
     Hall many(1000);
@@ -72,6 +72,6 @@ void AttachColumns(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { many.attachAndUndo(); }, [&] { few.each(&Hall::attachAndUndo); }, 1);
 }
-BENCHMARK(AttachColumns)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(AttachColumns)->Iterations(1);
 
 }  // namespace

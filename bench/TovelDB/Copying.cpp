@@ -56,7 +56,7 @@ void oneContentDocumentAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { large.openChangeCommit(); }, [&] { small.openChangeCommit(); }, 100);
 }
-BENCHMARK(oneContentDocumentAmongMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(oneContentDocumentAmongMany)->Iterations(1);
 
 // Materials that name the pattern before them.
 struct Palette {
@@ -85,7 +85,7 @@ void copyingTenTimesAsMany(benchmark::State& state) {
     reportRatio(
         state, 1.4, [&] { large.copyToOtherDocument(); }, [&] { small.each(&Palette::copyToOtherDocument); }, 5);
 }
-BENCHMARK(copyingTenTimesAsMany)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(copyingTenTimesAsMany)->Iterations(1);
 
 void strictRemapOverPlainCopy(benchmark::State& state) {
     Palette palette(10000);
@@ -107,6 +107,6 @@ void strictRemapOverPlainCopy(benchmark::State& state) {
         },
         3);
 }
-BENCHMARK(strictRemapOverPlainCopy)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(strictRemapOverPlainCopy)->Iterations(1);
 
 }  // namespace

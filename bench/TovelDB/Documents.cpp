@@ -85,13 +85,13 @@ void deletingWithTenDependants(benchmark::State& state) {
     reportRatio(
         state, 1.5, [&] { large.deleteOne(); }, [&] { small.deleteOne(); }, 80);
 }
-BENCHMARK(deletingWithTenDependants)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(deletingWithTenDependants)->Iterations(1);
 
 void savingOneChange(benchmark::State& state) {
     SavedEstate large(20000), small(2000);
     reportRatio(
         state, 1.2, [&] { large.saveOneChange(); }, [&] { small.saveOneChange(); }, 20);
 }
-BENCHMARK(savingOneChange)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(savingOneChange)->Iterations(1);
 
 }  // namespace

@@ -108,7 +108,7 @@ void ChooseTypeOfOneMore(benchmark::State& state) {
     };
     reportRatio(state, 1.2, placeOne(many), placeOne(few), 20);
 }
-BENCHMARK(ChooseTypeOfOneMore)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ChooseTypeOfOneMore)->Iterations(1);
 
 void MakeOneMoreHiddenType(benchmark::State& state) {
     Boards many(true), few(true);
@@ -130,7 +130,7 @@ void MakeOneMoreHiddenType(benchmark::State& state) {
     };
     reportRatio(state, 1.5, makeOne(many), makeOne(few), 20);
 }
-BENCHMARK(MakeOneMoreHiddenType)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(MakeOneMoreHiddenType)->Iterations(1);
 
 // Those that it had before are no burden.
 void GiveOneBoardManyWidths(benchmark::State& state) {
@@ -148,7 +148,7 @@ void GiveOneBoardManyWidths(benchmark::State& state) {
     };
     reportRatio(state, 11, change(1000), change(100), 1);
 }
-BENCHMARK(GiveOneBoardManyWidths)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(GiveOneBoardManyWidths)->Iterations(1);
 
 void ChangeOneOfManyTypes(benchmark::State& state) {
     Boards many(false), few(false);
@@ -163,7 +163,7 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 20);
 }
-BENCHMARK(ChangeOneOfManyTypes)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ChangeOneOfManyTypes)->Iterations(1);
 
 // All boards follow it, and none has anything to do: what is left is to look at each, wherever it lies in memory.
 void ChangeATypeOfManyBoards(benchmark::State& state) {
@@ -179,6 +179,6 @@ void ChangeATypeOfManyBoards(benchmark::State& state) {
     reportRatio(
         state, 15, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 3);
 }
-BENCHMARK(ChangeATypeOfManyBoards)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(ChangeATypeOfManyBoards)->Iterations(1);
 
 }  // namespace

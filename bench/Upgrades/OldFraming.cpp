@@ -47,6 +47,6 @@ void OpenOldFraming(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { many.open(); }, openTen, 1);
 }
-BENCHMARK(OpenOldFraming)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenOldFraming)->Iterations(1);
 
 }  // namespace

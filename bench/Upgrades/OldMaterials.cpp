@@ -55,6 +55,6 @@ void OpenOldMaterials(benchmark::State& state) {
     reportRatio(
         state, 15, [&] { many.open(); }, [&] { few.open(); }, 1);
 }
-BENCHMARK(OpenOldMaterials)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(OpenOldMaterials)->Iterations(1);
 
 }  // namespace

@@ -53,12 +53,12 @@ void openOldProjects(benchmark::State& state, double limit, const OldProject& la
 void tenTimesTheOldInstances(benchmark::State& state) {
     openOldProjects(state, 12, OldProject(1, 3000), OldProject(1, 300));
 }
-BENCHMARK(tenTimesTheOldInstances)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(tenTimesTheOldInstances)->Iterations(1);
 
 // Each has to get a name of its own.
 void fourTimesTheFamiliesOfOneName(benchmark::State& state) {
     openOldProjects(state, 6, OldProject(200, 1), OldProject(50, 0));
 }
-BENCHMARK(fourTimesTheFamiliesOfOneName)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(fourTimesTheFamiliesOfOneName)->Iterations(1);
 
 }  // namespace

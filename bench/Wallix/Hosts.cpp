@@ -100,7 +100,7 @@ void DrawAPlanAgain(benchmark::State& state) {
     draw();
     reportRatio(state, 0.3, draw, drawAnew, 2);
 }
-BENCHMARK(DrawAPlanAgain)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrawAPlanAgain)->Iterations(1);
 
 // Beams that cross in pairs, in rows.
 struct Frame {
