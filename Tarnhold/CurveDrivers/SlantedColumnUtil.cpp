@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 A_CLASS_DEF(ResetSlantedColumnOffsets, FailureResolution, A_ABSTRACT)
 A_FIELDS(ResetSlantedColumnOffsets, 0)
@@ -92,6 +93,8 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
     if (!type || !type->getBBox(&low, &high) ||
         !findDistance(axis, end, planeNormal, column.getTrf().getOrigin() + half, &middle))
         return 0.0;
+    if (column.isMirrored())
+        std::tie(low.y, high.y) = std::pair(-high.y, -low.y);
     double best = middle;
     for (const double x : {low.x, (low.x + high.x) / 2, high.x})
         for (const double y : {low.y, (low.y + high.y) / 2, high.y}) {

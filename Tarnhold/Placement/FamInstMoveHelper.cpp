@@ -447,7 +447,7 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
                            vecsAreParallel(normal, trf.mapVector(normal)) != 1) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
-    } else if (isMirror && !atoms && !m_instance->isCurveDrivenColumn()) {
+    } else if (isMirror && !atoms) {
         m_instance->flipY();
     } else if (XYZ normal; !isMirror && !atoms && !hasOwnPlane && !m_instance->getSketchPlaneParams(nullptr, &normal) &&
                            isKeptFromLeaning(normal, trf)) {
@@ -528,7 +528,7 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     }
     bool isMirror = false;
     trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
-    const std::optional<XYZ> normal = getNormalOfColumn();
+    const std::optional<XYZ> normal = getNormalOfLine();
     const double turn = getTurnOfSection();
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
@@ -539,7 +539,7 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
         turnFrameOfArch(trf);
     GeomPosUtil::computeInsertionCurve(m_instance);
     if (normal)
-        turnSectionOfColumn(trf.mapVector(*normal), isMirror);
+        turnSection(trf.mapVector(*normal), isMirror);
     if (m_instance->hasComputedSketchPlane())
         transformFrame(trf, isMirror);
     if (isMirror) {
@@ -551,42 +551,42 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfColumn() const {
+// A truss says by itself how its members lie.
+std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfLine() const {
+    const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     XYZ normal;
-    const bool isKnown = m_instance->isCurveDrivenColumn() &&
+    const bool isKnown = driver && asKindOf<const GLine>(driver->getCurve()) && m_instance->hasComputedSketchPlane() &&
+                         !m_instance->isTrussMember() &&
                          !FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true);
     return isKnown ? std::optional(normal) : std::nullopt;
 }
 
-// The plane in which a column leans follows from its line. What its section was turned against the old one it keeps.
-void FamilyInstanceMoveHelper::turnSectionOfColumn(const XYZ& formerNormal, bool isMirror) {
-    StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
-    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
-    const std::optional<XYZ> normal = getNormalOfColumn();
-    if (!line || !normal)
+// What its section was turned against the old plane the member keeps. Where framing stands upright its line tells no
+// plane, and its frame does. The image of a column shows its type mirrored across that plane.
+void FamilyInstanceMoveHelper::turnSection(const XYZ& formerNormal, bool isMirror) {
+    const bool isColumn = m_instance->isCurveDrivenColumn();
+    const std::optional<XYZ> normal = getNormalOfLine();
+    if (!normal || (isMirror && !isColumn))
         return;
-    const double rotation = driver->getUserRotationValue(m_instance);
-    driver->setUserRotationValue(
-        m_instance,
-        std::remainder((isMirror ? -rotation : rotation) + vecAngle(formerNormal, *normal, line->getDirection()),
-                       2 * M_PI),
-        false);
+    StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
+    const XYZ along = static_cast<const GLine*>(driver->getCurve())->getDirection();
+    if (!isColumn && vecsAreParallel(along, {0, 0, 1}))
+        return placeFrameAcross(formerNormal);
+    const double turn = std::remainder(vecAngle(formerNormal, *normal, along), 2 * M_PI),
+                 rotation = driver->getUserRotationValue(m_instance);
+    if (isMirror || std::abs(turn) > kVecTolerance)
+        driver->setUserRotationValue(
+            m_instance, std::remainder(isMirror ? turn + M_PI - rotation : turn + rotation, 2 * M_PI), false);
 }
 
 void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {
-    XYZ normal, axis;
-    double angle = 0.0;
+    XYZ normal;
     if (m_instance->isCurveDrivenColumn() ||
         FamInstUtil::getSketchOrComputedPlaneParams(m_instance, nullptr, &normal, true))
         return;
     const auto* line = asKindOf<const GLine>(m_instance->getCurveDriver()->getCurve());
-    if (isMirror) {
-        if (line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
-            normal = (isBeam(m_instance) ? 1 : -1) * trf.mapVector(normal);  // that of a brace lies across its section
-    } else if (line && !trf.extractRotationAxisAndAngle(&axis, &angle) && std::abs(angle) > kTenthOfDegree &&
-               vecsAreParallel(line->getDirection(), axis)) {
-        normal = trf.mapVector(normal);
-    }
+    if (isMirror && line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
+        normal = (isBeam(m_instance) ? 1 : -1) * trf.mapVector(normal);  // that of a brace lies across its section
     placeFrameAcross(normal);
 }
 

@@ -107,8 +107,8 @@ private:
     bool getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const;
     double getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const;
     void reportTurn(Arr<Atom>* atoms) const;
-    std::optional<XYZ> getNormalOfColumn() const;  // of the plane in which a column leans; none for other instances
-    void turnSectionOfColumn(const XYZ& formerNormal, bool isMirror);
+    std::optional<XYZ> getNormalOfLine() const;  // of the plane that the line of a straight member tells; or none
+    void turnSection(const XYZ& formerNormal, bool isMirror);
     double getTurnOfSection() const;  // against the plane that its line tells
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);

@@ -310,18 +310,16 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
         refuseByItself(FamilyFailures::CannotRotateElement);
         return false;
     }
-    const std::optional<XYZ> ofColumn = getNormalOfColumn();
+    const std::optional<XYZ> ofLine = getNormalOfLine();
     CDUtil::transformCurve(m_instance, turn);
     turnFrameOfArch(turn);
-    if (ofColumn)
-        turnSectionOfColumn(turn.mapVector(*ofColumn), false);
-    const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
-    if (!staysInPlane && hasNormal && line && vecsAreParallel(axis, line->getDirection()))
-        placeFrameAcross(turn.mapVector(normal));
+    GeomPosUtil::computeInsertionCurve(m_instance);
+    if (ofLine)
+        turnSection(turn.mapVector(*ofLine), false);
     return true;
 }
 
-// A member that turns about itself keeps its line, which cannot tell that it has turned: its frame must.
+// An upright member that turns about itself keeps its line, which cannot tell that it has turned: its frame must.
 void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
     const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     Trf frame;
@@ -568,8 +566,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     mirrorSection(plane, hasNormal ? &normal : nullptr, mirrored);
     exchangeSidesOfLine(turn);
     leavePlaneAlone();
-    if (!m_instance->isCurveDrivenColumn())
-        m_instance->flipY();
+    m_instance->flipY();
     return Err_Success;
 }
 
@@ -580,7 +577,7 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
         return;
     if (m_instance->isCurveDrivenColumn()) {
         if (oldNormal)
-            turnSectionOfColumn(mirrored.mapVector(*oldNormal), true);
+            turnSection(mirrored.mapVector(*oldNormal), true);
         return;
     }
     if (oldNormal && line && m_instance->hasComputedSketchPlane() && vecsAreParallel(line->getDirection(), {0, 0, 1}) &&

@@ -1,11 +1,14 @@
 // Columns that lean along a line.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/Outline.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/DrawnFamily.h"
 
 namespace {
 
@@ -109,6 +112,37 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
         });
         const double aside = height * 5 / 12;
         expectSize(column, 13, {2 + aside - half, 2.5, height}, {7 + aside + half, 3.5, height + 12}, "both levels");
+    }
+}
+
+// A bracket to the right tells its sides apart.
+TEST_F(LeaningColumnTest, StandsAsInAMirror) {
+    type = loadDrawnFamily(&project, "Bracket", OST_StructuralColumns, [](ADocument* drawn) {
+        drawPost(drawn, 1);
+        Drawing author(drawn);
+        ExtrusionElem::create(drawn,
+                              author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
+                                               {{0.5, 0, 0}, {2, 0, 0}, {2, 0.4, 0}, {0.5, 0.4, 0}}),
+                              2, 3);
+    });
+    for (const bool isByItself : {true, false}) {
+        change([&] { column = ColumnFamily::place(&building, type, {2, 3, 0}, ground, roof); });
+        set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+        change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {2, 8, 12}); });
+        const Outline before = findBox(column);
+        EXPECT_NEAR(before.getMax().x, 4, 1e-6);
+        const Plane mirror({1, 0, 0}, {0, 0, 0});
+        change([&] {
+            Trf way;
+            way.setMirrorTrf(mirror.getOrigin(), mirror.getNorm());
+            EXPECT_EQ(isByItself ? mirrorElements(&project, {column->getId()}, mirror)
+                                 : transformElements(&project, {column->getId()}, way),
+                      Err_Success);
+        });
+        const Outline after = findBox(column);
+        EXPECT_NEAR(after.getMin().x, -4, 1e-6);
+        EXPECT_NEAR(after.getMax().x, -before.getMin().x, 1e-6);
+        EXPECT_NEAR(after.getMin().y, before.getMin().y, 1e-6);
     }
 }
 

@@ -1,6 +1,8 @@
 // Beams that are divided, mirrored and dragged keep their place beside their line.
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "Formex/Edge.h"
 #include "Formex/Face.h"
+#include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/TempDimData.h"
@@ -12,11 +14,14 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/FailureRecorder.h"
 
+#include <algorithm>
 #include <numbers>
+#include <vector>
 
 namespace {
 
@@ -34,6 +39,16 @@ struct FramingChangesTest : FramingWorld {
                 return pick;
         }
         return Pick();
+    }
+    static std::vector<XYZ> findCorners(const FamilyInstance* member) {
+        std::vector<XYZ> corners;
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(member, &solids);
+        for (const ElemGeometry* solid : solids)
+            for (int i = 0; i < solid->getGeometry()->getNumEdges(); ++i)
+                for (const int end : {0, 1})
+                    corners.push_back(solid->getTrf().mapPoint(solid->getGeometry()->getEdge(i)->getVertex(end)));
+        return corners;
     }
 };
 
@@ -130,6 +145,45 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
 }
 
 // On its side a beam lies on the right of its line, so an arch lies outside of its arc.
+// Its section is an angle, which looks different from all sides.
+TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
+    type = BeamFamily{.section = {{-0.3, -0.2, 0}, {0.7, -0.2, 0}, {0.7, 0, 0}, {0, 0, 0}, {0, 1, 0}, {-0.3, 1, 0}},
+                      .name = "Angle"}
+               .load(&project);
+    const std::pair<StructuralType::Enum, GLine> members[] = {
+        {StructuralType::Beam, GLine({0, 0, 10}, {8, 0, 10})}, {StructuralType::Beam, GLine({0, 0, 10}, {0, 8, 10})},
+        {StructuralType::Beam, GLine({0, 0, 10}, {8, 2, 14})}, {StructuralType::Beam, GLine({0, 0, 2}, {0, 0, 10})},
+        {StructuralType::Brace, GLine({0, 0, 2}, {4, 0, 10})},
+    };
+    const std::pair<XYZ, double> turns[] = {
+        {{1, 0, 0}, 90}, {{1, 0, 0}, 180}, {{0, 1, 0}, 90}, {{0, 1, 0}, -30}, {{0, 0, 1}, 37}, {{0.6, 0, 0.8}, 50},
+    };
+    for (const auto& [use, line] : members)
+        for (const auto& [axis, degrees] : turns)
+            for (const bool isTold : {true, false}) {
+                const FamilyInstance* member = draw(new GLine(line), use);
+                const double angle = degrees * std::numbers::pi / 180;
+                Trf turn;
+                turn.setToRotationAtPoint({0, 0, 10}, axis, angle);
+                const std::vector<XYZ> before = findCorners(member);
+                change([&] {
+                    EXPECT_EQ(isTold ? rotateElements(&project, {member->getId()},
+                                                      GLine({0, 0, 10}, XYZ(0, 0, 10) + axis), angle)
+                                     : transformElements(&project, {member->getId()}, turn),
+                              Err_Success);
+                });
+                const std::vector<XYZ> after = findCorners(member);
+                const bool isAsTurned = std::ranges::all_of(before, [&](const XYZ& corner) {
+                    return std::ranges::any_of(
+                        after, [&](const XYZ& other) { return vecAlmostEqual(turn.mapPoint(corner), other, 1e-6); });
+                });
+                EXPECT_TRUE(isAsTurned) << use << " along " << line.getDirection().x << ' ' << line.getDirection().y
+                                        << ' ' << line.getDirection().z << " turned by " << degrees << " about "
+                                        << axis.x << ' ' << axis.y << ' ' << axis.z << (isTold ? "" : ", in a group");
+                change([&] { project.deleteElementAndChildren(member->getId()); });
+            }
+}
+
 TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
     set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
