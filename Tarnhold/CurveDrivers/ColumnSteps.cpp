@@ -212,11 +212,8 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
                 A_WARN("Why is orientation beam joined at both ends");
             else
                 parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
-        } else if (!driver->isEndAtSideJoin(m_end) && doc->getElementAs<Level>(column->getRefId(1))) {
-            // The end that is ahead goes first: the line must have a direction all the time.
-            const bool isTopGoingUp = driver->getStoredRefLevelOffset(1) > column->getRefLevelOffset(1);
-            if (isTopGoingUp == (m_end == 0))
-                parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
+        } else if (const ElementId other = column->getRefId(otherEnd); other.isValid()) {
+            parents->append(Atom(AtomType::DatumPlane, other));  // the first end asks how far both levels have gone
         }
     }
     ElementId sideId;
@@ -225,6 +222,25 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
         addEnds(parents, AtomType::CurveEnd, sideId);
     }
 }
+
+namespace {
+
+// How far both levels of a column that keeps its angle have gone up or down. So far it goes as it is, and only the rest
+// makes it longer or shorter.
+double getCommonRise(const ControlledDocAccess& doc, const FamilyInstance& column) {
+    const StructColumnCurveDriver& driver = *column.getStructColumnCurveDriver();
+    if (!column.isCurveDrivenColumnAngleDriven())
+        return 0.0;
+    double rises[2];
+    for (const int end : {0, 1}) {
+        if (driver.isJoinedAtEnd(end) || !doc->getElementAs<Level>(column.getRefId(end)))
+            return 0.0;
+        rises[end] = driver.getStoredRefLevelOffset(end) - column.getRefLevelOffset(end);
+    }
+    return rises[0] * rises[1] <= 0.0 ? 0.0 : std::fabs(rises[0]) < std::fabs(rises[1]) ? rises[0] : rises[1];
+}
+
+}  // namespace
 
 Err StructColumnMaintainLevelOffsetStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* column = doc->getElementAs<FamilyInstance>(getElementId());
@@ -236,8 +252,13 @@ Err StructColumnMaintainLevelOffsetStep::executeOrGetParents(const ControlledDoc
         return Err_Success;
     }
     const double offset = column->getStructColumnCurveDriver()->getStoredRefLevelOffset(m_end);
+    const double rise = getCommonRise(doc, *column);
+    const bool isRaised = std::fabs(rise) > kVecTolerance;
+    if (isRaised)
+        CDUtil::moveCurve(column, {0.0, 0.0, rise});
     if (!doc->getElementAs<Level>(column->getRefId(m_end)) || offset == column->getRefLevelOffset(m_end)) {
-        setStepDidNothing();
+        if (!isRaised)
+            setStepDidNothing();
         return Err_Success;
     }
     const DoubleParameterValue kept(offset);

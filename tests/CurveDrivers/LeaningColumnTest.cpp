@@ -110,9 +110,13 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
             ground->setElevation_(height);
             roof->setElevation_(height + 12);
         });
-        const double aside = height * 5 / 12;
-        expectSize(column, 13, {2 + aside - half, 2.5, height}, {7 + aside + half, 3.5, height + 12}, "both levels");
+        expectSize(column, 13, {2 - half, 2.5, height}, {7 + half, 3.5, height + 12}, "both levels");
     }
+    change([&] {
+        ground->setElevation_(1);
+        roof->setElevation_(25);
+    });
+    expectSize(column, 26, {2 - half, 2.5, 1}, {12 + half, 3.5, 25}, "roof raised further");
 }
 
 // A bracket to the right tells its sides apart.
