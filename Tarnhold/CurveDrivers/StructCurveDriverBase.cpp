@@ -96,7 +96,7 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
         return err;
     if (!vecsAreOrthogonalExact(across, along)) {
         const bool isSpline = asKindOf<const GNurbSpline>(getCurve()) && vecsAreOrthogonal(across, along);
-        if (inst->isCurveDrivenColumn() || isSpline) {
+        if (normal || inst->isCurveDrivenColumn() || isSpline) {  // its ends may lie at different heights
             across = vecCross(along, vecCross(across, along));
             vecUnit(&across);
         } else {

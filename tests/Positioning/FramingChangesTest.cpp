@@ -184,6 +184,14 @@ TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
             }
 }
 
+TEST_F(FramingChangesTest, ABeamWhoseEndsLieAtDifferentHeightsIsRaised) {
+    const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
+    set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
+    set(beam, END_Z_OFFSET_VALUE, 2);
+    change([&] { transformElements(&project, {beam->getId()}, Trf::translation({0, 0, 1})); });
+    EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
+}
+
 TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
     set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
