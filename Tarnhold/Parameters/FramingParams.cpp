@@ -2,6 +2,7 @@
 #include "Parameters/FramingParams.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/FramingWarnings.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -206,8 +207,11 @@ Err writeEndElevation(FamilyInstance* beam, int end, double value) {
     const double height = level->getElevation() + value;
     if (almostEqual(getEndHeight(*driver, end), height))
         return Err_Success;
-    if (!driver->hasComputedSketchPlane(beam))
+    if (!driver->hasComputedSketchPlane(beam)) {
+        const ElementId plane = beam->getAssocSketchPlaneId();
         driver->dissociateFromSketchPlane(beam);
+        DetachFromSketchPlaneWarning(beam->getId(), plane).updateWarning(beam->getDocument(), true);
+    }
     if (const Err err = driver->detachFromJoinedElems(beam, end, true, false))
         return err;
     beam->preTouch();
