@@ -72,6 +72,8 @@ private:
         if (&former == &column || !former.getBBox(&before) || !column.getBBox(&now))
             return Trf();
         Trf from = former.getTrf(), to = column.getTrf();
+        former.mirrorIfNeeded(&from);
+        column.mirrorIfNeeded(&to);
         from.setOrigin({from.getOrigin().x, from.getOrigin().y, before.getMin().z});
         to.setOrigin({to.getOrigin().x, to.getOrigin().y, now.getMin().z});
         return to * from.invert();
@@ -96,8 +98,7 @@ private:
             if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column))
                 ways.push_back(getWay(*column));
         const auto isFirst = [&](const Trf& way) { return way.isEqual(ways[0]); };
-        const bool isMirrored = !ways.empty() && vecDot(vecCross(ways[0].getX(), ways[0].getY()), ways[0].getZ()) < 0.0;
-        if (!ways.empty() && std::ranges::all_of(ways, isFirst) && !isMirrored)
+        if (!ways.empty() && std::ranges::all_of(ways, isFirst))
             footing->getMoveHelper()->transformWithIds(ways[0], {footing->getId()}, nullptr);
     }
 

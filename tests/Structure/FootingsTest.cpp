@@ -1,4 +1,5 @@
 // A footing stays under its column.
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceEnumerations.h"
 #include "Kernova/Datums/Grid.h"
@@ -54,6 +55,12 @@ TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
     expectAt(footing, {14, 0, -1}, "with their level");
     move(next, {0.25, 0, 0});
     expectAt(other, {20, 5, 1}, "one of two has moved");
+}
+
+TEST_F(FootingsTest, AFootingStaysOnItsSideOfAMirroredColumn) {
+    FamilyInstance *footing = drawFooting({10.3, 0.2, 0}), *column = drawColumn(post, {10, 0, 0});
+    change([&] { EXPECT_EQ(mirrorElements(&project, {column->getId()}, Plane({1, 0, 0}, {20, 0, 0})), Err_Success); });
+    expectAt(footing, {29.7, 0.2, 0}, "mirrored");
 }
 
 TEST_F(FootingsTest, AFootingFollowsInAllGroupsOfAType) {
