@@ -25,6 +25,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "Wallix/CutPairGStep.h"
 #include "Wallix/VWall.h"
 
@@ -53,19 +54,27 @@ bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
 
 }  // namespace
 
+// Partitions cut only what somebody has told them to cut. That stays.
+static bool hasStoppedBearing(const ADocument& doc, ElementId wallId) {
+    const auto* wall = doc.getElementAs<VWall>(wallId);
+    if (!wall || wall->isStructural_(false))
+        return false;
+    const FormerElements former = CommitRounds::getFormerElements(doc);
+    const Element* const* before = kvo::find(former, wallId);
+    const auto* formerWall = before ? asKindOf<const VWall>(*before) : nullptr;
+    return formerWall && formerWall->isStructural_(false);
+}
+
 void leaveWhatIsNeverThere(FamilyInstance* member) {
     const auto isNeverThere = [member](ElementId id) {
         const Element* other = member->getDocument()->getElement(id);
         return other && !mayRelyOn(member, other);
     };
-    const auto isPartition = [member](ElementId id) {
-        const auto* wall = member->getDocument()->getElementAs<VWall>(id);
-        return wall && !wall->isStructural_(false);
-    };
     for (const int end : {0, 1})
         leaveSupports(member, end, isNeverThere);
     for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
-        if (const ElementId cutter = cut->getWithId(); isNeverThere(cutter) || isPartition(cutter))
+        if (const ElementId cutter = cut->getWithId();
+            isNeverThere(cutter) || hasStoppedBearing(*member->getDocument(), cutter))
             CutPairGStep::removeCutPairStep(member, cutter);
 }
 

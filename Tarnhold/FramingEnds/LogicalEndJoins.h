@@ -16,7 +16,8 @@ inline constexpr double kJoinReach = 0.10416666666666666;
 // joint that it does not get.
 bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second);
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
-// What is never there with the member neither carries nor cuts it. Nor does a wall cut it that bears nothing.
+// What is never there with the member neither carries nor cuts it. Nor does a wall cut it any more that has stopped
+// bearing.
 void leaveWhatIsNeverThere(FamilyInstance* member);
 // For a beam or a brace that was moved by itself, before the regeneration. It follows what it is joined to by sliding
 // along it, and by getting longer or shorter. What is out of reach, or half its length away along itself, it leaves

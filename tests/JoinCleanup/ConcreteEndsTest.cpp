@@ -16,6 +16,7 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/CutPairGStep.h"
 #include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -640,6 +641,11 @@ TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
     project.getFailures()->setHandler([](FailuresAccessor&) { return FailureProcessingResult::Continue; });
     change([&] { project.getElementAs<VWall>(wall)->setStructurallySignificant_(false); });
     expectVolumes(&project, beams, {40}, "let go");
+    Element* beam = project.getElement(beams[0]);
+    change([&] { EXPECT_EQ(CutPairGStep::addCutPairStep(beam, wall), Err_Success); });
+    expectVolumes(&project, beams, {39}, "cut by hand");
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    expectVolumes(&project, beams, {39}, "joined again");
 }
 
 TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
