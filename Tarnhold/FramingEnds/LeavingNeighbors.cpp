@@ -10,6 +10,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Curves/StructuralJoins.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
@@ -76,6 +77,17 @@ void leaveWhatIsNeverThere(FamilyInstance* member) {
         if (const ElementId cutter = cut->getWithId();
             isNeverThere(cutter) || hasStoppedBearing(*member->getDocument(), cutter))
             CutPairGStep::removeCutPairStep(member, cutter);
+}
+
+void joinAsOtherMaterial(const FamilyInstance& member) {
+    if (!isStructuralMember(member) || member.isInAFamily())
+        return;
+    Arr<EndInfo> carried;
+    FamInstCurveDriver::getStructJoinChildren(member.getDocument(), &member, carried);
+    Arr<ElementId> ids{member.getId()};
+    for (const EndInfo& info : carried)
+        ids.push_back(info.getElementId());
+    autoJoinLater(member.getDocument(), ids);
 }
 
 // ---- Copies --------------------------------------------------------------------------------------------------------

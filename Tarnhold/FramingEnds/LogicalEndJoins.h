@@ -23,6 +23,8 @@ void leaveWhatIsNeverThere(FamilyInstance* member);
 // along it, and by getting longer or shorter. What is out of reach, or half its length away along itself, it leaves
 // behind. Then it joins what it meets at its new place, and the answer is true.
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
+// Concrete is joined in another way than timber and steel, also by those that it carries.
+void joinAsOtherMaterial(const FamilyInstance& member);
 // For a column that is moved, and may have been copied in its place before.
 void joinWhenOffOriginal(const FamilyInstance& column);
 // For a brace that was moved or repeated: each free end goes over to the level that lies about as much higher. A brace

@@ -4,17 +4,15 @@
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "CurveDrivers/ColumnSteps.h"
-#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Kernova/Curves/AutoJoin.h"
-#include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -261,16 +259,6 @@ bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     return false;
 }
 
-// Concrete is joined in another way than timber and steel, also by those that it carries.
-static void joinAsOtherMaterial(const FamilyInstance& member) {
-    Arr<EndInfo> carried;
-    FamInstCurveDriver::getStructJoinChildren(member.getDocument(), &member, carried);
-    Arr<ElementId> ids{member.getId()};
-    for (const EndInfo& info : carried)
-        ids.push_back(info.getElementId());
-    autoJoinLater(member.getDocument(), ids);
-}
-
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = getDocument();
@@ -329,7 +317,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         markAtomTouched(AtomType::InstanceCategory);
         initInstSpec();  // a door has a number of its own
     }
-    if (isOtherMaterial && isStructuralMember(*this) && !isInAFamily())
+    if (isOtherMaterial)
         joinAsOtherMaterial(*this);
     if (isOtherOpening) {
         deleteLengths(doc, m_pInstParams.get());

@@ -5,6 +5,7 @@
 #include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/NestedTypeMatching.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -362,10 +363,15 @@ void Merge::adoptOldElements() {
     RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(m_doc, m_newFamily, hasOtherTypes ? m_otherTypes : nullptr,
                                                           m_nestedPairs, m_toDelete);
     // Components follow the family of their type, which is another element now.
+    const bool isOtherMaterial = m_newFamily->getStructMaterialType() != m_oldFamily->getStructMaterialType();
     for (ElementId id : m_doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
-        const ElementId familyId = m_doc->getElementAs<FamilyInstance>(id)->getFamInstFamilyId();
-        if (familyId == m_oldFamily->getId() || familyId == m_newFamily->getId())
-            m_doc->getRegenStepRepository()->onElementParentsChanged(id, m_doc);
+        const auto* instance = m_doc->getElementAs<FamilyInstance>(id);
+        const ElementId familyId = instance->getFamInstFamilyId();
+        if (familyId != m_oldFamily->getId() && familyId != m_newFamily->getId())
+            continue;
+        m_doc->getRegenStepRepository()->onElementParentsChanged(id, m_doc);
+        if (isOtherMaterial)
+            joinAsOtherMaterial(*instance);
     }
     m_newFamily->markAtomTouched(AtomType::FamilyParamsChanged);
     if (m_newFamily->getFamilyCategoryId() != m_oldFamily->getFamilyCategoryId())

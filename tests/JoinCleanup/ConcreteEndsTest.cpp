@@ -648,6 +648,18 @@ TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
     expectVolumes(&project, beams, {39}, "joined again");
 }
 
+// A corner.
+TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesTimberBeamsConcrete) {
+    BeamFamily family{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Joist"};
+    type = family.load(&project);
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    family.material = StructuralMaterialType::Concrete;
+    family.load(&project);
+    expectVolumes(&project, beams, {41, 39}, "of concrete");
+}
+
 TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
     Element* wall = project.getElement(drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1));
     drawBeam({0, 0, 0}, {20, 0, 0});
