@@ -290,8 +290,17 @@ private:
                                                                           &distance) &&
                        distance > kVecTolerance;
             const std::optional<XYZ> meeting = findMeeting(end, info);
-            return info.isSide() ? !meeting : joined.size() > 2 && meeting && !vecAlmostEqual(*meeting, m_ends[end]);
+            return info.isSide() ? !meeting
+                                 : meeting && !vecAlmostEqual(*meeting, m_ends[end]) &&
+                                       (joined.size() > 2 || liesBesideLineOf(info, *meeting - m_ends[end]));
         });
+    }
+    // One that went on in the line of the member has no place to which it could follow it aside.
+    bool liesBesideLineOf(const EndInfo& info, const XYZ& way) const {
+        const XYZ theirs =
+            m_doc->getElement(info.getElementId())->getCurveDriver()->getCurve()->getTangent(info.getEnd());
+        return std::abs(vecCross(theirs, m_along).z) <= kVecTolerance &&
+               std::abs(vecCross(way, m_along).z) > kVecTolerance;
     }
     // A beam that is put higher or lower between columns that lean ends at them there.
     void slideAlongColumn(int end) {

@@ -311,6 +311,14 @@ TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
 }
 
 // The ridge stays joined to both pairs. In a row the second one follows the first.
+TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
+    const FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {20, 0, 8});
+    join();
+    move(second, {0, 2, 0});
+    expectEnd(first, 1, {10, 0, 8}, "stays");
+    expectEnd(second, 0, {10, 2, 8}, "moved");
+}
+
 TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
         const double y = isRow ? 40 : 0;
