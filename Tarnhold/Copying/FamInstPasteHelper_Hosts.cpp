@@ -26,6 +26,7 @@
 #include "Placement/GroundBelow.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Placement/StoreyAtFace.h"
+#include "Structure/AnalyticalChoices.h"
 #include "Structure/ColumnAttachment.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
@@ -169,8 +170,11 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     }
     replaceLevelsOfFraming(*args);
     const FamilyInstance* source = getSource(doc, *args);
-    if (source)
+    if (source) {
         tellSystems(doc, *source);
+        takeAnalysisToPlane(m_instance, doc->getElementAs<SketchPlane>(source->getAssocSketchPlaneId()),
+                            doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId()));
+    }
     attachToOthers(doc, *args);
     if (source) {
         const Owner<ParameterValue> level = m_instance->getParameterValue(INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM);

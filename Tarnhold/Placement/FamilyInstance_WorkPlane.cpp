@@ -11,12 +11,12 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
-#include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "Placement/PlacementAdjustments.h"
+#include "Structure/AnalyticalChoices.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -239,28 +239,6 @@ bool FamilyInstance::hasComputedSketchPlane() const {
     return driver && driver->hasComputedSketchPlane(this);
 }
 
-namespace {
-
-// A beam that is analysed in the level on which it lies is so on its new one.
-void moveAnalyticalPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to) {
-    constexpr auto height = AnalyticalDirection::Vertical;
-    const Level* level = to ? asKindOf<Level>(to->getRefElem_()) : nullptr;
-    if (!from || !level || !beam->getFamInstCurveDriver())
-        return;
-    const ElementId own = beam->getTopAnalyticalPlane();
-    const bool isInModel = own.getInt() == AnalyticalPlaneCode::HorizontalShift2;
-    AnalyticalModel* model = isInModel ? beam->getAnalyticalModelForWrite() : nullptr;
-    const ElementId plane = model ? model->getProjectionDatumPlane(height) : own;
-    if (!plane.isValid() || plane != from->getRefElemId_())
-        return;
-    if (model)
-        model->setProjectionDatumPlane(height, level->getId());
-    else
-        beam->setTopAnalyticalPlane(level->getId(), true);
-}
-
-}  // namespace
-
 void FamilyInstance::setAssocSketchPlaneId(ElementId id, bool markAtom) {
     if (id.isValid() && !shouldHaveAssocSketchPlane()) {
         A_WARN("Trying to set assoc plane id in non-curve-driven instance");
@@ -273,7 +251,7 @@ void FamilyInstance::setAssocSketchPlaneId(ElementId id, bool markAtom) {
     if (id == m_assocSketchPlaneId)
         return;
     if (const ADocument* doc = getDocument())
-        moveAnalyticalPlane(this, doc->getElementAs<SketchPlane>(m_assocSketchPlaneId),
+        takeAnalysisToPlane(this, doc->getElementAs<SketchPlane>(m_assocSketchPlaneId),
                             doc->getElementAs<SketchPlane>(id));
     store(&FamilyInstance::m_assocSketchPlaneId, id);
     if (markAtom)

@@ -1,6 +1,10 @@
 #include "Structure/AnalyticalChoices.h"
 
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Loadwise/AnalyticalModel.h"
 
 #include <functional>
 
@@ -45,6 +49,23 @@ bool setStoredPlane(FamilyInstance* member, AnalyticalDirection::Enum direction,
 
 ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enum direction) {
     return ElementId(findPlace(member, direction).own);
+}
+
+void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to) {
+    constexpr auto height = AnalyticalDirection::Vertical;
+    const Level* level = to ? asKindOf<Level>(to->getRefElem_()) : nullptr;
+    if (!from || !level || !beam->getFamInstCurveDriver())
+        return;
+    const ElementId own = beam->getTopAnalyticalPlane();
+    const bool isInModel = own.getInt() == AnalyticalPlaneCode::HorizontalShift2;
+    AnalyticalModel* model = isInModel ? beam->getAnalyticalModelForWrite() : nullptr;
+    const ElementId plane = model ? model->getProjectionDatumPlane(height) : own;
+    if (!plane.isValid() || plane != from->getRefElemId_())
+        return;
+    if (model)
+        model->setProjectionDatumPlane(height, level->getId());
+    else
+        beam->setTopAnalyticalPlane(level->getId(), true);
 }
 
 // ---- Rigid links ---------------------------------------------------------------------------------------------------

@@ -5,6 +5,8 @@
 #include "Ostrel/ElementId.h"
 
 class FamilyInstance;
+class SketchPlane;
+class SketchPlane;
 
 // The planes into which its line is moved: a beam has one for its height, a column one for each end.
 // A datum plane, or a value of AnalyticalPlaneCode. False when the member keeps none for the direction.
@@ -12,6 +14,10 @@ bool getStoredPlane(const FamilyInstance* member, AnalyticalDirection::Enum dire
 bool setStoredPlane(FamilyInstance* member, AnalyticalDirection::Enum direction, ElementId plane);
 // What says that it lies in its own.
 ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enum direction);
+// A beam that is analysed in the level on which it lies is so on its new one.
+void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
+// A beam that is analysed in the level on which it lies is so on its new one.
+void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
 
 // Whether links as rigid as the members lead to what it meets. Beams may leave that to their column; a member of
 // another kind has no choice, and no links.

@@ -1,5 +1,6 @@
 // The lines by which structural members are analysed. Posts are 1 x 1 and stand between levels at 0 and 8; beams are of
 // timber, 0.5 x 1, with their tops at 8.
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -224,6 +226,18 @@ TEST_F(AnalyticalLinesTest, ABeamOnAnotherLevelIsAnalysedThere) {
         EXPECT_EQ(beam->getSketchHelper()->setWorkPlaneParam(&project, upper, true, nullptr), Err_Success);
     });
     expectLine(beam, {0, 0, 12}, {6, 0, 12}, "one storey higher");
+
+    PasteOptions options;
+    Arr<ElementId> pasted;
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {beam->getId()}), Err_Success);
+    change([&] {
+        options.levelId = building.addLevel(20)->getId();
+        EXPECT_EQ(pasteFromClipboard(&project, nullptr, options, &pasted), Err_Success);
+    });
+    clearClipboards();
+    const auto copy = std::ranges::find_if(pasted, [&](ElementId id) { return isBeam(project.getElement(id)); });
+    ASSERT_NE(copy, pasted.end());
+    expectLine(project.getElement(*copy), {0, 0, 20}, {6, 0, 20}, "pasted on the next");
 }
 
 TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
