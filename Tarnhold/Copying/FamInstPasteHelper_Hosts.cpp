@@ -33,6 +33,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
@@ -87,30 +88,49 @@ bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
 
 }  // namespace
 
-// What hangs in a storey, such as a lamp, belongs to another one when its copy has gone as far up or down.
-static void changeStorey(const ADocument* doc, FamilyInstance* copy, const FamilyInstance& source) {
-    const auto* level = doc->getElementAs<Level>(source.getScheduleOnlyLevelId());
-    const double rise = copy->getTrf().getOrigin().z - source.getTrf().getOrigin().z;
-    if (!level || !copy->isWorkPlaneBasedInst() || copy->getScheduleOnlyLevelId() != level->getId() ||
-        std::fabs(rise) < kVecTolerance)
-        return;
+// What names a level without standing on it names another one when its copy has gone as far up or down.
+static ElementId findLevelOfCopy(const ADocument* doc, ElementId ofSource, double rise) {
+    const auto* level = doc->getElementAs<Level>(ofSource);
     ElementId found;
     bool isThere = false;
-    findLevelNear(doc, level->getElevation() + rise, 0.0, kVecTolerance, false, &found, &isThere, ElementId(),
-                  ElementId());
-    copy->setScheduleOnlyLevelId(found);
+    if (level && std::fabs(rise) >= kVecTolerance)
+        findLevelNear(doc, level->getElevation() + rise, 0.0, kVecTolerance, false, &found, &isThere, ElementId(),
+                      ElementId());
+    return found.isValid() ? found : ofSource;
+}
+
+// As a lamp does, which hangs in its storey.
+static void changeStorey(const ADocument* doc, FamilyInstance* copy, const FamilyInstance& source) {
+    const ElementId level = source.getScheduleOnlyLevelId();
+    if (doc->getElementAs<Level>(level) && copy->isWorkPlaneBasedInst() && copy->getScheduleOnlyLevelId() == level)
+        copy->setScheduleOnlyLevelId(
+            findLevelOfCopy(doc, level, copy->getTrf().getOrigin().z - source.getTrf().getOrigin().z));
+}
+
+// As the members of a truss do, which has found its level by itself.
+static ElementId findLevelInTruss(const ADocument* doc, const FamilyInstance& member, const FamilyInstance& source,
+                                  ElementId level) {
+    const Element *truss = doc->getElement(member.getHostId()), *former = doc->getElement(source.getHostId());
+    XYZ start, before, end;
+    return truss && truss->getCurveDriver() && !truss->getCurveDriver()->getEnds(&start, &end) && former &&
+                   former->getCurveDriver() && !former->getCurveDriver()->getEnds(&before, &end)
+               ? findLevelOfCopy(doc, level, start.z - before.z)
+               : level;
 }
 
 void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& args) {
-    FamInstCurveDriver* driver = m_instance->getFamInstCurveDriverForWrite();
-    if (!driver || !m_instance->hasComputedSketchPlane())
-        return;
-    if (const ElementId level = args.getMappedId(driver->getRefLevelId()); level.isValid())
-        driver->setRefLevelId(m_instance, level, false);
-    FamInstStructuralAttachment* ends = driver->attachmentDataPtrFW();
-    for (int end : {0, 1})
-        if (const ElementId level = args.getMappedId(ends->getStoredLevelReference(end)); level.isValid())
-            ends->setLevelReference(m_instance, end, level, true);
+    const ADocument* doc = m_instance->getDocument();
+    const Owner<HeightHelper> heights =
+        m_instance->getFamInstCurveDriver() ? HeightHelper::createHelper(m_instance) : nullptr;
+    Arr<HeightHelper::LineHeight> lines = heights ? heights->getLineHeights() : Arr<HeightHelper::LineHeight>();
+    const FamilyInstance* source = m_instance->isTrussMember() ? getSource(doc, args) : nullptr;
+    for (HeightHelper::LineHeight& line : lines)
+        if (const ElementId level = args.getMappedId(line.levelId); level.isValid())
+            line.levelId = level;
+        else if (source)
+            line.levelId = findLevelInTruss(doc, *m_instance, *source, line.levelId);
+    if (!lines.empty())
+        heights->setLineHeights(lines);
 }
 
 // Building systems connect the copy as its original is.

@@ -1,12 +1,15 @@
 // The levels of an instance, for commands that move elements between levels: two for what stands between them, else
 // one.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
+#include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
@@ -79,7 +82,52 @@ public:
         return Err_Success;
     }
 
+    Arr<LineHeight> getLineHeights() const override {
+        const FamilyInstance& own = instance();
+        if (const StructColumnCurveDriver* column = own.getStructColumnCurveDriver())
+            return {{own.getRefId(0), column->getStoredRefLevelOffset(0)},
+                    {own.getRefId(1), column->getStoredRefLevelOffset(1)}};
+        const FamInstCurveDriver* driver = own.getFamInstCurveDriver();
+        if (!driver || !own.hasComputedSketchPlane())
+            return {};
+        Arr<LineHeight> heights{{driver->getRefLevelId()}};
+        for (const int end : {0, 1})
+            if (isBrace(&own))
+                heights.push_back({driver->attachmentData().getStoredLevelReference(end),
+                                   driver->attachmentData().getAttachmentDistance(end)});
+        return heights;
+    }
+
+    void setLineHeights(const Arr<LineHeight>& heights) override {
+        FamilyInstance& own = instance();
+        if (StructColumnCurveDriver* column = own.getStructColumnCurveDriverForWrite()) {
+            for (const int end : {0, 1}) {
+                own.setRefId(end, heights[end].levelId);
+                column->setRefLevelOffset(&own, end, heights[end].offset, true);
+                column->setStoredRefLevelOffset(&own, end, heights[end].offset);
+            }
+            return;
+        }
+        own.getFamInstCurveDriverForWrite()->setRefLevelId(&own, heights[0].levelId, false);
+        for (int end = 0; end + 1 < heights.size(); ++end)
+            setEndOfBrace(end, heights[end + 1]);
+    }
+
 private:
+    // One that is joined follows what it is joined to.
+    void setEndOfBrace(int end, const LineHeight& height) {
+        FamilyInstance& own = instance();
+        FamInstCurveDriver* driver = own.getFamInstCurveDriverForWrite();
+        const auto* level = own.getDocument()->getElementAs<Level>(height.levelId);
+        driver->attachmentDataPtrFW()->setLevelReference(&own, end, height.levelId, true);
+        if (!level || driver->isStructJoinedAtEnd(&own, end, false))
+            return;
+        driver->attachmentDataPtrFW()->setAttachmentDistance(&own, end, height.offset, true);
+        XYZ point = driver->getCurve()->getEnd(end);
+        point.z = level->getElevation() + height.offset;
+        if (!vecAlmostEqual(point, driver->getCurve()->getEnd(end)))
+            CDUtil::setLineEnd(&own, end, point);
+    }
     FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
     bool standsBetweenLevels() const { return hasLevelRefs(&instance(), true); }
 };

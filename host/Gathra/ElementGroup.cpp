@@ -428,12 +428,17 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }
-    const Element* first = findMemberOnLevel();
-    const ElementId level = first ? first->getAssocLevelId() : ElementId();
-    if (const Err err = transformToStorey(getDocument(), ids, trf, {}, 0.0, &all))
+    kvo::Map<ElementId, ElementId> levels;
+    for (const ElementId id : ids)
+        if (const ElementId level = findLevelOutside(id); level.isValid() && !(moved && moved->isMoved(level)))
+            levels[id] = level;
+    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z}, &all))
         return err;
-    if (first && !(moved && moved->isMoved(level)))
-        m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), level, first->getAssocLevelId());
+    LevelPartners partners;
+    for (const auto& [id, level] : levels)
+        partners.emplace(level, findLevelOutside(id));
+    if (!partners.empty())
+        m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), partners);
     return carriers ? carriers->find(trf) : Err_Success;
 }
 
@@ -502,6 +507,13 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are those of faces and levels
     m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
     return true;
+}
+
+ElementId ElementGroup::findLevelOutside(ElementId memberId) const {
+    const Element* member = getDocument()->getElement(memberId);
+    const ElementId level = member ? getBaseLevelId(*member) : ElementId();
+    return getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0 ? level
+                                                                                                    : ElementId();
 }
 
 const Element* ElementGroup::findMemberOnLevel() const {

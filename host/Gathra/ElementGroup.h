@@ -114,6 +114,7 @@ private:
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
+    ElementId findLevelOutside(ElementId memberId) const;  // above which the member keeps its height
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);

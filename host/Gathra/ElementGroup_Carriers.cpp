@@ -54,8 +54,7 @@ Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& le
     if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return way;
     XYZ origin = way.getOrigin();
-    origin.z =
-        getRise(*getDocument(), levels.begin()->first, levels.begin()->second) + m_aboveLevels - source.m_aboveLevels;
+    origin.z = getRise(*getDocument(), levels) + m_aboveLevels - source.m_aboveLevels;
     way.setOrigin(origin);
     return way;
 }

@@ -234,7 +234,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
             moved.insert(id);
     const Trf way = getWayFrom(source, levels);
-    if (const Err err = transformToStorey(doc, moved, way, levels, m_aboveLevels - source.m_aboveLevels))
+    if (const Err err =
+            transformToStorey(doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels}))
         return err;
     if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;
@@ -254,8 +255,7 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
 
 // Between members and their twins: as far as the first that stand on levels.
 double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const {
-    const LevelPartners levels = findLevelPartners(*getDocument(), twins, {});
-    return levels.empty() ? 0.0 : getRise(*getDocument(), levels.begin()->first, levels.begin()->second);
+    return getRise(*getDocument(), findLevelPartners(*getDocument(), twins, {}));
 }
 
 // Groups inside have members and twins of their own; only their place is this group's business.

@@ -91,7 +91,8 @@ Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& leve
     for (const auto& [original, twin] : m_copies[index - 1].m_twins)
         if (wanted.count(twin))
             moving.insert(twin);
-    const Err err = transformToStorey(doc, moving, way, levels);
+    const double rise = repeatStep(m_step, m_copies[index - 1].m_place).getOrigin().z;
+    const Err err = transformToStorey(doc, moving, {way, rise, levels});
     return err ? err : returnToFaces(doc, twins, way, ownFaces);
 }
 

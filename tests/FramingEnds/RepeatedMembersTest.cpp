@@ -52,6 +52,61 @@ TEST_F(RepeatedMembersTest, BeamsOnAnotherStoreyBelongToThat) {
     }
 }
 
+// Levels are 8 apart, and those above the ground go up by 1.
+TEST_F(RepeatedMembersTest, MembersUpstairsGoWithTheLevelsThere) {
+    const FamilyInstance *brace = drawLine({0, 10, 0}, {5, 10, 7}, StructuralType::Brace), *beam = nullptr;
+    const FamilyInstance *column = drawColumn(post, {0, 20, 0}), *leaning = drawColumn(post, {0, 30, 0});
+    set(leaning, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] {
+        auto* each = project.getElementAs<FamilyInstance>(leaning->getId());
+        each->getCurveDriverForWrite()->setLineEnd(each, 1, {3, 30, 8});
+        beam = building.draw(FamilyInstance::create(&project, new GLine({0, 0, 8}, {10, 0, 8}), type->getId(),
+                                                    StructuralType::Beam, building.addSketchPlane(roof)->getId()));
+    });
+    std::vector<Level*> upper{roof};
+    change([&] {
+        for (const double z : {16, 24})
+            upper.push_back(building.addLevel(z));
+        row = BaseArray::create(&project, {beam->getId(), brace->getId(), leaning->getId(), column->getId()},
+                                Trf::translation({0, 0, 8}), 2);
+    });
+    const auto above = [&](int i) { return project.getElementAs<FamilyInstance>(row->getMember(1)[i]); };
+    const auto expectAll = [&](double rise, const char* when) {
+        SCOPED_TRACE(when);
+        expectEnd(above(0), 0, {0, 0, 16 + rise}, "beam");
+        expectEnd(above(1), 0, {0, 10, 8 + rise}, "foot of the brace");
+        expectEnd(above(1), 1, {5, 10, 15 + rise}, "top of the brace");
+        expectEnd(above(2), 0, {0, 30, 8 + rise}, "foot of the column that leans");
+        expectEnd(above(2), 1, {3, 30, 16 + rise}, "top of the column that leans");
+        expectBox(above(3), {-0.5, 19.5, 8 + rise}, {0.5, 20.5, 16 + rise}, "column");
+    };
+    expectAll(0, "repeated");
+    EXPECT_EQ(above(0)->getSketchPlaneAssocLevelId(), upper[1]->getId());
+    change([&] {
+        for (Level* level : upper)
+            level->setElevation_(level->getElevation() + 1);
+    });
+    expectAll(1, "raised");
+}
+
+TEST_F(RepeatedMembersTest, BeamsAloneStayOnTheirLevelWhenTheirOriginalsChange) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    Level* tower = nullptr;
+    ElementGroup *first = nullptr, *second = nullptr;
+    change([&] {
+        tower = building.addLevel(16);
+        first = ElementGroup::create(&project, {beam->getId()}, "Bay");
+        second = first->place(Trf::translation({0, 0, 8}));
+    });
+    change([&] { tower->setElevation_(18); });
+    change([&] {
+        first->beginModification();
+        EXPECT_EQ(transformElements(&project, {beam->getId()}, Trf::translation({0, 1, 0})), Err_Success);
+        first->finishModification();
+    });
+    expectEnd(project.getElementAs<FamilyInstance>(second->getMembers().begin()->second), 0, {0, 1, 18}, "upstairs");
+}
+
 TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
     FamilyInstance* column = drawColumn(post, {0, 0, 0});
     change([&] { ElementGroup::create(&project, {column->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });

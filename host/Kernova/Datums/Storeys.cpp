@@ -4,22 +4,25 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 ElementId getStoreyId(const Element& element) {
     const ElementId tied = LevelTie::getLevelId(&element);
@@ -76,22 +79,59 @@ double getRise(const ADocument& doc, ElementId from, ElementId to) {
     return lower && upper ? upper->getElevation() - lower->getElevation() : 0.0;
 }
 
+double getRise(const ADocument& doc, const LevelPartners& partners) {
+    for (const auto& [level, partner] : partners)
+        if (level != partner)
+            return getRise(doc, level, partner);
+    return 0.0;
+}
+
 namespace {
 
 // That which lies as much higher, or else the one below. -1 when there is none.
-ElementId findLevelAbove(const ADocument* doc, ElementId id, double rise, bool isExact = true) {
-    const auto* level = doc->getElementAs<Level>(id);
+ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true) {
+    const auto* level = doc.getElementAs<Level>(id);
     ElementId found;
     bool isThere = false;
     if (level)
-        findLevelNear(doc, level->getElevation() + rise, 0.0, 1e-6, isExact, &found, &isThere, ElementId(),
+        findLevelNear(&doc, level->getElevation() + rise, 0.0, 1e-6, isExact, &found, &isThere, ElementId(),
                       ElementId());
     return isThere || !isExact ? found : ElementId();
 }
 
+// For each level the one that stands for it on the other storey, and what becomes of heights above it.
+class OtherStorey {
+public:
+    OtherStorey(const ADocument& doc, const WayToStorey& way) : m_doc(doc), m_way(way) {}
+
+    // -1 when there is none, as above the last storey.
+    ElementId find(ElementId level) const {
+        const ElementId* partner = kvo::find(m_way.partners, level);
+        return partner ? *partner : findLevelAbove(m_doc, level, m_way.rise);
+    }
+    double getRise(ElementId level) const {
+        const ElementId* partner = kvo::find(m_way.partners, level);
+        return !m_doc.getElementAs<Level>(level) ? m_way.trf.getOrigin().z
+               : partner && *partner != level    ? ::getRise(m_doc, level, *partner) + m_way.aboveLevels
+                                                 : m_way.rise;
+    }
+    void replace(ElementId* level, double* offset) const {
+        if (!level->isValid())
+            return;
+        const ElementId other = find(*level);
+        *offset += getRise(*level) - ::getRise(m_doc, *level, other);
+        if (other.isValid())
+            *level = other;
+    }
+
+private:
+    const ADocument& m_doc;
+    const WayToStorey& m_way;
+};
+
 // Its wall goes along, and takes it up by nothing: where there is no such storey, it counts its height from another.
 double raiseInWall(ADocument* doc, InsertableInst* insert, double rise) {
-    const ElementId former = insert->getAssocLevelId(), level = findLevelAbove(doc, former, rise, false);
+    const ElementId former = insert->getAssocLevelId(), level = findLevelAbove(*doc, former, rise, false);
     const double left = level.isValid() && insert->setAssocLevelIdIfSupported(level) == Err_Success
                             ? rise - getRise(*doc, former, level)
                             : rise;
@@ -109,71 +149,107 @@ bool raiseSketch(ADocument* doc, const Element& element, ElementId from, Element
                             Trf::translation({0.0, 0.0, rise}) * plane->getFrame());
 }
 
-// A beam lies where its line is, and goes up and down with the level from which it counts.
-void changeReferenceLevel(const ADocument* doc, Element* beam, double rise, const LevelPartners& partners) {
-    const Owner<ParameterValue> former = beam->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
-    const auto* level = former && former->isElementId() ? doc->getElementAs<Level>(former->asElementId()) : nullptr;
-    if (!level)
+// How far its levels take the element up.
+double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
+    const ElementId former = element->getAssocLevelId(), level = there.find(former);
+    const double rise = there.getRise(former);
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
+    if (heights && heights->getNumLevels() == 2) {
+        for (const int i : {0, 1}) {
+            ElementId id = heights->getLevelId(i);
+            const double before = heights->getLevelOffset(i == 0);
+            double offset = before;
+            there.replace(&id, &offset);
+            heights->setLevelId(doc, i, id);
+            if (std::abs(offset - before) > kVecTolerance)
+                heights->changeOffset(doc, i == 0, offset);
+        }
+        return rise;
+    }
+    auto* insert = asKindOf<InsertableInst>(element);
+    if (insert && former.isValid() && !level.isValid() && doc->getElementAs<VWall>(insert->getHostId2Cut()))
+        return raiseInWall(doc, insert, rise);
+    if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
+        return 0.0;
+    const double up = getRise(*doc, former, level);
+    // Walls lie where their lines are.
+    return raiseSketch(doc, *element, former, level, up) || (heights && !element->getCurveDriver()) ? up : 0.0;
+}
+
+// ---- What lies along a line
+
+using LineHeights = Arr<HeightHelper::LineHeight>;
+
+LineHeights getLineHeights(const Element& element) {
+    const Owner<HeightHelper> heights = asKindOf<const Instance>(&element) && element.getCurveDriver()
+                                            ? HeightHelper::createHelper(const_cast<Element*>(&element))
+                                            : nullptr;
+    return heights ? heights->getLineHeights() : LineHeights();
+}
+
+// The plane of a level in which the line was drawn; null for others.
+const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element) {
+    ElementId id;
+    const bool isDrawnInPlane = asKindOf<const Instance>(&element) && element.getCurveDriver() &&
+                                WorkPlaneInterface::hasWorkPlaneParam(&element, &id);
+    const auto* plane = isDrawnInPlane ? doc.getElementAs<SketchPlane>(id) : nullptr;
+    return plane && doc.getElementAs<Level>(plane->getRefElemId_()) ? plane : nullptr;
+}
+
+// From which the line counts first.
+ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
+    if (const SketchPlane* plane = getPlaneOnLevel(doc, element))
+        return plane->getRefElemId_();
+    const LineHeights heights = getLineHeights(element);
+    return heights.empty() ? ElementId() : heights[0].levelId;
+}
+
+// The line has not come there yet.
+void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there) {
+    const SketchPlane* plane = getPlaneOnLevel(*doc, *element);
+    const auto* level = plane ? doc->getElementAs<Level>(there.find(plane->getRefElemId_())) : nullptr;
+    if (!level || level->getId() == plane->getRefElemId_())
         return;
-    const ElementId* partner = kvo::find(partners, level->getId());
-    const Level* other = partner ? doc->getElementAs<Level>(*partner)
-                                 : findNearestLevel(doc, level->getElevation() + rise, ElementId(-2), ElementId());
-    const ElementIdParameterValue value(other ? other->getId() : ElementId());
-    if (other && other != level)
-        beam->setParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM, &value);
+    const double rise = getRise(*doc, plane->getRefElemId_(), level->getId());
+    const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
+    Owner<SketchPlane> other(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
+    element->getPasteHelper()->setSketchPlaneParentId(chooseSketchPlane(doc, 1, ElementId(), other));
 }
 
-ElementId findPartner(const ADocument* doc, ElementId id, double rise, const LevelPartners& partners) {
-    const ElementId* partner = kvo::find(partners, id);
-    return partner ? *partner : findLevelAbove(doc, id, rise);
-}
-
-// A column that leans is where its line is, whatever levels it names.
-bool leansBetweenLevels(Element& element) {
-    const Owner<HeightHelper> heights = element.getCurveDriver() ? HeightHelper::createHelper(&element) : nullptr;
-    return heights && heights->getNumLevels() == 2;
-}
-void nameLevelsAbove(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
-    for (int i = 0; i < heights->getNumLevels(); ++i)
-        if (const ElementId level = findPartner(doc, heights->getLevelId(i), rise, partners); level.isValid())
-            heights->setLevelId(doc, i, level);
-}
-
-// How far its levels take the element up. `partners` has the levels that twins of others have gone over to.
-double changeStorey(ADocument* doc, Element* element, double rise, const LevelPartners& partners) {
-    const auto findLevel = [&](ElementId id) { return findPartner(doc, id, rise, partners); };
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
-    if (!heights || heights->getNumLevels() < 2) {
-        const ElementId former = element->getAssocLevelId(), level = findLevel(former);
-        auto* insert = asKindOf<InsertableInst>(element);
-        if (insert && former.isValid() && !level.isValid() && doc->getElementAs<VWall>(insert->getHostId2Cut()))
-            return raiseInWall(doc, insert, rise);
-        if (!former.isValid() && element->getCurveDriver())
-            changeReferenceLevel(doc, element, rise, partners);
-        if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
-            return 0.0;
-        const double up = getRise(*doc, former, level);
-        // Walls and beams lie where their lines are.
-        return raiseSketch(doc, *element, former, level, up) || (heights && !element->getCurveDriver()) ? up : 0.0;
+// From which levels lines counted before they were moved. Where all of them have come, their ends find their heights.
+class CountedHeights {
+public:
+    // With the members that it places.
+    void note(const ADocument& doc, const Element& element) {
+        if (LineHeights heights = getLineHeights(element); !heights.empty())
+            m_heights.emplace(element.getId(), std::move(heights));
+        if (const auto* owner = asKindOf<const MemberOwner>(&element))
+            for (const auto& [place, id] : owner->getMembers())
+                if (const Element* member = doc.getElement(id))
+                    note(doc, *member);
     }
-    // The top may reach beyond the last level.
-    for (int i = 0; i < heights->getNumLevels(); ++i) {
-        const ElementId former = heights->getLevelId(i), level = findLevel(former);
-        const double left = rise - getRise(*doc, former, level);
-        if (level.isValid())
-            heights->setLevelId(doc, i, level);
-        if (std::abs(left) > kVecTolerance)
-            heights->changeOffset(doc, i == 0, heights->getLevelOffset(i == 0) + left);
+    void countFrom(ADocument* doc, const OtherStorey& there) {
+        for (auto& [id, heights] : m_heights) {
+            for (HeightHelper::LineHeight& height : heights)
+                there.replace(&height.levelId, &height.offset);
+            HeightHelper::createHelper(doc->getElement(id))->setLineHeights(heights);
+        }
     }
-    return rise;
-}
+
+private:
+    kvo::Map<ElementId, LineHeights> m_heights;
+};
 
 constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
 const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
     kNoLevelThere, FailureSeverity::Error, {"String_Kernova_NoLevelForWalls", 60610}, A_SOURCE, __LINE__);
 
 }  // namespace
+
+ElementId getBaseLevelId(const Element& element) {
+    const ElementId ofLine = getLevelOfLine(*element.getDocument(), element);
+    return ofLine.isValid() ? ofLine : getOwnLevelId(element);
+}
 
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former) {
@@ -189,6 +265,10 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
         if (const Element* const* before = kvo::find(former, id); before && *before)
             original = const_cast<Element*>(*before);
         add(getOwnLevelId(*original), getOwnLevelId(*twin));
+        add(getLevelOfLine(doc, *original), getLevelOfLine(doc, *twin));
+        const LineHeights lines = getLineHeights(*original), ofTwin = getLineHeights(*twin);
+        for (int i = 0; i < std::min(lines.size(), ofTwin.size()); ++i)
+            add(lines[i].levelId, ofTwin[i].levelId);
         const Owner<HeightHelper> from = HeightHelper::createHelper(original), to = HeightHelper::createHelper(twin);
         if (from && to && from->getNumLevels() == 2 && to->getNumLevels() == 2)
             add(from->getLevelId(1), to->getLevelId(1));
@@ -196,30 +276,31 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
     return partners;
 }
 
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, const LevelPartners& partners,
-                      double aboveLevels, const kvo::Set<ElementId>* allMoved) {
-    const double rise = trf.getOrigin().z;
-    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayToStorey& way,
+                      const kvo::Set<ElementId>* allMoved) {
+    const double rise = way.trf.getOrigin().z;
+    const bool isUpright = vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0});
+    const OtherStorey there(*doc, way);
     // By themselves elements go up by what their levels leave.
     kvo::Map<double, kvo::Set<ElementId>> ways;
-    kvo::Map<ElementId, double> leaning;
+    CountedHeights counted;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
-        const ElementId level = element ? element->getAssocLevelId() : ElementId(),
-                        *partner = kvo::find(partners, level);
-        const bool isElsewhere = partner && *partner != level;
-        const double own = isElsewhere ? getRise(*doc, level, *partner) + aboveLevels : rise;
+        const ElementId ofLine = element ? getLevelOfLine(*doc, *element) : ElementId(),
+                        level = ofLine.isValid() || !element ? ofLine : element->getAssocLevelId();
+        const double own = there.getRise(level);
         if (!element || !isUpright || std::abs(own) <= kVecTolerance || ids.count(level)) {
             ways[rise].insert(id);
             continue;
         }
-        if (leansBetweenLevels(*element)) {
+        counted.note(*doc, *element);
+        if (ofLine.isValid()) {
+            drawInOtherPlane(doc, element, there);
             ways[own].insert(id);
-            leaning.emplace(id, own);
             continue;
         }
-        const double done = changeStorey(doc, element, own, partners);
-        if (!partner && element->getAssocLevelId() == level &&
+        const double done = changeStorey(doc, element, there);
+        if (!way.partners.count(level) && element->getAssocLevelId() == level &&
             DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
             return Err_Forbidden;
@@ -227,10 +308,9 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf&
         ways[own - done].insert(id);
     }
     for (const auto& [left, some] : ways)
-        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * trf, nullptr,
+        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * way.trf, nullptr,
                                            allMoved ? allMoved : &ids))
             return err;
-    for (const auto& [id, own] : leaning)
-        nameLevelsAbove(doc, doc->getElement(id), own, partners);
+    counted.countFrom(doc, there);
     return Err_Success;
 }

@@ -6,18 +6,21 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
+#include "Ostrel/Trf.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
 class Level;
 class Sketch;
 class SketchPlane;
-class Trf;
 
 // -1 for what belongs to none.
 ElementId getStoreyId(const Element& element);
 
 // -1 also for planes on the faces of walls and the like, which name the level on which these stood at first.
 ElementId getOwnLevelId(const Element& element);
+
+// Above which it keeps its height: its own, that in which its line was drawn, or that from which this counts.
+ElementId getBaseLevelId(const Element& element);
 
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
@@ -47,10 +50,17 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 
 // From one level to another. 0 when one of them is none.
 double getRise(const ADocument& doc, ElementId from, ElementId to);
+// From levels to their partners on another storey. 0 when there are none.
+double getRise(const ADocument& doc, const LevelPartners& partners);
 
-// As transformTwins. What stands on a level goes over to the one that lies as much higher, if there is one, and keeps
-// its height above it. Where twins have a level, they stay on that, wherever it is by now, and as much above it as
-// told. Refused, with a reason, for new walls where there is no level: they can't stand above theirs.
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf,
-                      const LevelPartners& partners = {}, double aboveLevels = 0.0,
+struct WayToStorey {
+    Trf trf;                   // of what belongs to no storey
+    double rise = 0.0;         // as it was told, whatever has become of the levels since
+    LevelPartners partners;    // where twins have a level, they stay on that, wherever it is by now,
+    double aboveLevels = 0.0;  // and as much above it
+};
+// As transformTwins. What stands on a level, lies in it or counts from it goes over to the one that lies as much
+// higher, if there is one, and keeps its height above it; so does each end of what stands between two. Refused, with a
+// reason, for new walls where there is no level: they can't stand above theirs.
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayToStorey& way,
                       const kvo::Set<ElementId>* allMoved = nullptr);

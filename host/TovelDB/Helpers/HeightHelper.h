@@ -1,6 +1,7 @@
 // The levels on which an element stands, and its offsets from them.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
@@ -22,6 +23,15 @@ public:
     virtual int getNumLevels() const = 0;
     virtual ElementId getLevelId(int index) const = 0;
     virtual Err setLevelId(ADocument* doc, int index, ElementId levelId) = 0;
+
+    // What lies along a line is where that is. It counts from levels all the same, and goes up and down with them: a
+    // beam from one, a brace and a leaning column with each end from its own.
+    struct LineHeight {
+        ElementId levelId;
+        double offset = 0.0;  // of the end; that of a whole line stays as it is
+    };
+    virtual Arr<LineHeight> getLineHeights() const { return {}; }
+    virtual void setLineHeights(const Arr<LineHeight>& /*heights*/) {}  // as many
 
     // Copies that stand on placeholders of levels go over to the levels that these mean, at the same height. The map
     // tells which, and how far the placeholder lies above it. What stands nowhere keeps its level, which is then
