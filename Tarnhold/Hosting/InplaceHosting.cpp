@@ -53,7 +53,8 @@ private:
             m_insert.getInstanceOrigin(&m_point, true);
             m_normal = {0, 1, 0};
         }
-        m_normal = -m_normal;
+        if (!place.isMirrored())  // then it looks the other way, and its flips count from there
+            m_normal = -m_normal;
     }
 
     void flipAxes() {

@@ -282,7 +282,7 @@ Err getInsertHostWidths(const Element* host, ElementId insertId, InsertHostWidth
     if (isWallFamilyInstance(host) || (!hostInstance && type->getFamilyHostType(0) == FamHost::Wall)) {
         XYZ along = vecCross({0, 0, 1}, normal);
         if (vecUnit(&along) == Err_Success)
-            normal = flipped ? -vecCross({0, 0, 1}, along) : vecCross({0, 0, 1}, along);
+            normal = flipped != place.isMirrored() ? -vecCross({0, 0, 1}, along) : vecCross({0, 0, 1}, along);
     }
     const Trf inModel = trf ? *trf : insert->getTrf();
     const Trf toHost = getTrfOfShape(host).invert() * inModel;

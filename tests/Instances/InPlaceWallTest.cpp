@@ -335,8 +335,9 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
 }
 
 // Whether the user chose both or the wall alone.
-TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceInAWallThatIsMirrored) {
+TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
     const ElementId window = click(windows, 4, wall)->getId();
+    const XYZ outside = doc.getElementAs<FamilyInstance>(window)->getTrf().getY();
     const auto expectAt = [&](const ADocument& in, double x) {
         const XYZ at = in.getElementAs<FamilyInstance>(window)->getTrf().getOrigin();
         EXPECT_LT(vecDist(at, {x, 0.25, 0}), 1e-9) << at.x << " " << at.y << " " << at.z;
@@ -345,7 +346,9 @@ TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceInAWallThatIsMirrored) {
     for (const kvo::Set<ElementId>& chosen : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), window}}) {
         EXPECT_EQ(change([&] { mirrorElements(&doc, chosen, Plane({1, 0, 0}, {6, 0, 0})); }), Err_Success);
         expectAt(doc, 8);
-        EXPECT_TRUE(doc.getElementAs<FamilyInstance>(window)->isMirrored());
+        ASSERT_TRUE(
+            doc.getElementAs<FamilyInstance>(window)->isMirrored());  // its type is drawn with its sides exchanged
+        EXPECT_TRUE(vecAlmostEqual(doc.getElementAs<FamilyInstance>(window)->getTrf().getY(), -outside));
         EXPECT_EQ(change([&] { move(doc.getElement(window), {1, 0, 0}); }), Err_Success);
         expectAt(doc, 9);
         expectAt(*reopen(), 9);
