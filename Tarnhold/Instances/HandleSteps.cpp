@@ -119,7 +119,8 @@ void alignWithHandle(FamilyInstance* instance, int handle, const Plane& wanted) 
         instance->move(along.data(), nullptr);
 }
 
-// The type of a component along a line depends on the line, which can't be moved before that type is found.
+// The type of a component along a line depends on the line, which can't be moved before that type is found. That of a
+// window in a host drawn in place depends on where it stands there.
 class AlignWithHandleCB : public AfterExecutionCallback {
 public:
     AlignWithHandleCB(ElementId instance, int handle, const Plane& wanted)
@@ -171,7 +172,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
         asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));  // they say where it stands
     if (!type || isOnPoints || isAlongCurve(*instance, handle, &ref))
         return false;
-    if (instance->getGenFamInstCurveDriver()) {
+    if (instance->getGenFamInstCurveDriver() || isInShapedHost(instance)) {
         HandlePlace wanted;
         if (wanted.read(*instance, handle))
             instance->getDocument()->postAfterExecutionCallback(

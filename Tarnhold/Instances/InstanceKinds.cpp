@@ -18,6 +18,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/FaceWall.h"
 
 namespace {
 // The family of the computed type; reports what is missing.
@@ -174,6 +175,11 @@ bool mayHaveFreeHost(const FamilyInstance* instance) {
     const Family* family = getFamilyOrWarn(instance);
     return family &&
            (family->mayHaveFreeHost() || (family->is2d() && family->isModel() && instance->isWorkPlaneBasedInst()));
+}
+
+bool isInShapedHost(const FamilyInstance* instance) {
+    const Element* host = instance ? instance->getHostElem() : nullptr;
+    return asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host);
 }
 
 bool isVerticalInstance(const FamilyInstance* instance) {

@@ -42,7 +42,6 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/ColumnsInWalls.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -86,8 +85,7 @@ const MoveHelper* FamilyInstance::getMoveHelper() const { return const_cast<Fami
 
 bool FamilyInstanceMoveHelper::isHostedInsert() const {
     const FamilySymbol* type = m_instance->getComputedSymbol();
-    const Element* host = m_instance->getHostElem();
-    return (!type || !type->isStandAlone()) && !asKindOf<const FamilyInstance>(host) && !asKindOf<const FaceWall>(host);
+    return (!type || !type->isStandAlone()) && !isInShapedHost(m_instance);
 }
 
 bool FamilyInstanceMoveHelper::getReferencePointTrf(Trf* trf) const {
@@ -325,10 +323,7 @@ void FamilyInstanceMoveHelper::turnInserts(const Trf& turn) const {
 
 // Null for what stands on anything else than a host that was drawn in place.
 static InplaceInsertionHelper* getPlaceOnShape(FamilyInstance* instance) {
-    const Element* host = instance->getHostElem();
-    return asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host)
-               ? instance->getInplaceInsertionHelperForWrite()
-               : nullptr;
+    return isInShapedHost(instance) ? instance->getInplaceInsertionHelperForWrite() : nullptr;
 }
 
 // In space, not above its level. Such a host may have taken it along since it was put there.

@@ -18,7 +18,6 @@
 #include "Placement/FamInstMoveHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -134,8 +133,8 @@ private:
 
     bool isCarriedByHost() const {
         const Element* host = m_instance.getHostElem();
-        return !m_family.isStandAlone() || asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host) ||
-               m_instance.isJoistSystemBeam() || m_instance.isTrussMember() ||
+        return !m_family.isStandAlone() || isInShapedHost(&m_instance) || m_instance.isJoistSystemBeam() ||
+               m_instance.isTrussMember() ||
                (host && !host->isPlaceholder() && m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr));
     }
     static ElementId getCarrierOfPanel(const Element* element) {

@@ -35,7 +35,6 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -130,9 +129,9 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
     if (!m_instance || m_instance->isImmobile() || m_instance->getCurveDriver() || m_instance->isWorkPlaneBasedInst() ||
         m_instance->isElementViewSpecific())
         return true;
-    const Element* host = m_instance->getHostElem();
-    if (asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host))
+    if (isInShapedHost(m_instance))
         return turnsAllAxes();
+    const Element* host = m_instance->getHostElem();
     const MoveHelper* helper = host ? host->getMoveHelper() : nullptr;
     return !helper || helper->allowMirrorOrRotateZ();
 }

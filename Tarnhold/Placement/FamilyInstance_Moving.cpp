@@ -40,7 +40,6 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -52,11 +51,6 @@ XYZ getWorkPlaneNormal(const FamilyInstance& instance) {
     Trf workPlane;
     instance.getWorkPlaneTrf(workPlane);
     return workPlane.getZ();
-}
-
-bool isHostedOnFace(const FamilyInstance& instance) {
-    const Element* host = instance.getHostElem();
-    return asKindOf<const FamilyInstance>(host) || asKindOf<const FaceWall>(host);
 }
 
 const Family* getFixedFamily(const FamilyInstance& instance) {
@@ -225,7 +219,7 @@ Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick
     }
     if (getGenFamInstCurveDriver())
         moveDrivingCurve(step, atoms);
-    else if (!type->isStandAlone() && !isHostedOnFace(*this))
+    else if (!type->isStandAlone() && !isInShapedHost(this))
         moveInHost(step, directions, atoms);
     else if (m_workPlaneBased)
         moveOnWorkPlane(step, directions, atoms);
@@ -346,7 +340,7 @@ void FamilyInstance::slideAlongWall(const VWall& wall, const XYZ& step) {
 
 void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
     const MovedAtoms moved(*this, atoms);
-    const bool isOnFace = isHostedOnFace(*this);
+    const bool isOnFace = isInShapedHost(this);
     moved.addPlace(AtomType::OriginCoordinate, directions);
     if (isOnFace)
         moved.add(AtomType::TypeInUse);

@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/SketchedHost.h"
 #include "app/house/PlacementTool.h"
@@ -59,8 +60,10 @@ TEST_F(InPlaceWallTest, IsOpenedWhereItsInsertsStandWhereverBothAreMoved) {
         EXPECT_EQ(change([&] { move(doc.getElement(id), {2, 0, 0}); }), Err_Success);
         EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
         EXPECT_NEAR(getHole(*reopen(), wall), 1, 1e-9);
-        ASSERT_TRUE(doc.getTransactions().undo());
-        ASSERT_TRUE(doc.getTransactions().undo());
+        EXPECT_EQ(change([&] { markAllAtomsTouched(&doc); }), Err_Success);
+        EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
+        for (int i = 0; i < 3; ++i)
+            ASSERT_TRUE(doc.getTransactions().undo());
         EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
         EXPECT_EQ(change([&] { doc.deleteElementAndChildren(id); }), Err_Success);
         EXPECT_NEAR(getHole(doc, wall), 0, 1e-9);
