@@ -15,6 +15,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
+#include "Placement/PlacementAdjustments.h"
 #include "Regeneration/FamTestFn.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
@@ -77,14 +78,6 @@ void touchComplexOpeningMembers(const Family* family) {
             if (const Element* element = doc->getElement(voidForm))
                 element->markAtomTouched(AtomType::Finish);
     }
-}
-
-// From the family's coordinates to where the instance shows its content. A flipped one has a mirrored type.
-Trf getShownPlace(const FamilyInstance& instance) {
-    Trf mirror;
-    if (instance.isMirrored())
-        FamilySymbol::getMirrorTrf(&mirror);
-    return instance.getTrf() * mirror;
 }
 
 class InPlaceOpening {

@@ -102,28 +102,25 @@ void FamilyInstanceMoveHelper::touchPlace() const {
 
 // ---- Transforming ------------------------------------------------------------------------------------------------
 
-template <class Ids>
-FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const Ids& ids, Trf* trf) const {
-    MirrorTest test;
-    bool mirrored = false;
-    test.isReflection = trf->isConformal(nullptr, &mirrored) && mirrored;
+// It shows its mirrored type then. A truss lays itself out.
+bool FamilyInstanceMoveHelper::flipsInMirror() const {
     const Family* family = m_instance->getFamInstFamily();
-    if (family && family->isInPlace() && ids.contains(family->getId()) && !trf->isTranslation()) {
-        const Trf own = m_instance->getTrf();  // its content goes by itself
-        *trf = *trf * own * trf->invert() * own.invert();
-        return test;
-    }
-    if (!test.isReflection || !family)
-        return test;
-    if (!family->isInPlace()) {
-        test.flips = m_instance->getCategoryId() != OST_Truss;
-    } else {
-        test.flips = true;
-    }
-    return test;
+    return family && (family->isInPlace() || m_instance->getCategoryId() != OST_Truss);
 }
-template FamilyInstanceMoveHelper::MirrorTest FamilyInstanceMoveHelper::testMirror(const kvo::Set<ElementId>&,
-                                                                                   Trf*) const;
+
+void FamilyInstanceMoveHelper::carryMarks(const Trf& trf) {
+    m_instance->trfRefPnt(trf);
+    m_instance->trfPosRelToGrid(trf);
+}
+
+void FamilyInstanceMoveHelper::reportPlace(Arr<Atom>* atoms) const {
+    const ElementId id = m_instance->getId();
+    if (m_instance->touchesAtomInstanceParamsOnOriginChange())
+        atoms->append(Atom(AtomType::InstancePlacement, id));
+    atoms->append(Atom(AtomType::RefDirection, id));
+    for (int axis = 0; axis < 3; ++axis)
+        atoms->append(Atom(AtomType::OriginCoordinate, id, axis));
+}
 
 Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (!m_instance)
@@ -136,6 +133,8 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
         return trf.isTranslation() ? m_instance->move(trf.getOrigin().data(), atoms) : Err_Success;
     if (m_instance->getCurveDriver())
         return transformWithCurve(trf, ids, atoms);
+    if (moveByContent(trf, PickIsMemberOfElementIdSet(ids), atoms))
+        return Err_Success;
     XYZ axis;
     double angle = 0.0;
     if (!atoms && !isReflection(trf) && !FreePlacementScope::isOpen() &&
@@ -150,7 +149,7 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
 Err FamilyInstanceMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     auto* ref = asKindOf<FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
     if (!ref)
-        return InstanceMoveHelper::genericTrfImpl(trf, moved, atoms);
+        return moveByContent(trf, moved, atoms) ? Err_Success : InstanceMoveHelper::genericTrfImpl(trf, moved, atoms);
     if (isReflection(trf) && ref->mirror(m_instance, atoms) != Err_Success)
         A_WARN("Could not mirror the FamilyInstance");
     for (PointElement* point : getPointsThatPlace(m_instance)) {
@@ -162,14 +161,14 @@ Err FamilyInstanceMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredi
     return Err_Success;
 }
 
-Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->append(Atom(AtomType::HostParam, m_instance->getId()));
         if (m_instance->canMoveElevation())
             atoms->append(Atom(AtomType::Elevation, m_instance->getId()));
         return Err_Success;
     }
-    const MirrorTest mirror = testMirror(ids, &trf);
+    const bool isMirror = isReflection(trf);
     Trf done;
     bool follows = true, isTurnedAlong = false;
     const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
@@ -187,10 +186,10 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
         if (!follows && trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
             refuseByItself(kStaysInHost);
-        if (XYZ foot; !follows && mirror.isReflection && !FreePlacementScope::isOpen() &&
+        if (XYZ foot; !follows && isMirror && !FreePlacementScope::isOpen() &&
                       !curve->projectPoint(from + step, &foot) && vecDist2d(from + step, foot) > wall->getWidth() / 2)
             refuseByItself(FamilyFailures::CantMirrorInstWoHost);
-        const bool isTurned = !follows && !trf.isTranslation() && !mirror.isReflection && asKindOf<const GLine>(curve);
+        const bool isTurned = !follows && !trf.isTranslation() && !isMirror && asKindOf<const GLine>(curve);
         if (isTurned && !turnInStraightWall(*wall, trf))
             refuseByItself(FamilyFailures::CannotRotateElement);
         if (!follows && !isTurned && !curve->projectPoint(from + step, &to, &param)) {
@@ -205,7 +204,7 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
             Trf::findRigidBodyTrf(from, x, up, to, x, up, &done);
         }
     }
-    if (mirror.flips) {
+    if (isMirror && flipsInMirror()) {
         if (isTurnedAlong)  // it stays on its side of the wall
             m_instance->flipX();
         else
@@ -213,8 +212,7 @@ Err FamilyInstanceMoveHelper::transformInHost(Trf trf, const kvo::Set<ElementId>
         if (follows)
             done = trf;
     }
-    m_instance->trfRefPnt(done);
-    m_instance->trfPosRelToGrid(done);
+    carryMarks(done);
     return Err_Success;
 }
 
@@ -266,27 +264,6 @@ bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& t
         return false;
     refuse(*m_instance, FamilyFailures::CannotRotateElement);
     return true;
-}
-
-// What was drawn in place slides along the levels and walls that it was drawn on. Away from them it does not go.
-bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
-    const Family* family = m_instance->getFamInstFamily();
-    Matrix basis;
-    if (family && family->isInPlace())
-        m_instance->getMoveRestrictionBasis(&basis);
-    if (basis.numRows() == 0 || vecIsNull(step))
-        return false;
-    const XYZ free = projectPerpToBasis(basis, step);
-    return vecIsNull(free) || std::abs(free.z - step.z) > kVecTolerance;
-}
-
-// Nor does it lean away from the level that it was drawn on.
-bool FamilyInstanceMoveHelper::isKeptLevel(const Trf& trf) const {
-    const Family* family = m_instance->getFamInstFamily();
-    Matrix basis;
-    if (family && family->isInPlace() && vecsAreParallel({0, 0, 1}, trf.mapVector({0, 0, 1})) != 1)
-        m_instance->getMoveRestrictionBasis(&basis);
-    return basis.numRows() > 0 && isKeptFromLeaning({0, 0, 1}, trf);
 }
 
 // Moved aside, a lamp stays on its sloping ceiling. Who also says how far up it goes gets that.
@@ -349,11 +326,7 @@ void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
 
 Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (atoms) {
-        if (m_instance->touchesAtomInstanceParamsOnOriginChange())
-            atoms->append(Atom(AtomType::InstancePlacement, m_instance->getId()));
-        atoms->append(Atom(AtomType::RefDirection, m_instance->getId()));
-        for (int axis = 0; axis < 3; ++axis)
-            atoms->append(Atom(AtomType::OriginCoordinate, m_instance->getId(), axis));
+        reportPlace(atoms);
         return Err_Success;
     }
     followSlope(ids, &trf);
@@ -362,8 +335,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     const bool isHostMoved = contains(ids, m_instance->getHostId());
     const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
     m_instance->trfRefPnt(trf);
-    const MirrorTest mirror = testMirror(ids, &trf);
-    if (mirror.flips)
+    const bool isMirror = isReflection(trf), flips = isMirror && flipsInMirror();
+    if (flips)
         m_instance->clearPosRelToGrid(false, nullptr);
     else if (const Element* host = m_instance->getHostElem(); !isHostMoved || (host && host->isPlaceholder()))
         m_instance->trfPosRelToGrid(trf);
@@ -372,9 +345,9 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     XYZ step = trf.mapPoint(place) - place;
     SuppressGenTrfArgs args;
     args.moveVector = step.data();
-    args.isMirror = mirror.isReflection;
+    args.isMirror = isMirror;
     const bool follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
-    if (follows && !mirror.isReflection)
+    if (follows && !isMirror)
         step = XYZ();
     if (!follows && isHeldBack(step))
         refuse(*m_instance, kKeepsItsDistance);
@@ -386,9 +359,9 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     m_instance->getPlacementNormal(&normal);
     const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose()
                                       : isOnHost || m_instance->getFreeFamilyHostId().isValid();
-    if (!follows && !mirror.isReflection && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
+    if (!follows && !isMirror && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
         return Err_Success;
-    const bool isTransformed = !follows || mirror.isReflection;
+    const bool isTransformed = !follows || isMirror;
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
     } else if (!isOnPlane) {
@@ -399,14 +372,14 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         if (isTransformed && !trf.isTranslation()) {
             m_instance->setRefDir(trf.mapVector(direction).unit(), false);
             m_instance->setZAxis(trf.mapVector(axis).unit());
-            if (!mirror.isReflection)
+            if (!isMirror)
                 turnInserts(trf);
         }
     }
     touchPlace();
-    if (mirror.flips)
+    if (flips)
         m_instance->flipY();
-    if (mirror.isReflection && isHostMoved && m_instance->getInplaceInsertionHelperForWrite()) {
+    if (isMirror && isHostMoved && m_instance->getInplaceInsertionHelperForWrite()) {
         m_instance->preTouch();
         m_instance->getInplaceInsertionHelperForWrite()->flipMirrored();
     }

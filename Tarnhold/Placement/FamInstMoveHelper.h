@@ -3,7 +3,8 @@
 // themselves.
 //
 // The sources: FamInstMoveHelper.cpp moves, _Following.cpp says who follows, _Turning.cpp turns and mirrors,
-// _Dragging.cpp says where a drag leads, _Locking.cpp speaks with the systems that place their members.
+// _InPlace.cpp moves what was drawn in place, _Dragging.cpp says where a drag leads, _Locking.cpp speaks with the
+// systems that place their members.
 #pragma once
 
 #include "Kernova/Instances/InstanceHelpers.h"
@@ -12,6 +13,7 @@
 #include <optional>
 
 class FailureDefinitionId;
+class Family;
 class FamilyInstance;
 class GLine;
 class SketchPlane;
@@ -65,15 +67,14 @@ protected:
                                   SuppressGenTrfArgs* args) const override;
 
 private:
-    // Whether a reflection turns the instance's facing. The transform may change: an instance of a family drawn in
-    // place that is mirrored itself only shifts.
-    struct MirrorTest {
-        bool flips = false;
-        bool isReflection = false;
-    };
-    template <class Ids>
-    MirrorTest testMirror(const Ids& ids, Trf* trf) const;
-    Err transformInHost(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    Family* getInPlaceFamily() const;  // null for what was not drawn in place
+    bool isDrawnInPlanesOf(const MovePickPredicate& moved) const;
+    bool moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+    void followContent(const Trf& trf);
+    void carryMarks(const Trf& trf);  // the reference point and the place in a ceiling's grid
+    bool flipsInMirror() const;
+    void reportPlace(Arr<Atom>* atoms) const;
+    Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     XYZ getPlace() const;
     void shiftOrigin(const XYZ& step, bool isHostMoved);
@@ -117,7 +118,7 @@ private:
     void exchangeSidesOfLine(double formerTurn);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
-    bool mirrorFreely(const Plane& plane, const kvo::Set<ElementId>& ids, Trf mirrored);
+    bool mirrorFreely(const kvo::Set<ElementId>& ids, const Trf& mirrored);
 
     int getDraggedColumnEnd(const Pick& pick) const;  // by the line at that end of a leaning column; -1: not picked
     bool isHostedInsert() const;                      // in a wall or another host object, which says where it can be

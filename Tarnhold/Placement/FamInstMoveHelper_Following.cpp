@@ -12,7 +12,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/Matrix.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
@@ -67,31 +66,6 @@ public:
         ElementId group;
         return isMoved(hostId) || (host && host->isElementGroupMember(false, &group) && isMoved(group)) ||
                isMoved(getCarrierOfPanel(host));
-    }
-    // What was drawn in place is made anew where the walls and floors are that it was drawn on. Along those to which it
-    // only has a distance it goes by itself.
-    bool isDrawnOnMoved() const {
-        Arr<ElementId> references;
-        if (m_family.isInPlace())
-            m_instance.getRefIds(&references);
-        if (std::none_of(references.begin(), references.end(), [this](ElementId id) { return isMoved(id); }))
-            return false;
-        const Trf* trf = m_args ? m_args->trf : nullptr;
-        if (isMirror() || isPlaneOnMoved() || (!hasVector() && !(trf && trf->isTranslation())))
-            return true;
-        Matrix basis;
-        m_instance.getMoveRestrictionBasis(&basis);
-        const XYZ rest = projectPerpToBasis(basis, hasVector() ? XYZ(m_args->moveVector) : trf->getOrigin());
-        if (hasVector())
-            std::copy_n(rest.data(), 3, m_args->moveVector);
-        return vecIsNull(rest);
-    }
-    bool isPlaneOnMoved() const {
-        const Arr<ElementId> ids = m_family.getContents().getIds();
-        return std::any_of(ids.begin(), ids.end(), [this](ElementId id) {
-            const auto* plane = m_doc.getElementAs<SketchPlane>(id);
-            return plane && isMoved(m_family.getDummysCounterpart(plane->getRefElemId_()));
-        });
     }
     // A placeholder gives way to what is there when the copy has arrived. It carries nobody.
     bool isFaceMoved() const {
@@ -159,6 +133,9 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
     return args && (args->isMirror || (args->trf && args->trf->isConformal(nullptr, &isMirrored) && isMirrored));
 }
 
+// Else somebody wants to know who would go along.
+bool isMoving(const SuppressGenTrfArgs* args) { return args && (args->isMirror || args->trf || args->moveVector); }
+
 }  // namespace
 
 // The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
@@ -175,7 +152,7 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
     if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isTurnedOver(args) && followed.isHostMoved()) ||
-        followed.isDrawnOnMoved())
+        (!isMoving(args) && isDrawnInPlanesOf(moved)))
         return true;
     if (!isMirror && followed.isLifted(LevelTie::getLevelId(m_instance)))
         followed.keepInPlan();

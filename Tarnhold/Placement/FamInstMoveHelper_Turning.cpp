@@ -224,10 +224,8 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     XYZ centre = axis->getOrigin();
     if (isOnPoints) {
         const Trf turn = makeTurn(centre, direction, angle);
-        if (!atoms) {
-            m_instance->trfRefPnt(turn);
-            m_instance->trfPosRelToGrid(turn);
-        }
+        if (!atoms)
+            carryMarks(turn);
         return genericTrfImpl(turn, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
     }
     if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached() && !isLoose())
@@ -239,8 +237,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     if (!isTurned)
         return Err_Success;
     turnInserts(turn);
-    m_instance->trfRefPnt(turn);
-    m_instance->trfPosRelToGrid(turn);
+    carryMarks(turn);
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(turn);
     return Err_Success;
@@ -410,18 +407,9 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
                                             Arr<Atom>* atoms) {
     if (!std::isfinite(angle))
         return Err_InvalidInput;
-    const Family* family = m_instance->getFamInstFamily();
-    if (family && family->isInPlace() && ids.contains(family->getId())) {
-        const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle), own = m_instance->getTrf();
-        const XYZ shift = (turn * own * turn.invert() * own.invert()).getOrigin();
-        const Err err = m_instance->move(shift.data(), atoms);
-        if (!atoms)
-            for (const Trf& trf : {turn, Trf::translation(-shift)}) {
-                m_instance->trfRefPnt(trf);
-                m_instance->trfPosRelToGrid(trf);
-            }
-        return err;
-    }
+    if (moveByContent(makeTurn(axis->getOrigin(), axis->getDirection(), angle), PickIsMemberOfElementIdSet(toSet(ids)),
+                      atoms))
+        return Err_Success;
     if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;
@@ -457,14 +445,15 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     if (!m_instance)
         return A_WARNED(Err_Success, "Where is the FamilyInstance?");
     const kvo::Set<ElementId> ids = toSet(idList);
-    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0))) {
-        Trf mirrored;
-        if (plane)
-            mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+    Trf mirrored;
+    if (plane)
+        mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0)))
         return genericTrfImpl(mirrored, PickIsMemberOfElementIdSet(ids), atoms);
-    }
     if (isMullion(m_instance) && ids.contains(m_instance->getHostId()))
         return Err_Success;  // its grid turns it over
+    if (moveByContent(mirrored, PickIsMemberOfElementIdSet(ids), atoms))
+        return Err_Success;
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isInHost = !type || !type->isStandAlone();
     if (atoms) {
@@ -475,15 +464,12 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     if (FamilyUtil::isRailingSupport(m_instance) && ids.contains(m_instance->getOwnerElemId()))
         return Err_Success;
 
-    XYZ normal = plane->getNorm(), placement;
-    Trf mirrored;
-    if (m_instance->getCurveDriver()) {
-        mirrored.setMirrorTrf(plane->getOrigin(), normal);
+    if (m_instance->getCurveDriver())
         return mirrorWithCurve(*plane, ids, mirrored);
-    }
     if (m_instance->isImmobile())
         return Err_Success;
     // Small errors of the plane would tilt what stands on a face.
+    XYZ normal = plane->getNorm(), placement;
     m_instance->getPlacementNormal(&placement);
     if (vecsAreParallel(normal, placement) && !vecsAreParallelExact(normal, placement))
         normal = placement;
@@ -501,7 +487,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
         m_instance->makeRefPnt();
         m_instance->trfRefPnt(mirrored);
         m_instance->flipY();
-    } else if (!mirrorFreely(*plane, ids, mirrored)) {
+    } else if (!mirrorFreely(ids, mirrored)) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
     }
@@ -514,8 +500,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     return Err_Success;
 }
 
-bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<ElementId>& ids, Trf mirrored) {
-    const MirrorTest test = testMirror(ids, &mirrored);
+bool FamilyInstanceMoveHelper::mirrorFreely(const kvo::Set<ElementId>& ids, const Trf& mirrored) {
     XYZ own;
     m_instance->getRotationAxis(&own);
     const XYZ axis = mirrored.mapVector(own);
@@ -540,7 +525,7 @@ bool FamilyInstanceMoveHelper::mirrorFreely(const Plane&, const kvo::Set<Element
     if (turnsAllAxes())
         m_instance->setZAxis(axis);
     touchPlace();
-    if (test.flips)
+    if (flipsInMirror())
         m_instance->flipY();
     return true;
 }

@@ -207,6 +207,13 @@ void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& type
     axes->origin = target - Trf(axes->x, axes->y, axes->z, XYZ()).mapVector(toMirrored(typeOrigin, mirrored));
 }
 
+Trf getShownPlace(const FamilyInstance& instance) {
+    Trf mirror;
+    if (instance.isMirrored())
+        FamilySymbol::getMirrorTrf(&mirror);
+    return instance.getTrf() * mirror;
+}
+
 XYZ getPlacedPoint(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getAnyFamilySymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;

@@ -28,6 +28,8 @@ void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, b
 // Turns the axes, whose z is `up`, to the normal of a host, and puts the type's origin on the target.
 void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target,
                            bool mirrored, InstanceAxes* axes);
+// From the coordinates of the family to where the instance shows it. A flipped one has a mirrored type.
+Trf getShownPlace(const FamilyInstance& instance);
 // The point whose placement has made the present transform: the type's origin, whose height counts only where the type
 // was drawn on a face.
 XYZ getPlacedPoint(const FamilyInstance& instance);

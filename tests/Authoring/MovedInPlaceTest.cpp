@@ -327,6 +327,27 @@ TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
         EXPECT_FALSE(doc.getElement(gone));
 }
 
+// Nothing but its hole says where the wall is.
+TEST_F(MovedInPlaceTest, ADuctThatIsDrawnOnALevelGoesAlongWithTheWallThatItCuts) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId duct =
+        drawInPlace(OST_GenericModel, "Duct", [&] {
+            addBox({2, -1, 0}, {3, 1, 2});
+            VarSketch* outline = addSketch(addSketchPlane(floor), {{2, -1, 0}, {3, -1, 0}, {3, 1, 0}, {2, 1, 0}});
+            ComplexOpening::create(&doc, wall->getId(), ExtrusionElem::create(&doc, outline, 0, 2, true)->getId());
+        })->getId();
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 1, 1e-6);
+    const kvo::Set<ElementId> ids{wall->getId(), duct};
+    change([&] { transformElements(&doc, ids, Trf::translation({1, 5, 0})); });
+    expectBox(duct, {3, 4, 0}, {4, 6, 2}, "moved");
+    change([&] { rotateElements(&doc, ids, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+    expectBox(duct, {-6, 3, 0}, {-4, 4, 2}, "turned");
+    change([&] { mirrorElements(&doc, ids, Plane(XYZ(1, 0, 0), XYZ(0, 0, 0))); });
+    expectBox(duct, {4, 3, 0}, {6, 4, 2}, "mirrored");
+    EXPECT_NEAR(volumeOfAll(wall), 50 - 1, 1e-6);
+}
+
 // A counter whose sides are locked to two walls, 9.5 from each other.
 struct CounterBetweenWallsTest : MovedInPlaceTest {
     VWall *left = nullptr, *right = nullptr;
@@ -371,6 +392,15 @@ TEST_F(CounterBetweenWallsTest, FollowsLocksOutsideOfItsSketch) {
 TEST_F(CounterBetweenWallsTest, GoesAlongWithThemOnceAndWithItsGroup) {
     drawCounter(true);
     const Arr<ElementId> all{left->getId(), right->getId(), counter};
+    const kvo::Set<ElementId> ids(all.begin(), all.end());
+    change([&] { mirrorElements(&doc, ids, Plane(XYZ(0, 1, 0), XYZ(0, 10, 0))); });
+    expectBox(counter, {0.25, 17, 0}, {9.75, 18, 3}, "mirrored along them");
+    change([&] { rotateElements(&doc, ids, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+    expectBox(counter, {-18, 0.25, 0}, {-17, 9.75, 3}, "turned");
+    change([&] { move(left, {0, -1, 0}); });
+    expectBox(counter, {-18, -0.75, 0}, {-17, 9.75, 3}, "the left wall, turned");
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
     change([&] { transformElements(&doc, {all[0], all[1], all[2]}, Trf::translation({1, 3, 0})); });
     expectBox(counter, {1.25, 5, 0}, {10.75, 6, 3}, "moved");
     ElementGroup* second = nullptr;
