@@ -292,6 +292,7 @@ private:
         // The hosts alone: what stands in them stays where it is.
         ElementCuttingOptions cutting;
         cutting.withCopyChildren = cutting.withRequiredElements = false;
+        const FamIdSetter joinFamily(m_doc, m_familyId);
         if (copyElementsInPlace(m_doc, nullptr, Arr<ElementId>(related.begin(), related.end()), &m_copies, cutting))
             return Err_Failure;
         std::erase_if(m_copies, [this](const auto& pair) { return !m_doc->getElement(pair.second); });

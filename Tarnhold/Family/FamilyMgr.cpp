@@ -16,6 +16,7 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <span>
@@ -97,8 +98,8 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
         return false;
     if (const auto* type = asKindOf<const FamilySymbol>(element); type && type->getSymbolFamilyId() == owner->getId())
         return true;  // it is made from the content
-    if (isAnyOf(element, kOfBuildings))
-        return true;
+    if (isAnyOf(element, kOfBuildings) || (owner->isInPlace() && asKindOf<const HostObj>(element)))
+        return true;  // a family gets copies of walls and floors, for its content to stand on
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
     if (DLLAccess_Gathra::getInstance().isGroupElement(element))

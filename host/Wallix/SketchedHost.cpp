@@ -6,8 +6,10 @@
 #include "Formex/Plane.h"
 #include "Formex/Solids.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -16,9 +18,11 @@
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -112,9 +116,23 @@ bool SketchedHost::canCreate(const ADocument* doc, ElementId typeId, const Sketc
     return sketch && !sketch->isUsed() && doc->getElementAs<HostObjAttr>(typeId);
 }
 
+// A slab that is drawn while a component is open in place belongs to the building, and so does its outline, in a plane
+// that it shares with nothing of the component.
+static void leaveOpenFamily(ADocument* doc, Sketch* sketch) {
+    FamilyBase* open = doc->getOwnerFamilyBase();
+    const SketchPlane* plane = sketch->getSketchPlane();
+    if (const auto* level = plane ? asKindOf<Level>(plane->getRefElem_()) : nullptr)
+        putSketchOnLevel(sketch, *level, plane->getFrame());
+    for (const ElementId id : withCopyChildren(*doc, {sketch->getId()}))
+        if (open->containsElementId(id))
+            open->releaseIntoHostADoc(id);
+}
+
 SketchedHost* SketchedHost::addTo(ADocument* doc, SketchedHost* host, Sketch* sketch) {
     doc->addElement(host);
     sketch->setUser(host->getId());
+    if (sketch->isInAFamily() && !host->isInAFamily())
+        leaveOpenFamily(doc, sketch);
     return host;
 }
 

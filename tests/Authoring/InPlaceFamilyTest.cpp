@@ -22,6 +22,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbolPredicate.h"
 #include "Volumo/DLLAccess_Volumo.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Authoring/Building.h"
 #include "tests/support/DrawnFamily.h"
 
@@ -294,14 +295,17 @@ TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
 TEST_F(Building, WhatIsDrawnOfTheBuildingMeanwhileOutlivesTheFamily) {
     kvo::Set<ElementId> ofBuilding;
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] {
-        addBox({2, 2, 0}, {5, 3, 1});
+        const SketchPlane* plane = addBox({2, 2, 0}, {5, 3, 1})->getSketch()->getSketchPlane();
+        const auto* slab =
+            Floor::create(&doc, wallType, addSketch(plane, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}));
+        ofBuilding = {addWall({0, 0, 0}, {9, 0, 0})->getId(), slab->getId()};
         const Level* upper = addLevel(10);
-        ofBuilding = {upper->getId(), draw(new DBViewPlan(&doc, ElementId(), upper->getId()))->getId(),
-                      draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId()};
+        ofBuilding.insert({upper->getId(), draw(new DBViewPlan(&doc, ElementId(), upper->getId()))->getId(),
+                           draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId()});
     });
     change([&] { doc.deleteElementAndChildren(counter->getId()); });
     for (const ElementId id : ofBuilding)
-        EXPECT_TRUE(doc.getElement(id));
+        EXPECT_TRUE(doc.getElement(id)) << id.getInt();
 }
 
 TEST_F(Building, OneFamilyIsEditedAtATime) {
