@@ -216,6 +216,24 @@ TEST_F(MovedInPlaceTest, InAnotherProjectACounterIsWhatItWasWhateverElseIsCalled
     expectLow(paste(&other, stool, &doc, 30), {0, 30, 0});
 }
 
+TEST_F(MovedInPlaceTest, AShelfKeepsThePlaceToWhichItsWallTookItWhenThatIsLeftOut) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId shelf = drawShelf(wall, &board)->getId();
+    change([&] { move(wall, {0, 7, 0}); });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {shelf}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({0, 20, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    for (const ElementId id : pasted)
+        if (doc.getElementAs<FamilyInstance>(id))
+            expectBox(id, {2, 27.25, 4}, {5, 28.25, 4.5}, "pasted");
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    expectBox(shelf, {2, 7.25, 4}, {5, 8.25, 4.5}, "left behind");
+}
+
 TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
