@@ -89,8 +89,10 @@ public:
             const auto* before = findFormer<VWall>(wall->getId());
             if (!before || wall->isInAFamily() || wall->hasCurtainWallType_() || !wall->getBBox(&box))
                 continue;
-            for (const auto* instance : FurniturePlaces::get(&m_doc).findNear<FamilyInstance>(&m_doc, box))
-                if (instance->getHostId() != wall->getId() && hasCome(*instance, *wall, *before))
+            ElementPlaces& places = FurniturePlaces::get(&m_doc);
+            for (const auto* instance : places.findNear<FamilyInstance>(&m_doc, box))
+                if (instance->getHostId() != wall->getId() && places.getPlaceOf(instance->getId()).intersects(box) &&
+                    hasCome(*instance, *wall, *before))
                     found.insert(instance->getId());
         }
         return found;
