@@ -3,19 +3,15 @@
 
 #include "Gathra/CarriersAfterMove.h"
 #include "Gathra/GroupMembers.h"
-#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
-#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
-#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -35,15 +31,10 @@
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -306,102 +297,6 @@ static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
 }
 static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
-
-// ---- Members are alike ------------------------------------------------------------------------------------------
-
-namespace {
-
-constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611}, A_SOURCE, __LINE__);
-
-// A wall that was dragged by its end. Ends that are joined follow what stands beside the group, in each place another.
-bool isReshaped(const Element& before, const Element& now) {
-    const CurveDriver* drivers[] = {before.getCurveDriver(), now.getCurveDriver()};
-    if (!asKindOf<const VWall>(&now) || !drivers[0] || !drivers[0]->getCurve() || !drivers[1]->getCurve())
-        return false;
-    const auto isElsewhere = [&](double place) {
-        const XYZ way = drivers[1]->getCurve()->getPoint(place) - drivers[0]->getCurve()->getPoint(place);
-        return std::hypot(way.x, way.y) > kVecTolerance;
-    };
-    const auto isOutside = [&](const EndInfo& joined) {
-        const Element* other = now.getDocument()->getElement(joined.getElementId());
-        return !other || other->getGroupId() != now.getGroupId();
-    };
-    bool isAnyEndElsewhere = false;
-    for (const int end : {0, 1}) {
-        if (!isElsewhere(end))
-            continue;
-        isAnyEndElsewhere = true;
-        Arr<EndInfo> joined;
-        for (const CurveDriver* driver : drivers)
-            driver->getElemsAtControlJoin(end, &joined);
-        if (std::none_of(joined.begin(), joined.end(), isOutside))
-            return true;
-    }
-    return !isAnyEndElsewhere && isElsewhere(0.5);
-}
-
-bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
-    const auto* group = doc.getElementAs<ElementGroup>(groupId);
-    for (ElemIter it(doc, ElementGroup::s_GetARunTimeClass()); group && !it.isDone(); it.increment())
-        if (it.getElement() != group && it.getElement()->getTypeId() == group->getTypeId())
-            return true;
-    return false;
-}
-
-// A beam or a ledge of which one end was dragged. Those that meet others follow these, or go to them when they are
-// joined.
-bool hasOtherLength(const Element& before, const Element& now) {
-    const CurveDriver *former = before.getCurveDriver(), *driver = now.getCurveDriver();
-    if (!asKindOf<const Instance>(&now) || !former || !former->getCurve() || !driver || !driver->getCurve())
-        return false;
-    const auto isElsewhere = [&](int end) {
-        const XYZ way = driver->getCurve()->getEnd(end) - former->getCurve()->getEnd(end);
-        return std::hypot(way.x, way.y) > kVecTolerance;
-    };
-    const auto isMember = [&](ElementId id) {
-        const Element* other = now.getDocument()->getElement(id);
-        return asKindOf<const Instance>(other) || asKindOf<const HostObj>(other);
-    };
-    kvo::Set<ElementId> met;
-    now.addDeletionParentsToSets(nullptr, &met, nullptr, &met);
-    return isElsewhere(0) != isElsewhere(1) && std::none_of(met.begin(), met.end(), isMember);
-}
-
-// What is set on members of groups that nobody modifies would be lost with the next change of another group.
-void checkMembers(ADocument* doc) {
-    const auto former = CommitRounds::getFormerElements(*doc);
-    kvo::Set<ElementId> changed;
-    for (const auto& [id, before] : former) {
-        const Element* member = doc->getElement(id);
-        const ElementId groupId = member ? member->getGroupId() : ElementId();
-        if (!before || !groupId.isValid() || member->isInAFamily() || before->getGroupId() != groupId ||
-            former.count(groupId) || !isHeldByGroup(*member))
-            continue;
-        // What was drawn in place has a type to itself, which may change as long as there is one of it.
-        const bool isType = asKindOf<ElementType>(member);
-        if (isType ? !isInSeveralPlaces(*doc, groupId) : !doc->getElement(before->getTypeId()))
-            continue;
-        if (RegisterSettings::areOthers({*before, *member, {}}) || isReshaped(*before, *member) ||
-            hasOtherLength(*before, *member))
-            changed.insert(id);
-    }
-    if (!changed.empty())
-        doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, changed)));
-}
-
-const RegisterCommitCheck kCheckMembers(checkMembers);
-
-// A member that was drawn in place has been opened: what is drawn there now would be missing in the other places.
-void checkOpenedMember(ADocument* doc) {
-    const auto* group = doc->getElementAs<ElementGroup>(doc->getEditedGroupId());
-    if (group && !group->isBeingModified() && isInSeveralPlaces(*doc, group->getId()))
-        doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, {group->getId()})));
-}
-const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);
-
-}  // namespace
 
 // ---- Moving groups ------------------------------------------------------------------------------------------------
 

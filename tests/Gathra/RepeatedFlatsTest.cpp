@@ -551,6 +551,12 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { desk->changeTypeIdInternal(benches->getId(), nullptr, false); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},
+        {"way", [&] { desk->move(XYZ(1, 0, 0).data(), nullptr); }},
+        {"place",
+         [&] {
+             desk->setInstanceOrigin({3, 2, 0});
+         }},
+        {"place in its wall", [&] { door->move(XYZ(1, 0, 0).data(), nullptr); }},
     };
     for (const auto& [name, work] : edits) {
         EXPECT_NE(change(work), Err_Success) << name;

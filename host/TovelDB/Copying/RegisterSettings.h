@@ -17,6 +17,7 @@ public:
         const Element& own;
         const kvo::Map<ElementId, ElementId>& twins;
         bool isWhereBrought = false;  // then nobody has chosen another host for it
+        bool wasLeftAlone = false;    // nothing took it along: where it stands has been set, too
         ElementId twinOf(ElementId id) const {
             const ElementId* twin = kvo::find(twins, id);
             return twin ? *twin : id;
