@@ -2,6 +2,7 @@
 
 #include "Hosting/HostRay.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GLine.h"
@@ -40,11 +41,12 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     };
     const Element* ofKind = doc->getElement(former);
     look(ofKind);
-    if (asKindOf<SketchedHost>(ofKind)) {
+    if (!ofKind || asKindOf<SketchedHost>(ofKind)) {
+        const ARuntimeClass* kind = ofKind ? ofKind->getRuntimeClass() : Floor::s_GetARunTimeClass();
         for (const SketchedHost* slab : findSlabsAt(doc, point))
-            if (slab->getRuntimeClass() == ofKind->getRuntimeClass())
+            if (slab->getRuntimeClass() == kind)
                 look(slab);
-    } else if (ofKind) {
+    } else {
         for (const ElementId id : doc->getElementTable().getIds(ofKind->getRuntimeClass()))
             look(doc->getElement(id));
     }
@@ -88,25 +90,32 @@ void bringToLevel(FamilyInstance* instance, ElementId levelId) {
 
 namespace {
 
+// Sent back from a level without a floor, furniture stands on its floor again.
+bool hasOtherLevel(const FamilyInstance& instance, const FamilyInstance* last) {
+    return last && last->getAssocLevelId() != instance.getAssocLevelId() && mayHaveFreeHost(&instance) &&
+           !hasLevelRefs(&instance, true);
+}
+
 // What was moved or copied until it stood on another floor belongs to that. What only went aside, and off its own
 // floor, stands as high above the one that is there.
 void findOtherFloors(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);
-        const ElementId former = instance && !instance->isWorkPlaneBasedInst() && !instance->isInAFamily()
-                                     ? instance->getFreeFamilyHostId()
-                                     : ElementId();
-        if (!doc->getElementAs<Floor>(former) || instance->getSuperInstanceId().isValid())
+        if (!instance || instance->isWorkPlaneBasedInst() || instance->isInAFamily() ||
+            instance->getSuperInstanceId().isValid())
             continue;
         const auto* last = asKindOf<const FamilyInstance>(before);
+        const ElementId former = instance->getFreeFamilyHostId();
+        const auto* floor = doc->getElementAs<Floor>(former);
         const XYZ foot = instance->getTrf().getOrigin();
-        if (last && vecAlmostEqual(last->getTrf().getOrigin(), foot))
+        if ((!floor && (former.isValid() || !hasOtherLevel(*instance, last))) ||
+            (last && vecAlmostEqual(last->getTrf().getOrigin(), foot)))
             continue;
         const double height = instance->getHeightAboveLevel();
         XYZ top, normal;
-        const bool isOff = !intersectHostWithRay(doc->getElement(former), GLine::unbounded(foot, {0, 0, 1}), &top,
-                                                 &normal, nullptr, nullptr, true);
-        if (!isOff && std::fabs(height) < kVecTolerance)
+        const bool isOff = floor && !intersectHostWithRay(floor, GLine::unbounded(foot, {0, 0, 1}), &top, &normal,
+                                                          nullptr, nullptr, true);
+        if (floor && !isOff && std::fabs(height) < kVecTolerance)
             continue;
         // A copy that was made in this change had no place before: it stood on its floor.
         const bool wentAside = isOff && std::fabs((last ? last->getHeightAboveLevel() : 0.0) - height) < kVecTolerance;

@@ -761,6 +761,11 @@ TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
                       expectStorey(storey));
         ASSERT_TRUE(doc.getTransactions().undo());
     }
+    for (const int storey : {2, 0}) {
+        const ElementIdParameterValue level(levels[storey]->getId());
+        change([&] { EXPECT_EQ(desk->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
+        EXPECT_EQ(desk->getFreeFamilyHostId(), storey == 0 ? slabs[0]->getId() : ElementId());
+    }
     // In a group, onto a floor that lies higher than its level.
     ElementGroup* group = nullptr;
     change([&] {
