@@ -59,7 +59,6 @@ const ParamTableInit kRenderFile([](ParamTable* table) {
 
 // ---- Height -----------------------------------------------------------------------------------------------------
 
-constexpr double kDefaultHeight = 15.0;
 constexpr double kUnnoticed = 0.05;  // a plant that is nearly right keeps its size
 
 bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params, double* height) {
@@ -85,10 +84,8 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
     if (!family || !isRenderablePlantFamily(family))
         return;
     double wanted = 0, own = 0;
-    if (!findHeight(doc, params, &wanted) && !params.lookup(RENDER_PLANT_HEIGHT))
+    if (!findHeight(doc, params, &wanted))
         return;  // nobody has said how high it should be
-    if (!(wanted > kVecTolerance))
-        wanted = kDefaultHeight;
     XYZ low, high;
     if (type->getBBox(&low, &high) && high.z - low.z > kVecTolerance)
         own = high.z - low.z;

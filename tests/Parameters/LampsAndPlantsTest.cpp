@@ -62,7 +62,7 @@ TEST_F(LampTest, APlantIsAsHighAsItsParameterSays) {
         return node.getTrf().getZ().z;
     };
     EXPECT_DOUBLE_EQ(getScale(10), 2);
-    EXPECT_DOUBLE_EQ(getScale(0), 3) << "15 high when nobody says otherwise";
+    EXPECT_DOUBLE_EQ(getScale(0), 1) << "nobody has said how high it is";
     EXPECT_DOUBLE_EQ(getScale(5.2), 1) << "nearly right";
     change([&] { oak->getOutlineForWrite() = Outline(); });
     EXPECT_DOUBLE_EQ(getScale(10), 1) << "nothing to measure";
