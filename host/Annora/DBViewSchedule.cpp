@@ -4,6 +4,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -255,7 +256,11 @@ kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const AD
                 (canBeListed(doc->getElement(user)) ? listed : ways).push_back(user);
     ids.insert(listed.begin(), listed.end());
     for (const ElementId carrier : listed)
-        ids.merge(ElemDepFunctions::getUsers(doc, carrier));
+        for (const ElementId user : ElemDepFunctions::getUsers(doc, carrier)) {
+            ids.insert(user);
+            if (doc->getElementAs<SketchPlane>(user))  // signs hang on the face of a wall
+                ids.merge(ElemDepFunctions::getUsers(doc, user));
+        }
     return ids;
 }
 

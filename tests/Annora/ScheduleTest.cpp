@@ -494,6 +494,24 @@ TEST_F(ScheduleTest, WallsAreListedWithTheirTypeAndLength) {
     expect("Stud", 9);
 }
 
+TEST_F(ScheduleTest, NamesTheWallsOnWhichSignsHang) {
+    BasicWallType* type = nullptr;
+    const FamilySymbol* signs = addSocketFamily();
+    change([&] {
+        type = draw(new BasicWallType(&doc, 0.5, WallFunction::Interior));
+        type->setName("Brick");
+        const VWall* wall = addWall({0, 50, 0}, {8, 50, 0}, type->getId());
+        EXPECT_TRUE(Drawing::place(signs, {3, 49.75, 1}, wall)) << reason;
+    });
+    ScheduleSchema schema("Signs");
+    schema.setCategoryId(OST_ElectricalFixtures);
+    schema.addField(&doc, INSTANCE_FREE_HOST_PARAM);
+    const DBViewSchedule* list = schedule(schema);
+    EXPECT_TRUE(rowsOf(doc, list)[0][0].contains("Brick")) << rowsOf(doc, list)[0][0];
+    change([&] { type->setName("Stud"); });
+    EXPECT_TRUE(rowsOf(doc, list)[0][0].contains("Stud")) << rowsOf(doc, list)[0][0];
+}
+
 TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
     RoomElem* room = nullptr;
     ElementId phase;
