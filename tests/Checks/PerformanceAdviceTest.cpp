@@ -5,6 +5,7 @@
 #include "tests/Loading/Shop.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TrussFamily.h"
 
 #include <regex>
@@ -67,6 +68,19 @@ TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
     EXPECT_EQ(advise(), (Sets{{placed[1]->getId(), second->getId()}}));
     change([&] { placed[1]->flipX(); });
     EXPECT_EQ(advise(), Sets{});
+}
+
+TEST_F(PerformanceAdviceTest, WhatReplacesADemolishedOneIsNoDuplicate) {
+    placeDesks();
+    change([&] {
+        const ElementId first = addPhase(&project, "First"), second = addPhase(&project, "Second");
+        placed[1]->setPhaseCreated_(first);
+        placed[1]->setPhaseDemolished_(second);
+    });
+    const FamilyInstance* now = place("Desk:Wide", {10, 0, 0});
+    EXPECT_EQ(advise(), Sets{});
+    const FamilyInstance* twice = place("Desk:Wide", {10, 0, 0});
+    EXPECT_EQ(advise(), (Sets{{now->getId(), twice->getId()}}));
 }
 
 // Their places are equal, the room that they fill is not.

@@ -6,6 +6,7 @@
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElementFilter.h"
 #include "TovelDB/Transactions/ElemsOverlapWarning.h"
@@ -81,6 +82,8 @@ bool findPlace(const ADocument* doc, const Element* element, Place* place) {
 // been drawn from either end.
 bool fillTheSameRoom(const Element* a, const Element* b) {
     constexpr double kTolerance = 1e-5;
+    if (!elemsCoexist(a, b))  // one replaces the other
+        return false;
     Trf frames[2];
     a->getInstanceTrf(&frames[0]);
     b->getInstanceTrf(&frames[1]);
