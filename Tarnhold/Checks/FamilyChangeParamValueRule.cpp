@@ -103,9 +103,12 @@ Arr<FamilyChangeParamValueRule::Change> FamilyChangeParamValueRule::getChanges(
         const ParamDef* definition = getParamDef(doc, id);
         if (isDrivenByFormula || unused.count(id) || (m_bSkipTypeParameter && !isInstance) || !definition)
             continue;
-        if (value.getStorageType() == StorageTypeEnum::STU_INT)
-            value = ParamStorage(value.getInt() + 1);
-        else if (value.getStorageType() == StorageTypeEnum::STU_DOUBLE)
+        if (value.getStorageType() == StorageTypeEnum::STU_INT) {
+            const int old = value.getInt();
+            value = ParamStorage(old + 1);
+            if (!definition->isValidValue(doc, value))  // a switch that is on, or the highest number
+                value = ParamStorage(old - 1);
+        } else if (value.getStorageType() == StorageTypeEnum::STU_DOUBLE)
             value =
                 ParamStorage(std::fabs(value.getDbl()) > kZero ? value.getDbl() * m_dParamValueRatio : kInsteadOfZero);
         else

@@ -129,6 +129,17 @@ TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
     EXPECT_EQ(check(higher.doc), "");
 }
 
+// Without it the desk would be less than nothing deep.
+TEST_F(FamilyValidationTest, ASwitchThatIsOnIsTriedOff) {
+    Desk desk;
+    desk.change([&] {
+        desk.author.addParameter("Fitted", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
+        EXPECT_EQ(desk.family->setFormula(desk.depth, "if(Fitted, 1 ft, Width - 3 ft)"), Err_Success);
+    });
+    desk.addType("A", {{desk.width, 2.0}});
+    EXPECT_NE(check(desk.doc).find("Fitted"), std::string::npos);
+}
+
 TEST_F(FamilyValidationTest, FindingsArePostedUntilTheNextCheck) {
     Desk desk;
     desk.change([&] {
