@@ -230,7 +230,8 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, GCurve* givenCurve, Eleme
         instance->addRef(new FamilyCurveRef(ElementId()));
     }
     instance->preTouch();
-    instance->getCurveDriverForWrite()->setCurve(instance.get(), std::move(curve), true, false);
+    if (instance->getCurveDriverForWrite()->setCurve(instance.get(), std::move(curve), true, false) != Err_Success)
+        return A_WARNED(nullptr, "Bad curve");
     if (sketchPlaneId.isValid())
         instance->setAssocSketchPlaneId(sketchPlaneId, true);
     if (instance->getStructType() != StructuralType::NonStructural)

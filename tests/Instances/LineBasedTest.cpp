@@ -5,6 +5,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/TempDimData.h"
+#include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -123,6 +124,16 @@ TEST_F(LineBasedTest, TheLineOfAKerbBecomesAsLongAsIsAsked) {
     EXPECT_NEAR(getVolume(kerb), 10 * 0.15 * 0.3, 1e-9);
     change([&] { EXPECT_NE(kerb->setParameterValue(FAMILY_LINE_LENGTH_PARAM, &none), Err_Success); });
     EXPECT_NEAR(getLength(kerb), 10, 1e-9);
+}
+
+TEST_F(LineBasedTest, AKerbStaysStraight) {
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({0, 0, 0}, {7, 0, 0}); });
+    change([&] {
+        Owner<GCurve> arc(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1));
+        EXPECT_NE(kerb->getCurveDriverForWrite()->setCurve(kerb, std::move(arc), true, true), Err_Success);
+    });
+    EXPECT_NEAR(getLength(kerb), 7, 1e-9);
 }
 
 TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {

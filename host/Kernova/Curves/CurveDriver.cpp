@@ -20,6 +20,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -69,6 +71,13 @@ bool isUsableCurve(const GCurve& curve) {
            curve.isValid();
 }
 
+// What a family makes along a line, such as a kerb, is straight.
+bool canFollow(const Element& element, const GCurve& curve) {
+    const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    return !family || !family->isCurveBased() || asKindOf<const GLine>(&curve);
+}
+
 void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
     const Atom changed[] = {Atom(AtomType::Curve, element->getId()), Atom(AtomType::CurveEnd, element->getId(), 0),
                             Atom(AtomType::CurveEnd, element->getId(), 1)};
@@ -105,7 +114,8 @@ static void keepDirections(const GArc* former, Owner<GCurve>* curve) {
 
 Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error,
                           kvo::Set<Atom>* atoms) {
-    const Err err = !curve || (check && !isUsableCurve(*curve)) ? Err_InvalidInput : Err_Success;
+    const bool isUsable = curve && canFollow(*element, *curve) && (!check || isUsableCurve(*curve));
+    const Err err = isUsable ? Err_Success : Err_InvalidInput;
     if (error)
         *error = err;
     if (err != Err_Success)
