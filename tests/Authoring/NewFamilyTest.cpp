@@ -265,6 +265,17 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
     EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("flat")) << tag.getFailures()->getShown()[0].text;
 }
 
+TEST_F(NewFamilyTest, WhatIsDrawnForAHostOrTwoLevelsIsNotForAnyFace) {
+    for (const ElementId category : {OST_Doors, OST_Columns}) {
+        ADocument drawn;
+        initStyleSettings(&drawn, UnitSystem::Metric);
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&drawn, AString(), category));
+        Transaction transaction({"Face", 0}, &drawn, "Face");
+        getOwnerFamily(&drawn)->setWorkPlaneBased(true);
+        EXPECT_NE(transaction.commit(), Err_Success) << category.getInt();
+    }
+}
+
 // The sample wall is 3.05 m long and 3.66 m high.
 TEST_F(NewFamilyTest, AGateMayBeLargerThanTheSampleWall) {
     Transaction transaction({"Gate", 0}, &doc, "Gate");

@@ -1,0 +1,29 @@
+// What was drawn for a sample host, or to stand between two levels, gets its shape from these. On any other face it
+// would have none.
+#define A_SOURCE "Elem\\Family"
+#include "Family/Family.h"
+#include "Ostrel/IsOneOf.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+
+namespace {
+
+constexpr FailureDefinitionId kHasHost{"9C2E64B1-07D5-4F3A-B8E6-41A97D5C30F2"};
+const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
+    kHasHost, FailureSeverity::Error, {"String_Family_HasHost", 60655}, A_SOURCE, __LINE__);
+
+void checkFamily(ADocument* doc) {
+    const auto* family = asKindOf<const Family>(doc->getOwnerFamilyBase());
+    if (!family || !family->isWorkPlaneBased() || isOneOf(family->getHostType(0), {FamHost::None, FamHost::WorkPlane}))
+        return;
+    const FormerElements changed = CommitRounds::getFormerElements(*doc);
+    const auto before = changed.find(family->getId());
+    const auto* former = before == changed.end() ? nullptr : asKindOf<const Family>(before->second);
+    if (former && !former->isWorkPlaneBased())
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kHasHost)));
+}
+const RegisterCommitCheck kCheckFamily(checkFamily);
+
+}  // namespace
