@@ -208,3 +208,31 @@ TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
         EXPECT_NEAR(Drawing::volumeOfAll(pasteInto(&target, instance)), 6 + 2.1, 1e-9);
     }
 }
+
+// The project to which the desk comes has a newer knob.
+TEST_F(PastedFamiliesTest, SavedOutADeskHoldsTheKnobThatItShows) {
+    Desk knob(1), desk;
+    knob.change([&] { knob.family->setShared(true); });
+    knob.addSize("K", 1);
+    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
+    desk.nest(findType(desk.doc, "Knob:K"));
+    desk.addSize("A", 2);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* instance = place("Desk:A");
+
+    ADocument target;
+    furnish(&target);
+    Desk newer(1);
+    newer.change([&] { newer.family->setShared(true); });
+    newer.addSize("K", 1.5);
+    ASSERT_EQ(load(&target, newer.doc, "Knob"), Err_Success);
+    const FamilyInstance* pasted = pasteInto(&target, instance);
+    ASSERT_TRUE(pasted);
+    Owner<ADocument> saved;
+    ProjectRef scratch;
+    ASSERT_EQ(LoadedFamilySaver(&target, pasted->getFamInstFamilyId()).exec(scratch, true, &saved, nullptr),
+              Err_Success);
+    EXPECT_EQ(read(findType(*saved, "Knob:K"), "Width"), 1.5);
+    World::changeIn(&target, [&] { markAllAtomsTouched(&target); });
+    expectSound(target, "computed anew");
+}

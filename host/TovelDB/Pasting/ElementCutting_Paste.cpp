@@ -8,6 +8,7 @@
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -15,10 +16,13 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Helpers/NamingHelper.h"
+#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -94,6 +98,31 @@ void matchParameters(const ADocument& source, const ADocument& destination, IdMa
     }
 }
 
+// Families hold copies of the parts that they share with others. Where the target has another version of such a part,
+// that takes the place of the copy. `known` has the counterparts that were there before the families came.
+void renewSharedParts(const ADocument& source, ADocument* destination, const IdMap& known, const IdMap& counterparts) {
+    for (const auto& [partId, otherId] : known) {
+        const auto* part = source.getElementAs<FamilyBase>(partId);
+        const auto* other = destination->getElementAs<FamilyBase>(otherId);
+        if (!part || !other || !part->isShared() || part->getFamDocGUID() == other->getFamDocGUID())
+            continue;
+        for (const auto& [id, copyId] : counterparts) {
+            auto* whole = known.count(id) ? nullptr : destination->getElementAs<FamilyBase>(copyId);
+            FamilyDocument* record = whole && whole->getFamilyDocument() ? whole->getFamilyDocumentFW() : nullptr;
+            const ForeignElemRef* found = record ? kvo::find(record->getBig2SmallMap(), otherId) : nullptr;
+            if (!found)
+                continue;
+            const ElementId former = destination->reserveSequentialIds(1);  // the copy can't go by the name of both
+            const kvo::Map<ElementId, ForeignElemRef> pair{{former, *found}};
+            const IdSet present{otherId};
+            record->removePairs(whole, kvo::IsMemberOf<ElementId>(present), {whole, record});
+            record->addBig2SmallPairs(destination, pair, true);
+            SubstitutionData data;
+            whole->getPartitionHelper()->updateForSubstitution(destination, former, {otherId}, &data);
+        }
+    }
+}
+
 // Types and the like that the target has already, by name or with their family; the others are brought there with what
 // they need.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
@@ -139,6 +168,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
             if (!missing.count(id))
                 counterparts->emplace(id, same);
+    const IdMap known = *counterparts;
     if (const Err err =
             XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
         return err;
@@ -151,7 +181,10 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         if (family && families)
             families->addLoadedFamily(*copy);
     }
-    return CopyRelatedContentDocs(destination, source, true).exec();
+    if (const Err err = CopyRelatedContentDocs(destination, source, true).exec())
+        return err;
+    renewSharedParts(*source, destination, known, *counterparts);
+    return Err_Success;
 }
 
 // By their names. What belongs to a phase that the target lacks counts to the next one.
