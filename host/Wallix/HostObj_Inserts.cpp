@@ -5,6 +5,8 @@
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/Reach.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -13,6 +15,8 @@
 #include "Wallix/InsertCutters.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/WallCutoutGStep.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -28,14 +32,38 @@ bool findCut(const HostObj& host, int* index, Test test) {
     return false;
 }
 
-void makeCutters(const HostObj& host, const GeomStep& cut, const Outline& box, OwnerArr<Geometry>* cutters) {
+// Voids, and loops that go through the host.
+void findCutters(const HostObj& host, const GeomStep& cut, std::vector<InsertCutter>* cutters) {
     if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut))
-        cutout->makeCutters(cutters);
+        cutout->findCutters(cutters);
     const auto* opening = asKindOf<CutoutSketchGStep>(&cut);
     const auto* sketch = opening ? host.getDocument()->getElementAs<Sketch>(opening->getSketchId()) : nullptr;
     for (int i = 0; sketch && i < sketch->getCurveLoops().size(); ++i)
-        if (Owner<Geometry> cutter = makeCutterThrough(box, *sketch->getCurveLoops()[i], sketch->getResultNorm()))
-            cutters->append(std::move(cutter));
+        cutters->push_back({.outline = sketch->getCurveLoops()[i]->copy(), .direction = sketch->getResultNorm()});
+}
+
+Reach getReach(const CurveLoop& loop, const XYZ& direction) {
+    Outline box;
+    loop.getBBox(&box);
+    Reach reach;
+    for (int i = 0; i < (box.isEmpty() ? 0 : 8); ++i)
+        reach.add(vecDot(box.getCorner(i), direction));
+    return reach;
+}
+
+// Doors and windows of one wall mostly do, and no solids are needed to see that.
+bool goBesideEachOther(const InsertCutter& a, const InsertCutter& b) {
+    if (!a.outline || !b.outline || !vecsAreParallel(a.direction, b.direction))
+        return false;
+    const XYZ side = getOrientedOrthoVecFrom(a.direction), sides[] = {side, vecCross(a.direction, side)};
+    return std::ranges::any_of(sides, [&](const XYZ& direction) {
+        const Reach own = getReach(*a.outline, direction), other = getReach(*b.outline, direction);
+        return own.high <= other.low || other.high <= own.low;
+    });
+}
+
+Owner<Geometry> makeSolid(const InsertCutter& cutter, const Outline& box) {
+    return cutter.solid ? cutter.solid->copy() : makeCutterThrough(box, *cutter.outline, cutter.direction, cutter.span);
 }
 
 // Whether both take away something of what the host was.
@@ -115,18 +143,22 @@ bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
     Outline box;
     for (const Geometry* solid : uncut)
         solid->addToBBox(&box);
-    OwnerArr<Geometry> own, others;
+    std::vector<InsertCutter> own, others;
     for (const GeomStep* step : getGeomSteps().getGList(GStepType::Cut)) {
         const auto* cutout = asKindOf<WallCutoutGStepBase>(step);
         const Element* other = cutout ? getDocument()->getElement(cutout->getInsertId()) : nullptr;
         if (other == instance)
-            makeCutters(*this, *step, box, &own);
+            findCutters(*this, *step, &own);
         else if (!other || (elemsCoexist(instance, other) && !areFarApart(instance, other)))
-            makeCutters(*this, *step, box, &others);
+            findCutters(*this, *step, &others);
     }
-    for (const Geometry* cutter : own)
-        for (const Geometry* other : others)
-            if (overlap(*cutter, *other, uncut))
+    for (const InsertCutter& cutter : own)
+        for (const InsertCutter& other : others) {
+            if (goBesideEachOther(cutter, other))
+                continue;
+            const Owner<Geometry> solid = makeSolid(cutter, box), otherSolid = makeSolid(other, box);
+            if (solid && otherSolid && overlap(*solid, *otherSolid, uncut))
                 return true;
+        }
     return false;
 }

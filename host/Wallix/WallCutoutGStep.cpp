@@ -135,12 +135,16 @@ void WallCutoutGStepBase::getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) con
         }
 }
 
+void WallCutoutGStepBase::findCutters(std::vector<InsertCutter>* cutters, GStepType::Enum uncut) const {
+    findInsertCutters(*getElement(), getCuttingInstances(), m_isExplicit, cutters, uncut);
+}
+
 void WallCutoutGStepBase::makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut) const {
     Outline box;
     for (const Geometry* solid : findUncutSolids(*getElement(), uncut))
         solid->addToBBox(&box);
     std::vector<InsertCutter> found;
-    findInsertCutters(*getElement(), getCuttingInstances(), m_isExplicit, &found, uncut);
+    findCutters(&found, uncut);
     for (InsertCutter& cutter : found)
         if (Owner<Geometry> solid = cutter.solid
                                         ? std::move(cutter.solid)

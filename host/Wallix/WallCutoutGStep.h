@@ -36,7 +36,8 @@ public:
 
     // The loops that this step cuts: an instance, and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
-    // What it takes away, as solids that reach beyond the host.
+    // What it takes away: as told in InsertCutters.h, and as solids that reach beyond the host.
+    void findCutters(std::vector<InsertCutter>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     void makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     bool hasTrueBoolean() const;  // also takes voids away
     // Whether faces of the solid, or of the element's own, come from this step.
