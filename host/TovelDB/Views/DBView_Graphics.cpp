@@ -6,6 +6,8 @@
 #include "Pictal/GCurve.h"
 #include "Pictal/GFace.h"
 #include "Pictal/GFilterTestData.h"
+#include "Pictal/GInstance.h"
+#include "Pictal/GInstanceWalk.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
@@ -204,17 +206,31 @@ static bool isLowerFloorOf(const DBViewPlan& plan, const Element& element, doubl
            top > plan.getLevelElevation_() - kSteps && isOneOf(element.getCategoryId(), kOnFloors);
 }
 
-// Lines for plans are drawn on the floor of their family, however high the component hangs.
-static Outline getBoxOfBody(const GRep& grep, const Outline& whole) {
+// Lines for plans are drawn on the floor of their family, however high the component hangs. Only the heights are exact:
+// what stands upright has those of its type, which is looked at once.
+static Outline getBoxOfBody(const GRep& grep) {
     if (const auto kept = KeptGraphics::get(grep); kept && !kept->bodies.empty())
         return kept->bodies[0];
     const kvo::Closure1<const GNode*, bool> isLine = [](const GNode* node) {
         return node->isHidden() || asKindOf<GCurve>(node) || asKindOf<GTextNode>(node);
     };
+    GOutliner others(true);
     Outline body;
-    if (GOutliner::computeOutline(&grep, &body, &isLine))
-        body = whole;
-    KeptGraphics::add(grep, &KeptGraphics::bodies, body);
+    for (int i = 0; i < grep.numSubNodes() && !grep.isHidden(); ++i) {
+        const GNode* node = grep.getSubNode(i);
+        const auto* placed = node->isHidden() ? nullptr : asKindOf<GInstance>(node);
+        const XYZ up(0.0, 0.0, 1.0);
+        if (!placed || !vecsAreParallel(placed->getTrf().mapVector(up), up)) {
+            others.addGNode(node, &isLine);
+        } else if (const GInstanceWalk walk(*placed); walk.getGRep()) {
+            Outline ofType = getBoxOfBody(*walk.getGRep());
+            ofType.transform(placed->getTrf());
+            body.addOutline(ofType);
+        }
+    }
+    if (body.isEmpty())  // nothing is kept where types are placed
+        KeptGraphics::add(grep, &KeptGraphics::bodies, others.getOutline());
+    body.addOutline(others.getOutline());
     return body;
 }
 
@@ -233,7 +249,8 @@ int DBViewPlan::getViewCondition(const Element* element) const {
         return nearest < cut && farthest > cut;
     };
     if (isCut() && element->getGRep() && !element->isElementViewSpecific())
-        box = getBoxOfBody(*element->getGRep(), box);
+        if (const Outline body = getBoxOfBody(*element->getGRep()); !body.isEmpty())
+            box = body;
     if (isCut())
         return PlanViewCondition::Cut;
     if (nearest < cut)

@@ -21,7 +21,7 @@ struct KeptGraphics : GRep::Derived {
         SharedConst<GRep> graphics;
     };
     std::vector<Cut> cuts;        // the latest one first
-    std::vector<Outline> bodies;  // the box without lines and texts
+    std::vector<Outline> bodies;  // the box without lines and texts, empty when that is all
     std::vector<State> states;
 
     static std::shared_ptr<const KeptGraphics> get(const GRep& graphics) {
