@@ -88,13 +88,12 @@ public:
             return {{own.getRefId(0), column->getStoredRefLevelOffset(0)},
                     {own.getRefId(1), column->getStoredRefLevelOffset(1)}};
         const FamInstCurveDriver* driver = own.getFamInstCurveDriver();
-        if (!driver || !own.hasComputedSketchPlane())
+        if (!driver || own.getAssocSketchPlaneId().isValid())
             return {};
+        const FamInstStructuralAttachment& ends = driver->attachmentData();
         Arr<LineHeight> heights{{driver->getRefLevelId()}};
         for (const int end : {0, 1})
-            if (isBrace(&own))
-                heights.push_back({driver->attachmentData().getStoredLevelReference(end),
-                                   driver->attachmentData().getAttachmentDistance(end)});
+            heights.push_back({ends.getStoredLevelReference(end), ends.getAttachmentDistance(end)});
         return heights;
     }
 
@@ -109,18 +108,18 @@ public:
             return;
         }
         own.getFamInstCurveDriverForWrite()->setRefLevelId(&own, heights[0].levelId, false);
-        for (int end = 0; end + 1 < heights.size(); ++end)
-            setEndOfBrace(end, heights[end + 1]);
+        for (const int end : {0, 1})
+            setEndOfFraming(end, heights[end + 1]);
     }
 
 private:
-    // One that is joined follows what it is joined to.
-    void setEndOfBrace(int end, const LineHeight& height) {
+    // Only free ends of braces keep their heights above levels. Others follow what they are joined to.
+    void setEndOfFraming(int end, const LineHeight& height) {
         FamilyInstance& own = instance();
         FamInstCurveDriver* driver = own.getFamInstCurveDriverForWrite();
         const auto* level = own.getDocument()->getElementAs<Level>(height.levelId);
         driver->attachmentDataPtrFW()->setLevelReference(&own, end, height.levelId, true);
-        if (!level || driver->isStructJoinedAtEnd(&own, end, false))
+        if (!level || !isBrace(&own) || driver->isStructJoinedAtEnd(&own, end, false))
             return;
         driver->attachmentDataPtrFW()->setAttachmentDistance(&own, end, height.offset, true);
         XYZ point = driver->getCurve()->getEnd(end);

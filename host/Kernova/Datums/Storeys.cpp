@@ -4,7 +4,6 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -187,12 +186,11 @@ LineHeights getLineHeights(const Element& element) {
     return heights ? heights->getLineHeights() : LineHeights();
 }
 
-// The plane of a level in which the line was drawn; null for others.
+// The plane of a level in which the line was drawn; null for others. Former states can't look their types up.
 const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element) {
-    ElementId id;
-    const bool isDrawnInPlane = asKindOf<const Instance>(&element) && element.getCurveDriver() &&
-                                WorkPlaneInterface::hasWorkPlaneParam(&element, &id);
-    const auto* plane = isDrawnInPlane ? doc.getElementAs<SketchPlane>(id) : nullptr;
+    const bool isLine = asKindOf<const Instance>(&element) && element.getCurveDriver();
+    const auto* plane =
+        isLine ? doc.getElementAs<SketchPlane>(element.getPasteHelper()->getSketchPlaneParentId()) : nullptr;
     return plane && doc.getElementAs<Level>(plane->getRefElemId_()) ? plane : nullptr;
 }
 
@@ -214,6 +212,8 @@ void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there
     const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
     Owner<SketchPlane> other(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
     element->getPasteHelper()->setSketchPlaneParentId(chooseSketchPlane(doc, 1, ElementId(), other));
+    if (const ElementId own = there.find(element->getAssocLevelId()); own.isValid())
+        element->setAssocLevelIdIfSupported(own);
 }
 
 // From which levels lines counted before they were moved. Where all of them have come, their ends find their heights.
