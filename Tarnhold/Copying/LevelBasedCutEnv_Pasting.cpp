@@ -1,7 +1,6 @@
 // Where the copies go: first their parents are found, then each is moved once.
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
-#include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
@@ -15,7 +14,6 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -32,27 +30,6 @@ DebugModes::DebugMode s_changeElevationLater(
 
 bool keepsUpright(const Trf& trf) {
     return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
-}
-
-// A component that was drawn in place is where that was drawn. A placeholder has come without that.
-bool goesWithItsContent(const ADocument& doc, ElementId id) {
-    const auto* instance = doc.getElementAs<FamilyInstance>(id);
-    const Family* family = instance && !instance->isPlaceholder() ? instance->getFamInstFamily() : nullptr;
-    return family && family->isInPlace();
-}
-
-// The content goes the way that it was drawn. Where the component was turned or mirrored since, that is another one.
-void keepWayOfTurned(ADocument* doc, const XYZ& way, const IdSet& ids) {
-    for (const ElementId id : ids)
-        if (goesWithItsContent(*doc, id)) {
-            auto* instance = doc->getElementAs<FamilyInstance>(id);
-            Trf drawn;
-            if (instance->isMirrored())
-                FamilySymbol::getMirrorTrf(&drawn);
-            const XYZ rest = way - instance->getTrf().mapVector(drawn.mapVector(way));
-            if (vecLength(rest) > kVecTolerance)
-                instance->moveInstanceOrigin(rest);
-        }
 }
 
 // On a face of something that has not come along, such as the ceiling of the former storey: a component, and its plane.
@@ -145,12 +122,8 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     const Trf way = staysLevel ? trf : Trf::translation({0, 0, -getElevDelta(doc)}) * trf;
     IdSet moving(getIdArr().begin(), getIdArr().end());
     leaveOutPlanesOfGroups(*doc, &moving);
-    if (way.isTranslation()) {
-        IdSet ids = moving;
-        std::erase_if(ids, [&](ElementId id) { return goesWithItsContent(*doc, id); });
-        keepWayOfTurned(doc, way.getOrigin(), moving);
-        return translateElements(doc, view, way.getOrigin(), ids, moving);
-    }
+    if (way.isTranslation())
+        return translateElements(doc, view, way.getOrigin(), moving, moving);
     std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
     if (!keepsUpright(way))
         placeUpright(doc, way, &moving);
@@ -175,7 +148,7 @@ Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, boo
     for (const ElementId id : moving)
         if (liesOnOther(*doc, id, moving))
             alone.insert(id);
-    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0 || goesWithItsContent(*doc, id); });
+    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0; });
     if (const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, moving))
         return err;
     for (const LevelCutLevelInfo& level : m_levelInfos)
