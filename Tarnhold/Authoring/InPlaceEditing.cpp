@@ -14,7 +14,6 @@
 #include "Kernova/Forms/Opening.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/StdMessage.h"
 #include "Placement/PlacementAdjustments.h"
 #include "Regeneration/FamTestFn.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -22,21 +21,15 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ProxyLink.h"
-#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Project/EditModeMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -292,30 +285,12 @@ FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family) {
     return type;
 }
 
-// Then a change of another group would take back what is drawn here.
-static bool isHeldAlikeElsewhere(const FamilyInstance& instance) {
-    if (!isHeldByGroup(instance))
-        return false;
-    const ADocument* doc = instance.getDocument();
-    const Element* group = doc->getElement(instance.getGroupId());
-    const auto ids = doc->getElementTable().getIds(group->getRuntimeClass());
-    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
-        return id != group->getId() && doc->getElement(id)->getTypeId() == group->getTypeId();
-    });
-}
-
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     Family* family = type ? const_cast<FamilySymbol*>(type)->getSymbolFamily() : nullptr;
     if (!family || !family->isInPlace() || !doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) ||
         doc->getOwnerFamilyId().isValid())
         return Err_Failure;
-    if (isHeldAlikeElsewhere(*instance)) {
-        Owner<FailureMessage> failure(new FailureMessage(GeneralFailures::GenericError, {instance->getId()}));
-        failure->setMessageString(StdMessage(ResourceId("String_Gathra_MembersAreAlike", 60611)).getText());
-        doc->postError(std::move(failure));
-        return Err_Forbidden;
-    }
     const ExcludePretouchesFromUndoNecessityCheck exclude(doc);
     const AllowUnplacedElemAccess access(doc);
     if (family->synchronizeParamValuesUp())

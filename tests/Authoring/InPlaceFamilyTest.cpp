@@ -10,7 +10,6 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -201,25 +200,6 @@ TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
     EXPECT_EQ(instance->getGroupId(), group);
     EXPECT_EQ(EditModeMgr::getDepth(opened.get()), 0);
     EXPECT_FALSE(opened->isFamilyOwned());
-}
-
-TEST_F(Building, ACounterInSeveralGroupsIsDrawnAnewInAllOfThem) {
-    const ElementId counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); })->getId();
-    ElementGroup *group = nullptr, *other = nullptr;
-    change([&] {
-        group = ElementGroup::create(&doc, {counter}, "Kitchen");
-        other = group->place(Trf::translation({0, 10, 0}));
-    });
-    const auto begin = [&] { return beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(counter)); };
-    change([&] { EXPECT_NE(begin(), Err_Success) << "the next change of the other would take it back"; });
-    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("alike in all its places"));
-    change([&] { group->beginModification(); });
-    open(doc, counter);
-    change([&] { addBox({5, 2, 0}, {6, 3, 1}); });
-    finish(doc);
-    change([&] { group->finishModification(); });
-    const int index = group->getGroupHelper()->getMemberIndex(counter);
-    EXPECT_NEAR(boxOf(doc.getElement(other->getGroupHelper()->getMemberIdFromIndex(index))).getMax().x, 6, 1e-9);
 }
 
 TEST_F(ShelfOnAWall, IsCopiedWithItsWallAndFollowsTheNewOne) {
