@@ -44,10 +44,22 @@ void addValid(ElementId id, kvo::Set<ElementId>* ids) {
         ids->insert(id);
 }
 
+// Who copies what was drawn in place copies its content.
+class PickedWithContent : public PickPredicate {
+public:
+    PickedWithContent(const PickPredicate& picked, const FamilyBase& family) : m_picked(picked), m_family(family) {}
+    bool operator()(ElementId id) const override { return m_picked(id) || m_family.containsElementId(id); }
+    bool operator()(const Pick& pick) const override { return m_picked(pick); }
+
+private:
+    const PickPredicate& m_picked;
+    const FamilyBase& m_family;
+};
+
 }  // namespace
 
 bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, ResourceId* message,
-                                                const ElementCuttingOptions&, CanCopyArgs*) const {
+                                                const ElementCuttingOptions& options, CanCopyArgs* args) const {
     const ElementId host = m_instance->getHostId();
     if ((isCurtainPanel(m_instance) || m_instance->getCategoryId() == OST_CurtainWallMullions) && !picked(host)) {
         *message = ResourceId("IDS_CANT_COPY_MULLIONS", 190);
@@ -58,7 +70,9 @@ bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, Res
         *message = ResourceId("String_Family_CantCopyFaceHostedMonitoringElements", 6011);
         return false;
     }
-    return true;
+    const FamilyBase* family = m_instance->getFamInstFamilyBase();
+    return !family || !family->isInPlace() ||
+           family->getPasteHelper()->canCopy(PickedWithContent(picked, *family), message, options, args);
 }
 
 Owner<const CopyWatchHelper> FamilyInstancePasteHelper::getCopyWatchHelper() const {

@@ -134,7 +134,7 @@ static bool canBeGrouped(const Element* element) {
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
     if (!std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canBeGrouped(doc->getElement(id)); }))
         return nullptr;
-    if (ids.empty() || !canHaveTwins(*doc, ids))
+    if (ids.empty() || refuseTwins(doc, ids))
         return nullptr;
     auto* type = new GroupType(doc, name);
     doc->addSymbol(type, ElementId());

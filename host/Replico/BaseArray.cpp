@@ -137,7 +137,7 @@ static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids)
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
     if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) ||
-        refusePartsCopiedAlone(doc, ids) || !canHaveTwins(*doc, ids) || leadsOffWall(*doc, ids, step) ||
+        refusePartsCopiedAlone(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
     EarlierCalls::letStand(doc, {ids.begin(), ids.end()});

@@ -108,6 +108,17 @@ TEST_F(MovedInPlaceTest, ANicheWithAHatchIsCutWhereItsWallAndItselfStand) {
     EXPECT_NEAR(volumeOfAll(wall), 50 - 1.2 - 0.5, 1e-6);
     change([&] { move(wall, {0, 3, 0}); });
     EXPECT_NEAR(volumeOfAll(wall), 50 - 1.2 - 0.5, 1e-6) << "both go along with the wall";
+    const std::function<void()> copyAlone[] = {
+        [&] {
+            EXPECT_FALSE(BaseArray::create(&doc, {niche}, Trf::translation({4, 0, 0}), 2));
+        },
+        [&] { EXPECT_FALSE(ElementGroup::create(&doc, {niche}, "Niche")); }};
+    for (const auto& work : copyAlone) {
+        change(work);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("without the elements that host it"));
+    }
+    CuttingEnvOptionsOut messages;
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {niche}, &messages), Err_InvalidInput);
     change([&] { transformElements(&doc, {niche}, Trf::translation({6.5, 0, 0})); });
     EXPECT_NEAR(volumeOfAll(wall), 50 - 0.6 - 0.5, 1e-6) << "half of the niche is beyond the end of the wall";
     open(doc, niche);

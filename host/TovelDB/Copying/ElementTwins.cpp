@@ -1,5 +1,6 @@
 #include "TovelDB/Copying/ElementTwins.h"
 
+#include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -18,6 +19,8 @@
 #include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
 
@@ -42,13 +45,18 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
     return all;
 }
 
-bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids) {
+bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids) {
     const kvo::Set<ElementId> all(ids.begin(), ids.end());
-    return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
-        const Element* element = doc.getElement(id);
-        ResourceId message;
+    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        ResourceId reason;
         CanCopyArgs args;
-        return element && element->getPasteHelper()->canCopy(IsPicked(all), &message, ElementCuttingOptions(), &args);
+        if (!element || element->getPasteHelper()->canCopy(IsPicked(all), &reason, ElementCuttingOptions(), &args))
+            return !element;
+        Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {id}));
+        message->setMessageString(StdMessage(reason).getText());
+        doc->postError(std::move(message));
+        return true;
     });
 }
 

@@ -14,8 +14,8 @@ class Trf;
 // The elements with what belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
 
-// Not when one of them refuses to be copied.
-bool canHaveTwins(const ADocument& doc, const Arr<ElementId>& ids);
+// True when one of them can't be copied. The user is told why.
+bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids);
 
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
 // twins of what its original names, and stands where its original does. It stays joined to others of its own,
