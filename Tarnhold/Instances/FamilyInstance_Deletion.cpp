@@ -63,7 +63,7 @@ public:
 
     void addLevels() {
         add(m_instance.getAssocLevelId(), goesWithItsLevel());
-        add(m_instance.getScheduleOnlyLevelId(), false);
+        add(m_instance.getScheduleOnlyLevelId(), m_isForCopy);  // a copy belongs to a storey, too
         if (m_instance.getCategoryId() != OST_StructuralFraming)
             return;
         const Owner<ParameterValue> level = m_instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);

@@ -316,6 +316,32 @@ TEST_F(SignTest, ASignThatIsPastedIntoTheAirIsTold) {
     }
 }
 
+struct OtherProject : FurnishedProject {
+    void TestBody() override {}
+};
+
+TEST_F(SignTest, ASignOnAPlaneBelongsToTheSameStoreyInAnotherProject) {
+    FamilyInstance* sign = nullptr;
+    const FamilySymbol* signs = addSocketFamily();
+    change([&] {
+        addLevel(10);
+        sign = asKindOf<FamilyInstance>(Drawing::place(signs, {3, 5, 12}, addSketchPlane(addPlane(1, 5))));
+    });
+    ASSERT_TRUE(sign) << reason;
+    const auto heightOfStorey = [](const ADocument& in, const FamilyInstance* of) {
+        const auto* level = in.getElementAs<Level>(of->getScheduleOnlyLevelId());
+        return level ? level->getElevation() : -1;
+    };
+    EXPECT_EQ(heightOfStorey(doc, sign), 10);
+    OtherProject other;
+    other.change([&] { other.addLevel(10); });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {sign->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, &pasted), Err_Success); });
+    ASSERT_FALSE(pasted.empty());
+    EXPECT_EQ(heightOfStorey(other.doc, other.doc.getElementAs<FamilyInstance>(pasted[0])), 10);
+}
+
 // ---- On its side -------------------------------------------------------------------------------------------------
 
 using TiltTest = PastingWorld<FurnishedProject>;
