@@ -127,7 +127,8 @@ void findOtherFloors(ADocument* doc) {
         instance->setFreeFamilyHostId(ground);
         if (!wentAside)
             instance->setHeightAboveLevel(0.0);
-        changeStorey(instance, instance->getAssocLevelId(), doc->getElement(ground)->getAssocLevelId());
+        if (const ElementId storey = doc->getElement(ground)->getAssocLevelId(); storey.isValid())  // of no ramp
+            changeStorey(instance, instance->getAssocLevelId(), storey);
         instance->markAtomTouched(AtomType::InstanceTransform);
     }
 }

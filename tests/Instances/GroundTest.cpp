@@ -7,6 +7,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/Instances/FurnishedProject.h"
 
@@ -84,6 +85,18 @@ TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
     addRamp(&other);
     other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr), Err_Success); });
     expectOnSlope(other.doc, 0.1, 1);
+}
+
+TEST_F(GroundTest, ABenchComesBackToItsRampFromAnotherLevel) {
+    FamilyInstance* placed = placeBench({5, 0, 0.5}, addRamp(this));
+    const Trf place = placed->getTrf();
+    ElementId upper;
+    change([&] { upper = addLevel(10)->getId(); });
+    for (const ElementId id : {upper, floor->getId()}) {
+        const ElementIdParameterValue level(id);
+        change([&] { EXPECT_EQ(placed->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
+        EXPECT_EQ(placed->getTrf().isEqual(place, 1e-6), id != upper);
+    }
 }
 
 TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
