@@ -22,11 +22,11 @@
 #include "Pictal/GLine.h"
 #include "Placement/FreeInstCreator.h"
 #include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 
 // Brings what older versions stored up to date.
 struct FamilyUpgrades {
@@ -275,7 +275,8 @@ void Family::transformContents(const Trf& trf) {
         if (!isOneOf(element, {"FamilyGeomCombination", "Family", "ElementType"}))
             ids.insert(id);  // the others follow what they are made of
     }
-    transformElements(doc, ids, trf);
+    transformTwins(doc, ids, trf);  // also those of a component that its group or row moves
+    markMovedSketchesForAutodim(doc, Arr<ElementId>(ids.begin(), ids.end()));
 }
 
 // ---- Owner family and leniency ---------------------------------------------------------------------------------

@@ -284,6 +284,19 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
             expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
 }
 
+TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId shelf = drawShelf(wall, &board)->getId();
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {wall->getId(), shelf}, Trf::translation({0, 6, 0}), 3); });
+    ASSERT_TRUE(row);
+    for (const int i : {1, 2})
+        for (const ElementId id : row->getMember(i))
+            if (doc.getElementAs<FamilyInstance>(id))
+                expectBox(id, {2, 0.25 + 6 * i, 4}, {5, 1.25 + 6 * i, 4.5}, "repeated");
+}
+
 TEST_F(MovedInPlaceTest, ACounterIsTurnedAndMirroredWithItsGroup) {
     const ElementId id = drawCounter()->getId();
     ElementId kitchen;
