@@ -284,6 +284,24 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
             expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
 }
 
+TEST_F(MovedInPlaceTest, ACounterStandsOnTheNextStoreyWhenItIsRepeatedThere) {
+    Level* upper = nullptr;
+    change([&] { upper = addLevel(10); });
+    const ElementId id = drawCounter()->getId();
+    const Trf up = Trf::translation({0, 0, 10});
+    ElementId copy;
+    change([&] { copy = BaseArray::create(&doc, {id}, up, 2)->getMember(1)[0]; });
+    expectBox(copy, {2, 2, 10}, {5, 3, 11}, "in a row");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] {
+        for (const auto& [index, member] : ElementGroup::create(&doc, {id}, "Kitchen")->place(up)->getMembers())
+            copy = doc.getElementAs<FamilyInstance>(member) ? member : copy;
+    });
+    expectBox(copy, {2, 2, 10}, {5, 3, 11}, "in a group");
+    change([&] { upper->setElevation_(12); });
+    expectBox(copy, {2, 2, 12}, {5, 3, 13}, "raised");
+}
+
 TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });

@@ -9,11 +9,15 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/HeightHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/DLLAccess_Wallix.h"
@@ -148,10 +152,32 @@ bool raiseSketch(ADocument* doc, const Element& element, ElementId from, Element
                             Trf::translation({0.0, 0.0, rise}) * plane->getFrame());
 }
 
+// What was drawn in place stands on the levels of its content.
+double raiseContent(ADocument* doc, const Element& component, const OtherStorey& there) {
+    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
+    const Arr<ElementId> members = family ? family->getContents().getIds() : Arr<ElementId>();
+    kvo::Set<ElementId> named;
+    for (const ElementId id : members)
+        if (const Element* element = doc->getElement(id))
+            collectElementIds(*element, &named);
+    LevelPartners levels;
+    for (const ElementId id : named)
+        if (const ElementId level = doc->getElementAs<Level>(id) ? there.find(id) : ElementId(); level.isValid())
+            levels.emplace(id, level);
+    const double rise = getRise(*doc, levels);
+    for (const ElementId id : members)
+        if (Element* element = rise != 0.0 ? doc->getElement(id) : nullptr) {
+            doc->preTouchElement(id);
+            remapElementIds(element, levels);
+            addDetermStepsToRegen(element, doc, nullptr);
+        }
+    return rise;
+}
+
 // How far its levels take the element up.
 double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
     const ElementId former = element->getAssocLevelId(), level = there.find(former);
-    const double rise = there.getRise(former);
+    const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     if (heights && heights->getNumLevels() == 2) {
         for (const int i : {0, 1}) {
@@ -164,6 +190,10 @@ double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) 
                 heights->changeOffset(doc, i == 0, offset);
         }
         return rise;
+    }
+    if (ofContent != 0.0) {
+        element->setAssocLevelIdIfSupported(level);
+        return ofContent;
     }
     auto* insert = asKindOf<InsertableInst>(element);
     if (insert && former.isValid() && !level.isValid() && doc->getElementAs<VWall>(insert->getHostId2Cut()))
