@@ -200,6 +200,13 @@ TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
     ReportSinks::clear();  // they say which families can't be read
 }
 
+TEST_F(DamagedFileTest, RepeatsNoUpgradeWhenTheirNumberIsLost) {
+    SqlDatabase(path, SqlDatabase::OpenExisting).exec("DELETE FROM meta WHERE key = 'document number'");
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document);
+    EXPECT_EQ(opened.document->getAllElementIds().size(), size_t(Size + 1));
+}
+
 TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
     SqlDatabase(path, SqlDatabase::OpenExisting).exec("UPDATE elements SET fields = unpack(fields)");
     readBytes();

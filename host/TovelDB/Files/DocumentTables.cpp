@@ -143,6 +143,9 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     upgrades.start();
     while (upgrades.next())
         state.done.insert(GUIDvalue(upgrades.getText(0)));
+    // A damaged file may have lost the number. Who has done all upgrades had the last one.
+    if (state.documentNumber == 0 && std::ranges::includes(state.done, DocumentUpgradeState::current().done))
+        state.documentNumber = DocumentFile::kDocumentNumber;
     if (state.documentNumber == DocumentFile::kDocumentNumber)
         state.addThoseOfLastNumber();
     return state;
