@@ -164,8 +164,11 @@ void DocumentTables::writeHeader(const std::string& saveId) {
     meta.run("format", kFormat);
     meta.run("document number", DocumentFile::kDocumentNumber);
     meta.run("save id", saveId);
+    const kvo::Set<GUIDvalue> done = DocumentUpgradeState::current().done;
+    if (readNumber(m_db, "SELECT count(*) FROM upgrades") == std::ssize(done))
+        return;  // no file is open that has others
     SqlStatement upgrades(m_db, "INSERT OR IGNORE INTO upgrades VALUES (?)");
-    for (const GUIDvalue& guid : DocumentUpgradeState::current().done)
+    for (const GUIDvalue& guid : done)
         upgrades.run(guid.toString().str());
 }
 
