@@ -101,14 +101,15 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
 }
 BENCHMARK(DriveSomeOfManyBoxes);
 
-// What a family takes on disk, in MB: 10 for 500 boxes when it was text.
+// What a family takes on disk, in MB: 10 for 500 boxes when it was text, and 0.97 when it was packed against samples
+// that had more fields than its rows.
 void StoreManyBoxes(benchmark::State& state) {
     Boxes boxes(0, 500);
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("boxes-" + std::to_string(getpid()));
     for (auto _ : state)
         if (DocumentFile::saveAs(&boxes.doc, path.c_str()))
             std::abort();
-    reportMeasured(state, 1, std::filesystem::file_size(path) / 1e6);
+    reportMeasured(state, 0.75, std::filesystem::file_size(path) / 1e6);
     std::filesystem::remove(path);
 }
 BENCHMARK(StoreManyBoxes)->Iterations(1);

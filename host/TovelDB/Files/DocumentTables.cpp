@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int kApplicationId = 0x54524E48;
-constexpr int kFormat = 2;  // 1: texts are not packed
+constexpr int kFormat = 3;  // 1: texts are not packed; 2: dependencies count no element from their own
 
 // A file counts as ours only with exactly these tables: others could hold triggers or views.
 constexpr const char* kTables[] = {
@@ -172,21 +172,20 @@ void DocumentTables::writeHeader(const std::string& saveId) {
         upgrades.run(guid.toString().str());
 }
 
-// One element of each class, those of frequent classes last.
+// Two elements of each class, those of frequent classes last, as their rows will hold them.
 void DocumentTables::writeDictionary(const ADocument& doc) {
-    std::map<const ARuntimeClass*, std::pair<int, ElementId>> classes;  // how many, and the last of them
-    for (ElementId id : doc.getAllElementIds()) {
-        auto& [count, last] = classes[doc.getElement(id)->getRuntimeClass()];
-        ++count;
-        last = id;
-    }
-    std::set<std::pair<int, ElementId>> examples;
-    for (const auto& [itsClass, example] : classes)
-        examples.insert(example);
-    ObjectWriter writer;
+    std::map<const ARuntimeClass*, std::vector<ElementId>> classes;
+    for (ElementId id : doc.getAllElementIds())
+        classes[doc.getElement(id)->getRuntimeClass()].push_back(id);
+    std::set<std::pair<std::size_t, ElementId>> examples;
+    for (const auto& [itsClass, ids] : classes)
+        for (const ElementId id : {ids[ids.size() / 2], ids.back()})
+            examples.emplace(ids.size(), id);
+    ObjectWriter writer(ObjectWriter::Defaults::LeftOut);
     std::vector<std::string> samples;
     for (const auto& [count, id] : examples)
-        samples.emplace_back(writer.write(*doc.getElement(id)));
+        samples.push_back(std::string(writer.write(*doc.getElement(id))) +
+                          doc.getRegenDependencyIndex().getText(id).str());
     const std::string dictionary = PackedTexts::makeDictionary(samples);
     if (dictionary.empty())
         return;

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int kWindowBits = 14;
-constexpr int kLevel = 5;
+constexpr int kLevel = 6;
 constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // what the compression can look back on
 constexpr std::size_t kMaxTextSize = 256u << 20;                    // a damaged row may claim anything
 

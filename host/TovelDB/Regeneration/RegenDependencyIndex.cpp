@@ -275,7 +275,16 @@ void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* d
         dependants->insert(dependants->end(), found->second.begin(), found->second.end());
 }
 
-// ---- Text: "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name -
+// ---- Text ----------------------------------------------------------------------------------------------------------
+// "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name. Elements
+// near by are counted from the element itself, as in "+2" and "+-1": what was drawn alike then has the same text.
+
+static AString getNumberOf(ElementId parent, ElementId from) {
+    constexpr int kNear = 100;
+    const int way = parent.getInt() - from.getInt();
+    const bool isNear = parent.isValid() && std::abs(way) < kNear;
+    return AString::format(isNear ? "+%d" : "%d", isNear ? way : parent.getInt());
+}
 
 AString RegenDependencyIndex::getText(ElementId element) const {
     AString text;
@@ -286,10 +295,11 @@ AString RegenDependencyIndex::getText(ElementId element) const {
         text += AString::format("%s%d,%d:", text.isEmpty() ? "" : "|", step.atom.getType(), step.atom.getOtherData());
         for (const Atom& parent : step.parents) {
             const char* separator = &parent == &step.parents.front() ? "" : ";";
-            text += parent.isWildcard() ? AString::format("%s%d,%s,%d", separator, parent.getType(),
-                                                          parent.getWildcardClass()->getName(), parent.getOtherData())
-                                        : AString::format("%s%d,%d,%d", separator, parent.getType(),
-                                                          parent.getElementId().getInt(), parent.getOtherData());
+            text += parent.isWildcard()
+                        ? AString::format("%s%d,%s,%d", separator, parent.getType(),
+                                          parent.getWildcardClass()->getName(), parent.getOtherData())
+                        : AString::format("%s%d,%s,%d", separator, parent.getType(),
+                                          getNumberOf(parent.getElementId(), element).c_str(), parent.getOtherData());
         }
     }
     return text;
@@ -323,6 +333,11 @@ public:
     Atom readParent() {
         const int type = readInt();
         need(',');
+        if (skip('+')) {
+            const ElementId element(m_element.getInt() + readInt());
+            need(',');
+            return Atom(type, element, readInt());
+        }
         if (*m_next == '-' || (*m_next >= '0' && *m_next <= '9')) {
             const ElementId element(readInt());
             need(',');
