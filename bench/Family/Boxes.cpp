@@ -7,7 +7,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Change.h"
-#include "bench/Ratio.h"
+#include "bench/FixedWork.h"
 
 #include <unistd.h>
 
@@ -100,6 +100,12 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
         state, 1.8, [&] { many.stretch(); }, [&] { few.stretch(); }, 1);
 }
 BENCHMARK(DriveSomeOfManyBoxes);
+
+void DriveFiftyBoxes(benchmark::State& state) {
+    Boxes boxes(50, 450);
+    reportStep(state, 12, [&] { boxes.stretch(); });
+}
+BENCHMARK(DriveFiftyBoxes);
 
 // What a family takes on disk, in MB: 10 for 500 boxes when it was text, and 0.97 when it was packed against samples
 // that had more fields than its rows.
