@@ -96,6 +96,12 @@ bool hasOtherLevel(const FamilyInstance& instance, const FamilyInstance* last) {
            !hasLevelRefs(&instance, true);
 }
 
+double getRawHeight(const FamilyInstance& instance) {
+    XYZ origin;
+    instance.getInstanceOrigin(&origin, true);
+    return origin.z;
+}
+
 // What was moved or copied until it stood on another floor belongs to that. What only went aside, and off its own
 // floor, stands as high above the one that is there.
 void findOtherFloors(ADocument* doc) {
@@ -118,7 +124,8 @@ void findOtherFloors(ADocument* doc) {
         if (floor && !isOff && std::fabs(height) < kVecTolerance)
             continue;
         // A copy that was made in this change had no place before: it stood on its floor.
-        const bool wentAside = isOff && std::fabs((last ? last->getHeightAboveLevel() : 0.0) - height) < kVecTolerance;
+        const double rise = last ? getRawHeight(*instance) - getRawHeight(*last) : height;
+        const bool wentAside = isOff && std::fabs(rise) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
         top = foot;
         if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||

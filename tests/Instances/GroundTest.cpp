@@ -119,6 +119,16 @@ TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
     expectAt(doc.getElementAs<FamilyInstance>(copies[placed->getId()]), {5, 25, 0.5});
 }
 
+// As high above the floor that is there.
+TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
+    FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    const Floor* terrace = addFloor(this, 20, -0.5);
+    change([&] { placed->setHeightAboveLevel(1); });
+    change([&] { move(placed, {0, 20, 0}); });
+    expectAt(placed, {5, 25, 0.5});
+    EXPECT_EQ(placed->getFreeFamilyHostId(), terrace->getId());
+}
+
 TEST_F(GroundTest, TreesStandOnTheSlopeOfTheirSite) {
     const FamilyInstance* first = placeIn(bench, {4, 0, 0}, addSite());
     expectOnSlope(doc, 0.5, 1);
