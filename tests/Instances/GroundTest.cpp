@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -127,6 +128,19 @@ TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
     change([&] { move(placed, {0, 20, 0}); });
     expectAt(placed, {5, 25, 0.5});
     EXPECT_EQ(placed->getFreeFamilyHostId(), terrace->getId());
+}
+
+// Whatever looks at it when the change ends finds its type, its family and its level.
+TEST_F(GroundTest, ABenchThatWasMovedIsStillABenchInItsFormerPlace) {
+    FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    change([&] {
+        move(placed, {1, 0, 0});
+        const FormerElements former = CommitRounds::getFormerElements(doc);
+        const auto* before = asKindOf<const FamilyInstance>(former.find(placed->getId())->second);
+        expectAt(before, {5, 5, 0});
+        EXPECT_EQ(before->getFamInstFamily(), bench->getSymbolFamily());
+        EXPECT_EQ(before->getAssocLevel(), placed->getAssocLevel());
+    });
 }
 
 TEST_F(GroundTest, TreesStandOnTheSlopeOfTheirSite) {

@@ -296,8 +296,13 @@ FormerElements DocTransactions::getFormerElements() {
         const Open& transaction = m_open[m_former.depth];
         m_former.stamp = transaction.stamp;
         for (; m_former.numItems < transaction.items.size(); ++m_former.numItems)
-            if (const UndoElement* element = transaction.items[m_former.numItems]->getUndoElement())
-                m_former.elements->emplace(element->getElementId(), element->getElement());  // the first one counts
+            if (const UndoElement* item = transaction.items[m_former.numItems]->getUndoElement()) {
+                const auto [former, isFirst] = m_former.elements->emplace(item->getElementId(), item->getElement());
+                if (Element* element = isFirst ? item->getElement() : nullptr) {  // the first one counts
+                    element->m_id = former->first;
+                    element->m_document = m_doc;  // where it finds its type, its host and its level
+                }
+            }
         if (m_former.depth + 1 == getDepth())
             break;
         ++m_former.depth;
