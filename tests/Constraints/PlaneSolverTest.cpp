@@ -394,6 +394,19 @@ TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
     expectAt(0, 2, 9);
 }
 
+TEST_F(PlaneSolverTest, PlanesBehindALabelKeepTheirDistancesInItsRow) {
+    RefPlane* row[4];
+    change([&] {
+        Arr<GeomRef> refs;
+        for (const int i : {0, 1, 2, 3})
+            refs.append(refTo(row[i] = addPlane(1, i * (i + 1) / 2)));  // 0, 1, 3, 6
+        LinearConstraint::create(&doc, refs, {0, 1, 0}, {0, 0, 1})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+    });
+    EXPECT_EQ(setWidth(&doc, table->getId(), 2), Err_Success);
+    for (const int i : {0, 1, 2, 3})
+        EXPECT_NEAR(row[i]->getOrigin().y, i * (i + 1) / 2 + (i > 0), 1e-9) << i;
+}
+
 TEST_F(PlaneSolverTest, ADimensionThatOnlyMeasuresHoldsNothing) {
     LinearConstraint* width = nullptr;
     change([&] {

@@ -185,6 +185,20 @@ TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
     EXPECT_TRUE(Seen(plans[0], tag).hasLine(2750, 1000, 3250, 1000));
 }
 
+// Where a new one comes: half of its mean size on paper, here 1:100, and what is asked for in addition.
+TEST_F(DrawnInViewsTest, ATagKeepsOffTheWallOfItsDoor) {
+    const HostOrLinkElementId door(placeDoor()->getId());
+    load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
+        author.addLine({-5, -3, 0}, {5, -3, 0});
+        author.addLine({-5, 3, 0}, {5, 3, 0});
+    });
+    XYZ head;
+    EXPECT_EQ(
+        DLLAccess_Tarnhold::getInstance()->getDefHeadPosForDoorWindowTag(&doc, door, plans[0], &head, true, 2 * kMm),
+        Err_Success);
+    EXPECT_NEAR(std::fabs(head.y) / kMm, 100 * (0.5 * (10 + 6) / 2 + 2), 1e-6);
+}
+
 // Moved together with it, a tag does not go twice as far.
 TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
     FamilyInstance* door = placeDoor();

@@ -178,6 +178,16 @@ TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
     EXPECT_FALSE(set(-1).lookup(width));
 }
 
+// It becomes one of the user's, and gives way to those of the new category.
+TEST_F(FamilyParametersTest, WhatTheNewCategoryLacksGetsANameOfItsOwn) {
+    set(-1).addParam(&doc, FURNITURE_WIDTH, 2.0);
+    family->setFamilyCategoryIdForAPI_(OST_Windows);
+    EXPECT_FALSE(set(-1).lookup(FURNITURE_WIDTH));
+    ElementId width;
+    ASSERT_TRUE(set(-1).lookup(&doc, "Width_x", &width));
+    EXPECT_EQ(value(-1, width), ParamStorage(2.0));
+}
+
 TEST_F(FamilyParametersTest, TheHostTypeIsShownAsHostingBehaviour) {
     for (auto [hostType, behavior] : {std::pair{0, 0}, {1, 1}, {3, 4}, {4, 0}, {5, 2}, {6, 3}, {7, 5}}) {
         family->updateDummyRefTypeId(hostType);
