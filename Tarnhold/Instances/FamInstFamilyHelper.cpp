@@ -101,9 +101,11 @@ public:
             return describeShared();
         if (m_family && !m_family->isModel() && !m_args.m_invisible && isLoadedAfter(FamilyVersionKey::MirrorTexts))
             addTextNotes();
-        for (const Trf& trf : m_type.getImposterLightTrfs())
-            m_args.m_lightTrfs.push_back(m_instance.getTrf() * trf);
-        if (!m_args.m_bender && !m_args.m_invisible)  // what is switched off opens nothing
+        if (!m_args.m_invisible)  // what is switched off gives no light, and opens nothing
+            for (const Trf& trf : m_type.getImposterLightTrfs())
+                if (const Err err = m_args.appendImposterLight(m_instance.getTrf() * trf))
+                    return err;
+        if (!m_args.m_invisible && !m_args.m_bender)
             addCuts();
         return m_visType == FamElemVisType::Planar ? addPlanar() : addModel();
     }

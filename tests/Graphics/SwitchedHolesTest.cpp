@@ -1,4 +1,5 @@
-// What a type of doors or windows does not have opens no wall either.
+// What a type does not have opens no wall either, and gives no light.
+#include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -61,6 +62,25 @@ TEST_F(SwitchedHolesTest, AVoidThatIsSwitchedOffOpensNoWall) {
         addTypes(author, slot);
     });
     expectHoles("Slots", 0.25, 0.25);
+}
+
+TEST_F(SwitchedHolesTest, ALampThatATypeDoesNotHaveGivesNoLight) {
+    save("Lamp", OST_LightingFixtures, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {100, 100, 100});
+        author.draw(new ImposterLight(author.paper, 3, Trf()));
+    });
+    save("Desk", OST_Furniture, [&](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {1000, 1000, 700});
+        loadFamily(author.paper, getPath("Lamp"));
+        addTypes(author, author.place(author.findType("Lamp", "Lamp"), at(0, 0)));
+    });
+    loadFamily(&doc, getPath("Desk"));
+    for (const auto& [type, number] : {std::pair("Two", 1), {"One", 0}}) {
+        Arr<XYZ> lights;
+        DLLAccess_Tarnhold::getInstance()->getImposterLightPositions(
+            place(asKindOf<FamilySymbol>(findType("Desk", type)), {}), &lights);
+        EXPECT_EQ(lights.size(), number) << type;
+    }
 }
 
 }  // namespace

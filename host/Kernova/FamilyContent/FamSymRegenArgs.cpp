@@ -104,6 +104,14 @@ void FamSymRegenArgs::appendLight(ElementId paramId, Owner<GRep> graphics, const
     m_lightValues.push_back(value);
 }
 
+Err FamSymRegenArgs::appendImposterLight(const Trf& place) {
+    Trf section;
+    if (m_bender && m_bender->getSectionTrfAtPnt(place.getOrigin(), &section))
+        return Err_Failure;
+    m_lightTrfs.push_back(section * place);
+    return Err_Success;
+}
+
 void FamSymRegenArgs::appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility) {
     m_pretagNodes.append(std::move(node));
     m_pretagTrans.push_back(translation);

@@ -63,6 +63,7 @@ public:
                          const std::pair<int, int>& insertionFaces);
     void appendRefPlane(const Plane& plane, const GeomRef& ref, int faceIdx, bool isReference, int code);
     void appendLight(ElementId paramId, Owner<GRep> graphics, const ParamStorage& value);
+    Err appendImposterLight(const Trf& place);  // goes with the section of an arch
     void appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility);
 
     // ---- Bounds -----------------------------------------------------------------------------------------------------

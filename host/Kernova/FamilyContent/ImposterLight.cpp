@@ -1,6 +1,5 @@
 #include "Kernova/FamilyContent/ImposterLight.h"
 
-#include "Formex/GeometryBender.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -26,12 +25,7 @@ public:
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
-        const Trf& frame = m_light->getFrame();
-        Trf section;  // of an arch, with which it goes
-        if (args->m_bender && args->m_bender->getSectionTrfAtPnt(frame.getOrigin(), &section))
-            return Err_Failure;
-        args->m_lightTrfs.push_back(section * frame);
-        return Err_Success;
+        return args->appendImposterLight(m_light->getFrame());
     }
     BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
         return BendBehavior::Bendable;
