@@ -3,11 +3,13 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
-#include "Ostrel/IsOneOf.h"
+#include "Kernova/Instances/FamInstUserData.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Parameters/InstanceParam.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -86,43 +88,42 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
     return isOtherX || isOtherY;
 }
 
-// What beams and columns do not keep with the values of their family: how they lie beside their line, how far they
-// reach beyond it, and what they mean to rooms and to the analysis.
-constexpr ElementId kOfMembers[] = {YZ_JUSTIFICATION,
-                                    Y_JUSTIFICATION,
-                                    Y_OFFSET_VALUE,
-                                    Z_JUSTIFICATION,
-                                    Z_OFFSET_VALUE,
-                                    START_Y_JUSTIFICATION,
-                                    START_Y_OFFSET_VALUE,
-                                    START_Z_JUSTIFICATION,
-                                    START_Z_OFFSET_VALUE,
-                                    END_Y_JUSTIFICATION,
-                                    END_Y_OFFSET_VALUE,
-                                    END_Z_JUSTIFICATION,
-                                    END_Z_OFFSET_VALUE,
-                                    START_EXTENSION,
-                                    END_EXTENSION,
-                                    START_JOIN_CUTBACK,
-                                    END_JOIN_CUTBACK,
-                                    STRUCTURAL_BEAM_START_SUPPORT,
-                                    STRUCTURAL_BEAM_END_SUPPORT,
-                                    STRUCTURAL_ANALYTICAL_MODEL,
-                                    STRUCTURAL_BEND_DIR_ANGLE,
-                                    WALL_ATTR_ROOM_BOUNDING};
+// What can be set on it beside the values of its family: built-in parameters, and those of its parts.
+Arr<ElementId> listSettings(const FamilyInstance& own) {
+    Arr<ElementId> ids;
+    for (const InstanceParam* param : InstanceParam::getAll())
+        if (param->repeated != InstanceParam::Repeated::TellsPlace && (!param->isListed || param->isListed(own)) &&
+            param->isChangeable(own))
+            ids.append(param->id);
+    if (const FamInstUserData* data = own.getFamInstUserData())
+        data->listParams(&own, &ids);
+    Arr<ElementId> ofCells;
+    for (int i = 0; i < own.getCells().size(); ++i)
+        own.getCells().getCellByIndex(i)->listParams(&ofCells);
+    for (const ElementId id : ofCells)
+        if (own.isParameterModifiable(id))
+            ids.append(id);
+    return ids;
+}
 
-bool takeOverMemberValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    if (!isOneOf(own.getCategoryId(),
-                 {OST_StructuralFraming, OST_StructuralColumns, OST_Columns, OST_StructuralFoundation}))
-        return false;
+// What was set there, and what has come by itself where that counts for nothing.
+Owner<ParameterValue> readSetting(const FamilyInstance& instance, ElementId id) {
+    const InstanceParam* param = InstanceParam::find(id);
+    ParamStorage choice;
+    if (!param || param->repeated != InstanceParam::Repeated::KeepsItsChoice)
+        return instance.getParameterValue(id);
+    return instance.getParameterStorage(id, &choice) ? ParameterValue::create(choice) : Owner<ParameterValue>();
+}
+
+bool takeOverSettings(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     bool isOther = false;
-    for (const ElementId id : kOfMembers) {
-        const Owner<ParameterValue> value = own.getParameterValue(id), due = original.getParameterValue(id);
-        if (!value || !due || value->isEqual(*due) || (id == STRUCTURAL_BEND_DIR_ANGLE && !isBeam(&own)))
-            continue;  // joining turns braces
-        isOther = true;
+    for (const ElementId id : listSettings(own)) {
+        const Owner<ParameterValue> value = readSetting(own, id), due = readSetting(original, id);
+        if (getErrFromParameterValue(value) || (due && value->isEqual(*due)))
+            continue;
+        isOther = isOther || !getErrFromParameterValue(due);  // what the original lacks came with another setting
         if (target)
-            target->setParameterValue(id, value.get());
+            target->setParameterValue(id, own.getParameterValue(id).get());
     }
     return isOther;
 }
@@ -141,31 +142,23 @@ bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own,
     return isOther;
 }
 
-// Whether it keeps its distance from walls and grid lines.
-bool takeOverFollowing(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    if (own.useOffsetPos() == original.useOffsetPos())
-        return false;
-    if (target)
-        target->setUseOffsetPos(own.useOffsetPos());
-    return true;
-}
-
-// How far a column reaches. On another storey a copy has the levels of that.
+// How far a column reaches. On another storey a copy has the levels of that. A leaning one ends where its line does.
 bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    if (own.getId() == original.getId() || own.getStructColumnCurveDriver() || !hasLevelRefs(&own, true) ||
-        own.getRefId(0) != original.getRefId(0))
+    if (own.getId() == original.getId() || !hasLevelRefs(&own, true) || own.getRefId(0) != original.getRefId(0))
         return false;
     bool isOther = false;
     for (const int end : {0, 1}) {
         const DoubleParameterValue offset(own.getRefLevelOffset(end));
         if (own.getRefId(end) == original.getRefId(end) &&
-            almostEqual(offset.asDouble(), original.getRefLevelOffset(end)))
+            (own.isSlantedColumn() || almostEqual(offset.asDouble(), original.getRefLevelOffset(end))))
             continue;
         isOther = true;
         if (!target)
             continue;
         target->setRefId(end, own.getRefId(end));
-        target->setParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM, &offset);
+        if (!own.isSlantedColumn())
+            target->setParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                                      &offset);
     }
     return isOther;
 }
@@ -191,10 +184,13 @@ bool takeOver(const Comparison& comparison, Element* target) {
         return false;  // a part is as the whole has it
     // An original that is gone from its document can't look its category up.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const bool isOther[] = {takeOverType(comparison, to),          takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to),    takeOverMemberValues(*original, *own, to),
-                            takeOverFreeEnds(*original, *own, to), takeOverFollowing(*original, *own, to),
-                            takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
+    const bool isOther[] = {takeOverType(comparison, to),
+                            takeOverValues(*original, *own, to),
+                            takeOverFlips(*original, *own, to),
+                            takeOverSettings(*original, *own, to),
+                            takeOverFreeEnds(*original, *own, to),
+                            takeOverReach(*original, *own, to),
+                            takeOverHost(comparison, *original, *own, to)};
     return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);

@@ -1,9 +1,11 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Parameters/FamInstParams.h"
 
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
@@ -68,6 +70,12 @@ Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamSto
     if (!isMeasured && !instance->getInstanceParams().getParam_(paramId, value))
         return Err_Success;
     return params.getParam_(paramId, value) ? Err_NotApplicable : Err_Success;
+}
+
+bool hasPlaceOfItsOwn(const FamilyInstance& instance) {
+    return instance.getFamInstFamily() && !isBetweenLevels(instance) && !instance.getCurveDriver() &&
+           !isMullion(&instance) && instance.getCategoryId() != OST_TitleBlocks &&
+           !AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(&instance);
 }
 
 bool showsWorkPlaneElevation(const FamilyInstance* instance) {

@@ -13,6 +13,8 @@ class ParamStorage;
 // of the type, 7 for one that it does not have.
 Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value);
 
+// Stands on a level, in a host or on a plane, and not between two levels, along a line or where its grid puts it.
+bool hasPlaceOfItsOwn(const FamilyInstance& instance);
 // Whether the instance stands on the work plane of whatever its family was made for, and shows how high.
 bool showsWorkPlaneElevation(const FamilyInstance* instance);
 // How high an instance on a work plane stands above the level that it is scheduled with, and whether the plane is

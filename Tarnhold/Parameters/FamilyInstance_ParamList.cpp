@@ -14,6 +14,7 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamInstParams.h"
+#include "Parameters/InstanceParam.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
@@ -64,36 +65,6 @@ public:
         }
     }
 
-    void addBehaviour() {
-        if (m_use == StructuralType::Column && !m_instance.isDummy() &&
-            (!m_family.isInPlace() || m_instance.isCurveDrivenColumn()))
-            add({SLANTED_COLUMN_TYPE_PARAM});
-        if (m_instance.isSlantedColumn() && !m_instance.isDummy() && m_instance.hasMoveWithGridParam())
-            add({INSTANCE_MOVE_TOP_WITH_GRIDS, INSTANCE_MOVE_BASE_WITH_GRIDS});
-        else if (m_instance.hasMoveWithGridParam())
-            add({INSTANCE_MOVES_WITH_GRID_PARAM});
-        const FamElemVisType::Enum visibility = getVisTypeOfFamInst(&m_instance, nullptr);
-        if (visibility == FamElemVisType::Model)
-            add({GEOM_VISIBILITY_PARAM});
-        else if (visibility == FamElemVisType::Planar)
-            add({CURVE_VISIBILITY_PARAM});
-        if (DLLAccess_Zonara::getInstance().mayBoundRooms(&m_instance))
-            add({WALL_ATTR_ROOM_BOUNDING});
-    }
-
-    void addStructure() {
-        addColumnEnd(FamInstBaseOrTop::Base);
-        addColumnEnd(FamInstBaseOrTop::Top);
-        const bool isFraming = isOf(OST_StructuralFraming);
-        if (!m_instance.getCurveDriver() || (!isFraming && !isOf(OST_StructuralColumns)))
-            return;
-        if (isFraming)
-            addFraming();
-        if (!m_instance.isDummy())
-            add({STRUCTURAL_BEND_DIR_ANGLE});
-        FamInstStructuralAttachment::listAttachmentParams(&m_instance, m_ids);
-    }
-
     template <class... Categories>
     bool isOf(Categories... categories) const {
         const ElementId category = m_instance.getCategoryId();
@@ -137,9 +108,6 @@ private:
             if (isMovable && !m_instance.getHost() && !m_family.is2d())
                 addFreeHeight(isOnPlane);
         }
-        if (m_family.isModel() && !m_instance.getConnectorManager() && !m_family.is2d() &&
-            !m_instance.isWorkPlaneBasedInst() && !isOf(OST_StructuralFoundation, OST_StructuralColumns))
-            add({INSTANCE_OFFSET_POS_PARAM});
     }
 
     void addFreeHeight(bool isListed) {
@@ -149,42 +117,6 @@ private:
             A_WARN("Listing elevation twice");
         else if (!m_instance.hasComputedSketchPlane() || m_use != StructuralType::Beam)
             add({INSTANCE_ELEVATION_PARAM});
-    }
-
-    void addColumnEnd(FamInstBaseOrTop::Enum end) {
-        const StructColumnCurveDriver* driver = m_instance.getStructColumnCurveDriver();
-        const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&m_instance, end);
-        const bool isDrivenByBeam = driver && driver->isDrivenByBeam(&m_instance, end);
-        const bool isBase = end == FamInstBaseOrTop::Base;
-        if (attachment ? !driver || !attachment->isDormant() : isDrivenByBeam) {
-            if (isDrivenByBeam)
-                add({isBase ? SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE : SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP});
-            if (isBase)
-                add({COLUMN_BASE_ATTACHED_PARAM, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM,
-                     COLUMN_BASE_ATTACHMENT_OFFSET_PARAM});
-            else
-                add({COLUMN_TOP_ATTACHED_PARAM, COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM,
-                     COLUMN_TOP_ATTACHMENT_OFFSET_PARAM});
-        } else if (driver && isBase) {
-            add({SLANTED_COLUMN_BASE_CUT_STYLE, SLANTED_COLUMN_BASE_EXTENSION});
-        } else if (driver) {
-            add({SLANTED_COLUMN_TOP_CUT_STYLE, SLANTED_COLUMN_TOP_EXTENSION});
-        }
-    }
-
-    void addFraming() {
-        const bool isBeamInstance = isBeam(&m_instance);
-        if (isBeamInstance && !m_instance.isDummy())
-            add({STRUCTURAL_BEAM_END0_ELEVATION, STRUCTURAL_BEAM_END1_ELEVATION});
-        if (!m_instance.isDummy() && !m_family.isInPlace())
-            add({STRUCTURAL_ELEVATION_AT_TOP, STRUCTURAL_ELEVATION_AT_BOTTOM});
-        if (!isBeamInstance)
-            return;
-        if (!GeomPosUtil::isGeomJustificationEnabledForElement(&m_instance))
-            add({BEAM_V_JUSTIFICATION, BEAM_V_JUSTIFICATION_OTHER_VALUE, BEAM_H_JUSTIFICATION});
-        const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
-        if (!driver || (!driver->hasComputedSketchPlane(&m_instance) && !driver->isCurvedBeam(&m_instance)))
-            add({STRUCTURAL_BEAM_ORIENTATION});
     }
 
     const FamilyInstance& m_instance;
@@ -197,6 +129,8 @@ private:
 // What every element has. Parameters that the type has too stand where the host lists them, and only once.
 void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
     for (ElementId id : ofElement) {
+        if (const InstanceParam* param = InstanceParam::find(id); param && param->isListed)
+            continue;  // it keeps its value there, and stands in its own place
         const int index = ids->find(id);
         const bool isOfType = typeParams.lookup(id);
         if (isOfType == (index < 0))
@@ -230,7 +164,7 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
 
     ParamsOfInstance params(*this, *type, *family, ids);
     params.addPlacement();
-    params.addBehaviour();
+    InstanceParam::list({InstanceParam::s_ofColumns, InstanceParam::s_ofBehaviour}, *this, ids);
     for (const FamilyRef* ref : m_refs)
         if (ref)
             ref->listParams(this, ids);
@@ -240,7 +174,9 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
     if (m_oFamInstUserData)
         m_oFamInstUserData->filterParams(this, &ofElement);
     mergeElementParams(type->getParams(), ofElement, ids);
-    params.addStructure();
+    InstanceParam::list({InstanceParam::s_ofColumnEnds, InstanceParam::s_ofFraming}, *this, ids);
+    if (m_pCurveDriver && params.isOf(OST_StructuralFraming, OST_StructuralColumns))
+        FamInstStructuralAttachment::listAttachmentParams(this, ids);
     if (const PointElement* point = isDummy() ? nullptr : AdaptiveInstParamUtils::getDrivingPoint(this))
         point->listPlacementParameters(ids);
 
@@ -273,8 +209,7 @@ void FamilyInstance::listAllParams(Arr<ElementId>* ids) const {
     if (!isStructuralColumn && !isFraming)
         add({HOST_VOLUME_COMPUTED});
     add({SCHEDULE_LEVEL_PARAM, HOST_ID_PARAM});
-    if (isFraming)
-        add({STRUCTURAL_REFERENCE_LEVEL_ELEVATION, STRUCT_FRAM_JOIN_STATUS});
+    InstanceParam::list({InstanceParam::s_ofFramingInSchedules}, *this, ids);
     if (isAnyColumn || category == OST_Mass)
         add({SCHEDULE_BASE_LEVEL_PARAM});
     if (isAnyColumn)

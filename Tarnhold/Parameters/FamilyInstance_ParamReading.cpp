@@ -23,7 +23,7 @@
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamInstParams.h"
-#include "Parameters/FramingParams.h"
+#include "Parameters/InstanceParam.h"
 #include "Pictal/GBRep.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
@@ -276,51 +276,6 @@ Value readLength(const FamilyInstance& instance) {
     return driver && driver->getCurve() ? give(driver->getLength()) : refuse(Err_Failure);
 }
 
-Value readColumnEnd(const FamilyInstance& instance, ElementId id) {
-    if (id == COLUMN_TOP_ATTACHED_PARAM)
-        return give(instance.topIsAttached(true));
-    if (id == COLUMN_BASE_ATTACHED_PARAM)
-        return give(instance.bottomIsAttached(true));
-    return Value();
-}
-
-Value readStructure(const FamilyInstance& instance, ElementId id) {
-    if (id == INSTANCE_STRUCT_USAGE_PARAM)
-        return give(static_cast<int>(getAllowedUsage(&instance, instance.getStructUsage())));
-    if (id == STRUCTURAL_BEND_DIR_ANGLE)
-        if (const StructCurveDriverBase* driver = instance.getStructCurveDriverBase())
-            return give(driver->getUserRotationValue(&instance));
-    if (id == SLANTED_COLUMN_TYPE_PARAM) {
-        const StructColumnCurveDriver* driver = instance.getStructColumnCurveDriver();
-        const int type = driver ? driver->getColumnType() : 0;
-        return give(type == 1 || type == 2 ? type : 0);
-    }
-    return Value();
-}
-
-// ---- Rooms -------------------------------------------------------------------------------------------------------
-
-Value readRoom(const FamilyInstance& instance, ElementId id) {
-    constexpr ElementId allPotentialOptions(-2);
-    const ADocument* doc = instance.getDocument();
-    if (id == ELEM_ROOM_ID) {
-        const DBView* view = instance.getOwnerDBView();
-        const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseOf(instance);
-        return give(instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, instance.getOwnerDBViewId(),
-                                       allPotentialOptions, nullptr, nullptr));
-    }
-    if (id != INSTANCE_ROOM_NUMBER && id != INSTANCE_ROOM_NAME)
-        return Value();
-    const Value roomId = instance.getParameterValue(ELEM_ROOM_ID);
-    if (const Err err = getErrFromParameterValue(roomId))
-        return refuse(err);
-    const Element* room = doc->getElement(roomId->asElementId());
-    if (!room)
-        return give(AString());
-    const Value text = room->getParameterValue(id == INSTANCE_ROOM_NUMBER ? ROOM_NUMBER : ROOM_NAME);
-    return giveUnless(getErrFromParameterValue(text), text ? text->asString() : AString());
-}
-
 // ---- Lights ------------------------------------------------------------------------------------------------------
 
 // Whether the coefficient comes from the type's photometric file: a plain name in the folder of such files.
@@ -354,27 +309,12 @@ Value readUtilization(const FamilyInstance& instance) {
                : refuse(Err_NoValue);
 }
 
-// In the order in which they are asked; the first that knows the parameter answers.
-constexpr Value (*s_readers[])(const FamilyInstance&, ElementId) = {
-    &readRoom, &readColumnEnd, &readStructure, &readFramingParam, &readHeight, &readLevel,
-};
-
 Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
-    for (auto read : s_readers)
+    for (const auto read : {&readHeight, &readLevel})
         if (Value value = read(instance, id))
             return value;
     if (id == INSTANCE_FREE_HOST_PARAM)
         return give(getFreeHostName(instance));
-    if (id == INSTANCE_OFFSET_POS_PARAM || id == INSTANCE_MOVES_WITH_GRID_PARAM)
-        return give(instance.useOffsetPos());
-    if (instance.isSlantedColumn() && isOneOf(id, {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS})) {
-        const int* moves = instance.getIntParams().getParam(id);
-        return give(moves ? *moves != 0 : instance.useOffsetPos());  // until one end is told otherwise
-    }
-    if (id == CURVE_VISIBILITY_PARAM || id == GEOM_VISIBILITY_PARAM)
-        return give(static_cast<int>(instance.getVisibility().getBits()));
-    if (id == WALL_ATTR_ROOM_BOUNDING)
-        return give(instance.isRoomBounding());
     if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED)
         return readIsUtilizationComputed(instance);
     if (id == LIGHT_UTILIZATION_COEFFICIENT)
@@ -423,19 +363,9 @@ Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId id) const 
         if (!err || err == Err_NotAvailableNow)
             return value;
     }
-    const bool isTop = id == COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM || id == COLUMN_TOP_ATTACHMENT_OFFSET_PARAM;
-    const FamInstBaseOrTop::Enum end = isTop ? FamInstBaseOrTop::Top : FamInstBaseOrTop::Base;
-    if (isOneOf(id, {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM})) {
-        int justification = -1;
-        const Err err = isAttached(end, true) ? getColAttachJustification(&justification, end) : Err_Failure;
-        return giveUnless(err, justification);
-    }
-    if (isOneOf(id, {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, COLUMN_BASE_ATTACHMENT_OFFSET_PARAM}) &&
-        isAttached(end, true)) {
-        double offset = 0.0;
-        const Err err = getAttachOffset(&offset, end);
-        return giveUnless(err, offset);
-    }
+    if (const InstanceParam* param = InstanceParam::find(id))
+        if (Value value = param->read(*this))
+            return value;
     if (Value value = readBuiltIn(*this, id))
         return value;
     if (Value value = readPanelSize(*this, id))

@@ -25,7 +25,7 @@
 #include "Parameters/FamInstParams.h"
 #include "Parameters/FamInstValueSteps.h"
 #include "Parameters/FamilyParamUtil.h"
-#include "Parameters/FramingParams.h"
+#include "Parameters/InstanceParam.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
 #include "Placement/GroundBelow.h"
@@ -71,7 +71,7 @@ const RegisterFailureDefinition kFailures[] = {
 // The end of a column that a parameter is about.
 struct EndParam {
     End::Enum end;
-    enum Kind { None, Justification, AttachOffset, Level, LevelOffset } kind = None;
+    enum Kind { None, Level, LevelOffset } kind = None;
     explicit operator bool() const { return kind != None; }
 };
 EndParam getEndParam(ElementId id) {
@@ -80,10 +80,6 @@ EndParam getEndParam(ElementId id) {
         EndParam param;
     };
     static constexpr Row kRows[] = {
-        {COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM, {End::Base, EndParam::Justification}},
-        {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, {End::Top, EndParam::Justification}},
-        {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, {End::Base, EndParam::AttachOffset}},
-        {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, {End::Top, EndParam::AttachOffset}},
         {FAMILY_BASE_LEVEL_PARAM, {End::Base, EndParam::Level}},
         {SCHEDULE_BASE_LEVEL_PARAM, {End::Base, EndParam::Level}},
         {FAMILY_TOP_LEVEL_PARAM, {End::Top, EndParam::Level}},
@@ -125,7 +121,11 @@ bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
 class ParamWriter {
 public:
     ParamWriter(FamilyInstance& instance, ElementId id, const ParameterValue& value)
-        : m_instance(instance), m_id(id), m_value(value), m_doc(instance.getDocument()) {}
+        : m_instance(instance),
+          m_id(id),
+          m_param(InstanceParam::find(id)),
+          m_value(value),
+          m_doc(instance.getDocument()) {}
 
     Err writePlace() {
         if (const EndParam param = getEndParam(m_id))
@@ -133,58 +133,6 @@ public:
         if (m_id == FAMILY_LEVEL_PARAM)
             return writeLevel();
         return m_id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM ? writeScheduleLevel() : Err_NotFound;
-    }
-
-    Err writeKind() {
-        if (m_id == INSTANCE_OFFSET_POS_PARAM || m_id == INSTANCE_MOVES_WITH_GRID_PARAM) {
-            m_instance.setUseOffsetPos(m_value.asInteger() != 0);
-            return Err_Success;
-        }
-        if (isOneOf(m_id, {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS}))
-            return writeMovesEndWithGrids();
-        if (m_id == INSTANCE_STRUCT_USAGE_PARAM) {
-            const auto usage = static_cast<StructuralInstanceUsage::Enum>(m_value.asInteger());
-            m_instance.setStructUsage(getAllowedUsage(&m_instance, usage));
-            return Err_Success;
-        }
-        return m_id == SLANTED_COLUMN_TYPE_PARAM ? writeColumnType() : writeFraming();
-    }
-
-    // A leaning column keeps to grids as long as one of its ends does.
-    Err writeMovesEndWithGrids() {
-        if (!m_instance.isSlantedColumn())
-            return Err_NotFound;
-        const FamilyInstanceCurveElemOffsetHelper column(&m_instance);
-        const bool movesOther = column.getMoveWithGrids(m_id == INSTANCE_MOVE_BASE_WITH_GRIDS);
-        m_instance.preTouch();
-        m_instance.getIntParamsForWrite().addParam(m_id, m_value.asInteger() != 0);
-        m_instance.getIntParamsForWrite().addParam(
-            m_id == INSTANCE_MOVE_BASE_WITH_GRIDS ? INSTANCE_MOVE_TOP_WITH_GRIDS : INSTANCE_MOVE_BASE_WITH_GRIDS,
-            movesOther);
-        m_instance.setUseOffsetPos(movesOther || m_value.asInteger() != 0);
-        m_instance.markAtomTouched(AtomType::Param, m_id);
-        measureAfterMoves(&m_instance);
-        return Err_Success;
-    }
-
-    Err writeColumnType() {
-        const auto type = static_cast<SlantedOrVericalColumnType::Enum>(m_value.asInteger());
-        if (!SlantedColumnUtil::isColumnStyleAcceptable(&m_instance, type))
-            return A_WARNED(Err_Failure, "Trying to set an invalid type for this column");
-        if (const Err err = type == SlantedOrVericalColumnType::CT_Vertical
-                                ? StructColumnCurveDriver::convertSlantedColumnToVertical(&m_instance)
-                                : StructColumnCurveDriver::convertVerticalColumnToSlanted(&m_instance))
-            return err;
-        if (StructColumnCurveDriver* driver = m_instance.getStructColumnCurveDriverForWrite())
-            driver->setColumnType(&m_instance, type);
-        return Err_Success;
-    }
-
-    Err writeFraming() {
-        if (m_id == STRUCTURAL_BEND_DIR_ANGLE)
-            if (StructCurveDriverBase* driver = m_instance.getStructCurveDriverBaseForWrite())
-                return driver->setUserRotationValue(&m_instance, m_value.asDouble(), true);
-        return writeFramingParam(&m_instance, m_id, m_value);
     }
 
     Err writeHeight() {
@@ -233,22 +181,6 @@ public:
     }
 
     Err writeAppearance() {
-        if (m_id == CURVE_VISIBILITY_PARAM || m_id == GEOM_VISIBILITY_PARAM) {
-            FamElemVisibility visibility(m_value.asInteger());
-            if (visibility.isUndefined())
-                return Err_Success;
-            const bool isModel = m_id == GEOM_VISIBILITY_PARAM;
-            if (visibility.has(FamElemVisibility::Bit::Model) != isModel) {
-                A_WARN("They are asking me to set the wrong type visibility - fixing!");
-                visibility.set(FamElemVisibility::Bit::Model, isModel);
-            }
-            m_instance.setVisibility(visibility);
-            return Err_Success;
-        }
-        if (m_id == WALL_ATTR_ROOM_BOUNDING && DLLAccess_Zonara::getInstance().mayBoundRooms(&m_instance)) {
-            m_instance.setRoomBounding(m_value.asInteger() != 0);
-            return Err_Success;
-        }
         if (m_id == STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE &&
             m_instance.getTopAnalyticalPlane().getInt() != AnalyticalPlaneCode::HorizontalShift2)
             return m_instance.setTopAnalyticalPlane(m_value.asElementId(), true);
@@ -263,11 +195,11 @@ public:
         if (isOneOf(m_id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && m_instance.isElementGroupMember())
             return post(FamilyFailures::CantEditWhileGrouped, true);
         // The next change of another group would take it back.
-        if (isOneOf(m_id, {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM, INSTANCE_ELEVATION_PARAM,
-                           INSTANCE_FREE_HOST_OFFSET_PARAM, FAMILY_LEVEL_PARAM, FAMILY_BASE_LEVEL_PARAM,
-                           FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
-                           SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM,
-                           STRUCTURAL_BEAM_END0_ELEVATION, STRUCTURAL_BEAM_END1_ELEVATION}) &&
+        if ((isOneOf(m_id, {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM, INSTANCE_ELEVATION_PARAM,
+                            INSTANCE_FREE_HOST_OFFSET_PARAM, FAMILY_LEVEL_PARAM, FAMILY_BASE_LEVEL_PARAM,
+                            FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
+                            SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM}) ||
+             (m_param && m_param->repeated == InstanceParam::Repeated::TellsPlace)) &&
             !m_instance.isInAFamily() && !m_doc->getRegenStepRepository()->isRegenerating() &&
             isHeldByGroup(m_instance))
             return post(FamilyFailures::CantEditWhileGrouped, true);
@@ -297,11 +229,6 @@ private:
 
     Err writeEnd(const EndParam& param) {
         switch (param.kind) {
-            case EndParam::Justification:
-                return m_instance.setColAttachJustification(m_value.asInteger(), param.end);
-            case EndParam::AttachOffset:
-                touch();
-                return m_instance.setAttachOffset(m_value.asDouble(), param.end);
             case EndParam::Level:
                 return writeEndLevel(param.end);
             default:
@@ -461,6 +388,7 @@ private:
 
     FamilyInstance& m_instance;
     const ElementId m_id;
+    const InstanceParam* const m_param;
     const ParameterValue& m_value;
     ADocument* m_doc;
 };
@@ -484,6 +412,9 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     ParamWriter writer(*this, id, *value);
     if (const Err err = writer.check())
         return err;
+    if (const InstanceParam* param = InstanceParam::find(id))
+        if (const Err err = param->change(this, *value); err != Err_NotFound)
+            return err;
     if (const Err err = writer.writePlace(); err != Err_NotFound)
         return err;
     if (m_oFamInstUserData) {
@@ -491,8 +422,6 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
         if (!m_oFamInstUserData->setParameterValue(this, id, value, access))
             return Err_Success;
     }
-    if (const Err err = writer.writeKind(); err != Err_NotFound)
-        return err;
     if (m_oFamInstSpec)
         if (const Err err = m_oFamInstSpec->setParameterValue(id, value); err != Err_NotFound)
             return err;
@@ -522,11 +451,7 @@ TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id
 }
 
 TrueFalseMaybe canChangeEnd(const FamilyInstance& instance, ElementId id, const EndParam& param) {
-    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&instance, param.end);
     switch (param.kind) {
-        case EndParam::Justification:
-        case EndParam::AttachOffset:
-            return is(attachment ? !attachment->isDormant() : instance.isAttached(param.end, true));
         case EndParam::Level:  // in a group, who writes a scheduled one is told why it stays
             return is(isBetweenLevels(instance) &&
                       (!instance.isElementGroupMember() ||
@@ -611,8 +536,12 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
         return false;
     if (const EndParam param = getEndParam(id))
         return canChangeEnd(*this, id, param) == TrueFalseMaybe::True;
-    for (const auto ask :
-         {&canChangeFamilyParam, &canChangeFramingParam, &canChangeByKind, &canChangeLevel, &canChangeHeight})
+    if (const TrueFalseMaybe answer = canChangeFamilyParam(*this, id); answer != kGoOn)
+        return answer == TrueFalseMaybe::True;
+    if (const InstanceParam* param = InstanceParam::find(id))
+        return param->isChangeable(*this) &&
+               (!m_oFamInstUserData || m_oFamInstUserData->isParameterModifiable(this, id));
+    for (const auto ask : {&canChangeByKind, &canChangeLevel, &canChangeHeight})
         if (const TrueFalseMaybe answer = ask(*this, id); answer != kGoOn)
             return answer == TrueFalseMaybe::True;
     if (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id))

@@ -1,6 +1,6 @@
+// The parameters of beams and braces: how they lie beside their line, how high their ends are, how they are held, and
+// what they are for.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
-#include "Parameters/FramingParams.h"
-
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
 #include "Family/Family.h"
@@ -9,8 +9,9 @@
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
+#include "Parameters/FamInstParams.h"
+#include "Parameters/InstanceParam.h"
 #include "Pictal/GCurve.h"
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
@@ -18,8 +19,6 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Parameters/ParamStorage.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
@@ -28,13 +27,8 @@
 
 namespace {
 
-using Value = Owner<ParameterValue>;
-
-template <class T>
-Value give(const T& value) {
-    return ParameterValue::create(ParamStorage(value));
-}
-Value refuse(Err err) { return Value(new SpecialParameterValue(err)); }
+using Param = InstanceParam;
+using Value = InstanceParam::Value;
 
 // Members with a positioning cell lie as it says; the older parameters show what they can express of it.
 bool isPositioned(const FamilyInstance& member) {
@@ -47,12 +41,23 @@ bool areEndsAlike(const FamilyInstance& member) {
     return getPositioning(member).getYZJustification() == YZJustificationOption::Uniform;
 }
 
-// 0 or 1 for the parameter of an end, else -1.
-int getEndOf(ElementId id, ElementId ofStart, ElementId ofEnd) { return id == ofStart ? 0 : id == ofEnd ? 1 : -1; }
-int getElevationEnd(ElementId id) {
-    return getEndOf(id, STRUCTURAL_BEAM_END0_ELEVATION, STRUCTURAL_BEAM_END1_ELEVATION);
+// What only members on a line have. Another source answers for the rest.
+template <auto Read>
+Value onLine(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return driver ? Read(member, *driver) : Value();
 }
-int getSupportEnd(ElementId id) { return getEndOf(id, STRUCTURAL_BEAM_START_SUPPORT, STRUCTURAL_BEAM_END_SUPPORT); }
+template <auto Write>
+Err onLine(FamilyInstance* member, const ParameterValue& value) {
+    return member->getFamInstCurveDriver() ? Write(member, member->getFamInstCurveDriverForWrite(), value)
+                                           : Err_NotFound;
+}
+
+// One of the choices that users have.
+bool isChoice(const FamilyInstance& member, ElementId param, const ParameterValue& value) {
+    const ParamDef* choices = getParamDef(member.getDocument(), param);
+    return choices && choices->isValidValue(member.getDocument(), value.asStorage());
+}
 
 // ---- Levels ------------------------------------------------------------------------------------------------------
 
@@ -69,30 +74,86 @@ const Level* getReferenceLevel(const FamilyInstance& member, const FamInstCurveD
     return member.getDocument()->getElementAs<Level>(getReferenceLevelId(member, driver));
 }
 
+Value readLevel(const FamilyInstance& member, const FamInstCurveDriver& driver) {
+    return Param::give(getReferenceLevelId(member, driver));
+}
+Err writeLevel(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
+    driver->setRefLevelId(member, value.asElementId(), true);
+    member->markAtomTouched(AtomType::Param, INSTANCE_REFERENCE_LEVEL_PARAM);
+    return Err_Success;
+}
+bool mayChangeLevel(const FamilyInstance& member) { return !member.getSketchPlaneAssocLevelId().isValid(); }
+
 Value readLevelElevation(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     if (!driver)
-        return refuse(Err_NotApplicable);
+        return Param::refuse(Err_NotApplicable);
     const ElementId id = getReferenceLevelId(member, *driver);
     if (!id.isValid())
-        return refuse(Err_Failure);
+        return Param::refuse(Err_Failure);
     const ADocument* doc = member.getDocument();
     const auto* level = doc->getElementAs<Level>(id);
     if (!level) {
         A_WARN(
             "Reference Level Elevation parameter can not be calculated. Structural Framing is attached to something "
             "that is not level");
-        return refuse(Err_Failure);
+        return Param::refuse(Err_Failure);
     }
-    return give(level->getElevation() - Level::getReferenceHeightForRelativeElevation(doc, 0));
+    return Param::give(level->getElevation() - Level::getReferenceHeightForRelativeElevation(doc, 0));
 }
 
-// ---- Heights -----------------------------------------------------------------------------------------------------
+// ---- The heights of the ends -------------------------------------------------------------------------------------
 
 double getEndHeight(const FamInstCurveDriver& driver, int end) {
     XYZ ends[2];
     driver.getEnds(&ends[0], &ends[1]);
     return ends[end].z;
+}
+
+template <int End>
+Value readEnd(const FamilyInstance& member, const FamInstCurveDriver& driver) {
+    if (!isBeam(&member))
+        return Value();
+    const Level* level = getReferenceLevel(member, driver);
+    return level ? Param::give(getEndHeight(driver, End) - level->getElevation()) : Param::refuse(Err_NotFound);
+}
+
+// An end that gets a height of its own leaves its plane and its join.
+template <int End>
+Err writeEnd(FamilyInstance* beam, FamInstCurveDriver* driver, const ParameterValue& value) {
+    if (!isBeam(beam))
+        return Err_NotFound;
+    const Level* level = getReferenceLevel(*beam, *driver);
+    if (!level)
+        return A_WARNED(Err_Failure, "Cannot set end offset due to missing Ref Level in FamInstDrvr");
+    const double height = level->getElevation() + value.asDouble();
+    if (almostEqual(getEndHeight(*driver, End), height))
+        return Err_Success;
+    if (!driver->hasComputedSketchPlane(beam)) {
+        const ElementId plane = beam->getAssocSketchPlaneId();
+        driver->dissociateFromSketchPlane(beam);
+        DetachFromSketchPlaneWarning(beam->getId(), plane).updateWarning(beam->getDocument(), true);
+    }
+    if (const Err err = driver->detachFromJoinedElems(beam, End, true, false))
+        return err;
+    beam->preTouch();
+    beam->markAtomTouched(AtomType::Param, End ? STRUCTURAL_BEAM_END1_ELEVATION : STRUCTURAL_BEAM_END0_ELEVATION);
+    XYZ ends[2];
+    driver->getEnds(&ends[0], &ends[1]);
+    ends[End].z = height;
+    return driver->setCurveEnd(beam, End, ends[End], false);
+}
+
+bool mayJustify(const FamilyInstance& member) { return !DLLAccess_Trussel::getInstance().fixesJustification(&member); }
+
+// A column holds the end at a distance from its own.
+template <int End>
+bool mayRaiseEnd(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return mayJustify(member) &&
+           !(driver && member.getStructType() == StructuralType::Beam &&
+             driver->isAttachedToColumn(&member, End, nullptr) && !driver->isPrimaryBeamInColumnJoin(&member, End) &&
+             driver->attachmentData().getAttachmentType(End) == FamInstStructuralAttachment::AttachmentType::Distance);
 }
 
 bool isLevel(const GCurve& curve) {
@@ -103,70 +164,73 @@ bool isLevel(const GCurve& curve) {
 }
 
 // Of the solid of a member that lies level.
-Value readReach(const FamilyInstance& member, bool isTop) {
+template <bool IsTop>
+Value readReach(const FamilyInstance& member) {
     const FamilySymbol* type = member.getComputedSymbol();
     if (!member.getCurveDriver() || !type || member.getCategoryId() != OST_StructuralFraming)
-        return refuse(Err_Failure);
+        return Param::refuse(Err_Failure);
     const Family* family = type->getSymbolFamily();
     if (!family || family->isInPlace()) {
         A_WARN(
             "Top/Bottom Elevation parameter is trying to be calculated for element type that don't have/should don't "
             "have those parameters");
-        return refuse(Err_Failure);
+        return Param::refuse(Err_Failure);
     }
     const GCurve* curve = GeomPosUtil::getInsertionCurve(member.getCurveDriver());
     if (!curve || !isLevel(*curve))
-        return refuse(Err_NotAvailableNow);
+        return Param::refuse(Err_NotAvailableNow);
     Outline box;
     if (!member.getBBox(&box))
-        return refuse(Err_Failure);
-    return give((isTop ? box.getMax().z : box.getMin().z) -
-                Level::getReferenceHeightForRelativeElevation(member.getDocument(), 0));
+        return Param::refuse(Err_Failure);
+    return Param::give((IsTop ? box.getMax().z : box.getMin().z) -
+                       Level::getReferenceHeightForRelativeElevation(member.getDocument(), 0));
 }
 
 // ---- Justification, as it was before members were positioned --------------------------------------------------------
 
-Value readVertical(const FamilyInstance& member, bool asOffset) {
-    if (!isPositioned(member)) {
-        if (asOffset)
-            return give(member.getElevation());
-        const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-        return driver ? give(static_cast<int>(driver->getBeamVJustification())) : Value();
-    }
-    BeamVJustification::Enum justification = BeamVJustification::Top;
-    double offset = 0.0;
+Err translateVertical(const FamilyInstance& member, BeamVJustification::Enum* justification, double* offset) {
     const GeomPositioningCell& cell = getPositioning(member);
-    if (!areEndsAlike(member))
-        return refuse(Err_NotExpressible);
-    if (const Err err = GeomPosUtil::TranslateNewZJust2OldVJust(cell.getZJustification(0), cell.getZOffset(0),
-                                                                &justification, &offset))
-        return refuse(err);
-    return asOffset ? give(offset) : give(static_cast<int>(justification));
+    return areEndsAlike(member) ? GeomPosUtil::TranslateNewZJust2OldVJust(cell.getZJustification(0), cell.getZOffset(0),
+                                                                          justification, offset)
+                                : Err_NotExpressible;
 }
 
-Value readHorizontal(const FamilyInstance& member, const FamInstCurveDriver& driver) {
-    BeamHJustification::Enum justification = driver.getBeamHJustification();
-    if (isPositioned(member)) {
-        if (!areEndsAlike(member))
-            return refuse(Err_NotExpressible);
-        if (const Err err =
-                GeomPosUtil::TranslateNewYJust2OldHJust(getPositioning(member).getYJustification(0), &justification))
-            return refuse(err);
-    }
-    return give(static_cast<int>(justification));
+Value readVertical(const FamilyInstance& member, const FamInstCurveDriver& driver) {
+    BeamVJustification::Enum justification = driver.getBeamVJustification();
+    double offset = 0.0;
+    const Err err = isPositioned(member) ? translateVertical(member, &justification, &offset) : Err_Success;
+    return Param::giveUnless(err, static_cast<int>(justification));
+}
+Err writeVertical(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
+    if (!isChoice(*member, BEAM_V_JUSTIFICATION, value))
+        return Err_InvalidInput;
+    const auto wanted = static_cast<BeamVJustification::Enum>(value.asInteger());
+    if (!isPositioned(*member))
+        return driver->setBeamVJustification(member, wanted);
+    ZJustification::Enum justification = ZJustification::Top;
+    double offset = 0.0;
+    GeomPosUtil::TranslateOldVJust2NewZJust(wanted, member->getElevation(), &justification, &offset);
+    GeomPosUtil::getOrAddGeomPositioningCell(member)->setZJustification(0, justification);
+    return Err_Success;
 }
 
-Err writeVerticalOffset(FamilyInstance* member, double value) {
+Value readVerticalOffset(const FamilyInstance& member) {
+    BeamVJustification::Enum justification = BeamVJustification::Top;
+    double offset = member.getElevation();
+    const Err err = isPositioned(member) ? translateVertical(member, &justification, &offset) : Err_Success;
+    return Param::giveUnless(err, offset);
+}
+Err writeVerticalOffset(FamilyInstance* member, const ParameterValue& value) {
     if (isPositioned(*member)) {
         ZJustification::Enum justification = ZJustification::Top;
         double offset = 0.0;
-        GeomPosUtil::TranslateOldVJust2NewZJust(BeamVJustification::Other, value, &justification, &offset);
+        GeomPosUtil::TranslateOldVJust2NewZJust(BeamVJustification::Other, value.asDouble(), &justification, &offset);
         if (!almostEqual(getPositioning(*member).getZOffset(0), offset))
             GeomPosUtil::getOrAddGeomPositioningCell(member)->setZOffset(0, offset);
-    } else if (almostEqual(value, member->getElevation())) {
+    } else if (almostEqual(value.asDouble(), member->getElevation())) {
         return Err_Success;
     } else {
-        member->setElevation(value);
+        member->setElevation(value.asDouble());
     }
     member->markAtomTouched(member->canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
     for (const ElementId param : {INSTANCE_STRUCT_INSERTION_PARAM, BEAM_V_JUSTIFICATION_OTHER_VALUE})
@@ -176,146 +240,145 @@ Err writeVerticalOffset(FamilyInstance* member, double value) {
         member->markAtomTouched(AtomType::CurveEnd, end);
     return Err_Success;
 }
-
-Err writeVertical(FamilyInstance* member, BeamVJustification::Enum value) {
-    if (!isPositioned(*member))
-        return member->getFamInstCurveDriverForWrite()->setBeamVJustification(member, value);
-    ZJustification::Enum justification = ZJustification::Top;
-    double offset = 0.0;
-    GeomPosUtil::TranslateOldVJust2NewZJust(value, member->getElevation(), &justification, &offset);
-    GeomPosUtil::getOrAddGeomPositioningCell(member)->setZJustification(0, justification);
-    return Err_Success;
+bool mayOffsetVertically(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return driver &&
+           (isPositioned(member) ? areEndsAlike(member) : driver->getBeamVJustification() == BeamVJustification::Other);
 }
 
-Err writeHorizontal(FamilyInstance* member, BeamHJustification::Enum value) {
+Value readHorizontal(const FamilyInstance& member, const FamInstCurveDriver& driver) {
+    BeamHJustification::Enum justification = driver.getBeamHJustification();
+    const Err err = !isPositioned(member)   ? Err_Success
+                    : !areEndsAlike(member) ? Err_NotExpressible
+                                            : GeomPosUtil::TranslateNewYJust2OldHJust(
+                                                  getPositioning(member).getYJustification(0), &justification);
+    return Param::giveUnless(err, static_cast<int>(justification));
+}
+Err writeHorizontal(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
+    if (!isChoice(*member, BEAM_H_JUSTIFICATION, value))
+        return Err_InvalidInput;
+    const auto wanted = static_cast<BeamHJustification::Enum>(value.asInteger());
     if (!isPositioned(*member))
-        return member->getFamInstCurveDriverForWrite()->setBeamHJustification(member, value);
+        return driver->setBeamHJustification(member, wanted);
     YJustification::Enum justification = YJustification::Center;
-    GeomPosUtil::TranslateOldHJust2NewYJust(value, &justification);
+    GeomPosUtil::TranslateOldHJust2NewYJust(wanted, &justification);
     GeomPosUtil::getOrAddGeomPositioningCell(member)->setYJustification(0, justification);
     return Err_Success;
 }
 
-// ---- The height of an end ----------------------------------------------------------------------------------------
+// ---- How the section is turned -----------------------------------------------------------------------------------
 
-// An end that gets a height of its own leaves its plane and its join.
-Err writeEndElevation(FamilyInstance* beam, int end, double value) {
-    FamInstCurveDriver* driver = beam->getFamInstCurveDriverForWrite();
-    const Level* level = getReferenceLevel(*beam, *driver);
-    if (!level)
-        return A_WARNED(Err_Failure, "Cannot set end offset due to missing Ref Level in FamInstDrvr");
-    const double height = level->getElevation() + value;
-    if (almostEqual(getEndHeight(*driver, end), height))
-        return Err_Success;
-    if (!driver->hasComputedSketchPlane(beam)) {
-        const ElementId plane = beam->getAssocSketchPlaneId();
-        driver->dissociateFromSketchPlane(beam);
-        DetachFromSketchPlaneWarning(beam->getId(), plane).updateWarning(beam->getDocument(), true);
-    }
-    if (const Err err = driver->detachFromJoinedElems(beam, end, true, false))
-        return err;
-    beam->preTouch();
-    beam->markAtomTouched(AtomType::Param, end ? STRUCTURAL_BEAM_END1_ELEVATION : STRUCTURAL_BEAM_END0_ELEVATION);
-    XYZ ends[2];
-    driver->getEnds(&ends[0], &ends[1]);
-    ends[end].z = height;
-    return driver->setCurveEnd(beam, end, ends[end], false);
+Value readOrientation(const FamilyInstance&, const FamInstCurveDriver& driver) {
+    return Param::give(static_cast<int>(driver.getBeamOrientation()));
 }
-
-// A column holds the end at a distance from its own.
-bool isBeamEndElevationLocked(const FamilyInstance& member, int end) {
+Err writeOrientation(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
+    return isChoice(*member, STRUCTURAL_BEAM_ORIENTATION, value)
+               ? driver->setBeamOrientation(member, static_cast<BeamOrientation::Enum>(value.asInteger()))
+               : Err_InvalidInput;
+}
+bool mayTurnUpright(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-    return driver && member.getStructType() == StructuralType::Beam &&
-           driver->isAttachedToColumn(&member, end, nullptr) && !driver->isPrimaryBeamInColumnJoin(&member, end) &&
-           driver->attachmentData().getAttachmentType(end) == FamInstStructuralAttachment::AttachmentType::Distance;
-}
-
-TrueFalseMaybe canTurnUpright(const FamilyInstance& member, const FamInstCurveDriver& driver) {
     XYZ normal;
     const bool liesLevel = member.getAssocSketchPlaneId().isValid() && member.shouldHaveAssocSketchPlane() &&
                            !member.getSketchPlaneParams(nullptr, &normal) && vecsAreParallel(normal, {0, 0, 1});
-    return driver.hasComputedSketchPlane(&member) || member.getStructType() != StructuralType::Beam || liesLevel
-               ? TrueFalseMaybe::False
-               : TrueFalseMaybe::Maybe;
+    return driver && !driver->hasComputedSketchPlane(&member) && member.getStructType() == StructuralType::Beam &&
+           !liesLevel;
 }
+
+Value readTurn(const FamilyInstance& member) {
+    const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
+    return driver ? Param::give(driver->getUserRotationValue(&member)) : Value();
+}
+Err writeTurn(FamilyInstance* member, const ParameterValue& value) {
+    if (!member->getStructCurveDriverBase())
+        return Err_NotFound;
+    return member->getStructCurveDriverBaseForWrite()->setUserRotationValue(member, value.asDouble(), true);
+}
+
+// ---- What holds it, and what it is for ---------------------------------------------------------------------------
+
+template <int End>
+Value readSupport(const FamilyInstance&, const FamInstCurveDriver& driver) {
+    return Param::give(driver.getSupport(End));
+}
+template <int End>
+Err writeSupport(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
+    return driver->setSupport(member, End, value.asInteger());
+}
+
+Value readUsage(const FamilyInstance& member) {
+    return Param::give(static_cast<int>(getAllowedUsage(&member, member.getStructUsage())));
+}
+bool isBeamOrBrace(const FamilyInstance& member) { return isBeam(&member) || isBrace(&member); }
+Err writeUsage(FamilyInstance* member, const ParameterValue& value) {
+    if (!isBeamOrBrace(*member))
+        return Err_NotApplicable;
+    const auto usage = static_cast<StructuralInstanceUsage::Enum>(value.asInteger());
+    member->setStructUsage(getAllowedUsage(member, usage));
+    return Err_Success;
+}
+
+Value readCutLength(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    double length = 0.0;
+    const Err err = driver ? driver->getCutLength(&member, &length) : Err_Failure;
+    return Param::giveUnless(err, length);
+}
+
+Value readJoinStatus(const FamilyInstance&, const FamInstCurveDriver& driver) {
+    return DebugModes::DisallowJoinForStructuralFramingEndDisabled
+               ? Value()
+               : Param::give(driver.noJoinAtEnd(0) || driver.noJoinAtEnd(1));
+}
+
+// ---- Who shows them ----------------------------------------------------------------------------------------------
+
+bool isStructFraming(const FamilyInstance& member) { return member.getCategoryId() == OST_StructuralFraming; }
+bool isFraming(const FamilyInstance& member) { return isStructFraming(member) && member.getCurveDriver(); }
+bool isBeamOnLine(const FamilyInstance& member) { return isFraming(member) && isBeam(&member); }
+bool hasEnds(const FamilyInstance& member) { return isBeamOnLine(member) && !member.isDummy(); }
+bool hasReach(const FamilyInstance& member) {
+    const Family* family = member.getFamInstFamily();
+    return isFraming(member) && !member.isDummy() && family && !family->isInPlace();
+}
+bool isNotPositioned(const FamilyInstance& member) {
+    return isBeamOnLine(member) && !GeomPosUtil::isGeomJustificationEnabledForElement(&member);
+}
+bool hasOrientation(const FamilyInstance& member) {
+    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
+    return isBeamOnLine(member) &&
+           (!driver || (!driver->hasComputedSketchPlane(&member) && !driver->isCurvedBeam(&member)));
+}
+bool hasSection(const FamilyInstance& member) {
+    return (isFraming(member) || (member.getCategoryId() == OST_StructuralColumns && member.getCurveDriver())) &&
+           !member.isDummy();
+}
+
+constexpr auto kChoice = Param::Repeated::KeepsItsChoice, kPlace = Param::Repeated::TellsPlace;
+
+constexpr Param kShown[] = {
+    {STRUCTURAL_BEAM_END0_ELEVATION, hasEnds, onLine<readEnd<0>>, onLine<writeEnd<0>>, mayRaiseEnd<0>, kPlace},
+    {STRUCTURAL_BEAM_END1_ELEVATION, hasEnds, onLine<readEnd<1>>, onLine<writeEnd<1>>, mayRaiseEnd<1>, kPlace},
+    {STRUCTURAL_ELEVATION_AT_TOP, hasReach, readReach<true>},
+    {STRUCTURAL_ELEVATION_AT_BOTTOM, hasReach, readReach<false>},
+    {BEAM_V_JUSTIFICATION, isNotPositioned, onLine<readVertical>, onLine<writeVertical>, mayJustify},
+    {BEAM_V_JUSTIFICATION_OTHER_VALUE, isNotPositioned, readVerticalOffset, writeVerticalOffset, mayOffsetVertically},
+    {BEAM_H_JUSTIFICATION, isNotPositioned, onLine<readHorizontal>, onLine<writeHorizontal>, mayJustify},
+    {STRUCTURAL_BEAM_ORIENTATION, hasOrientation, onLine<readOrientation>, onLine<writeOrientation>, mayTurnUpright},
+    {STRUCTURAL_BEND_DIR_ANGLE, hasSection, readTurn, writeTurn, nullptr, kChoice},
+    // Their category lists these.
+    {INSTANCE_REFERENCE_LEVEL_PARAM, nullptr, onLine<readLevel>, onLine<writeLevel>, mayChangeLevel, kPlace},
+    {INSTANCE_STRUCT_USAGE_PARAM, nullptr, readUsage, writeUsage, isBeamOrBrace, kChoice},
+    {STRUCTURAL_BEAM_START_SUPPORT, nullptr, onLine<readSupport<0>>, onLine<writeSupport<0>>},
+    {STRUCTURAL_BEAM_END_SUPPORT, nullptr, onLine<readSupport<1>>, onLine<writeSupport<1>>},
+    {STRUCTURAL_FRAME_CUT_LENGTH, nullptr, readCutLength},
+};
+constexpr Param kInSchedules[] = {
+    {STRUCTURAL_REFERENCE_LEVEL_ELEVATION, isStructFraming, readLevelElevation},
+    {STRUCT_FRAM_JOIN_STATUS, isStructFraming, onLine<readJoinStatus>},
+};
 
 }  // namespace
 
-Owner<ParameterValue> readFramingParam(const FamilyInstance& member, ElementId id) {
-    if (id == STRUCTURAL_ELEVATION_AT_TOP || id == STRUCTURAL_ELEVATION_AT_BOTTOM)
-        return readReach(member, id == STRUCTURAL_ELEVATION_AT_TOP);
-    if (id == STRUCTURAL_REFERENCE_LEVEL_ELEVATION)
-        return readLevelElevation(member);
-    if (id == BEAM_V_JUSTIFICATION_OTHER_VALUE)
-        return readVertical(member, true);
-    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-    if (!driver)
-        return id == STRUCTURAL_FRAME_CUT_LENGTH ? refuse(Err_Failure) : Value();
-    if (const int end = getSupportEnd(id); end >= 0)
-        return give(driver->getSupport(end));
-    if (const int end = getElevationEnd(id); end >= 0 && isBeam(&member)) {
-        const Level* level = getReferenceLevel(member, *driver);
-        return level ? give(getEndHeight(*driver, end) - level->getElevation()) : refuse(Err_NotFound);
-    }
-    if (id == BEAM_V_JUSTIFICATION)
-        return readVertical(member, false);
-    if (id == BEAM_H_JUSTIFICATION)
-        return readHorizontal(member, *driver);
-    if (id == STRUCTURAL_BEAM_ORIENTATION)
-        return give(static_cast<int>(driver->getBeamOrientation()));
-    if (id == STRUCTURAL_FRAME_CUT_LENGTH) {
-        double length = 0.0;
-        const Err err = driver->getCutLength(&member, &length);
-        return err ? refuse(err) : give(length);
-    }
-    if (id == INSTANCE_REFERENCE_LEVEL_PARAM)
-        return give(getReferenceLevelId(member, *driver));
-    if (id == STRUCT_FRAM_JOIN_STATUS && !DebugModes::DisallowJoinForStructuralFramingEndDisabled)
-        return give(driver->noJoinAtEnd(0) || driver->noJoinAtEnd(1) ? 1 : 0);
-    return Value();
-}
-
-Err writeFramingParam(FamilyInstance* member, ElementId id, const ParameterValue& value) {
-    if (id == BEAM_V_JUSTIFICATION_OTHER_VALUE)
-        return writeVerticalOffset(member, value.asDouble());
-    if (!member->getFamInstCurveDriver())
-        return Err_NotFound;
-    FamInstCurveDriver* driver = member->getFamInstCurveDriverForWrite();
-    if (id == INSTANCE_REFERENCE_LEVEL_PARAM) {
-        driver->setRefLevelId(member, value.asElementId(), true);
-        member->markAtomTouched(AtomType::Param, id);
-        return Err_Success;
-    }
-    if (const int end = getSupportEnd(id); end >= 0)
-        return driver->setSupport(member, end, value.asInteger());
-    if (const int end = getElevationEnd(id); end >= 0 && isBeam(member))
-        return writeEndElevation(member, end, value.asDouble());
-    if (!isOneOf(id, {BEAM_V_JUSTIFICATION, BEAM_H_JUSTIFICATION, STRUCTURAL_BEAM_ORIENTATION}))
-        return Err_NotFound;
-    const ADocument* doc = member->getDocument();
-    if (const ParamDef* choices = getParamDef(doc, id); !choices || !choices->isValidValue(doc, value.asStorage()))
-        return Err_InvalidInput;
-    if (id == BEAM_V_JUSTIFICATION)
-        return writeVertical(member, static_cast<BeamVJustification::Enum>(value.asInteger()));
-    if (id == BEAM_H_JUSTIFICATION)
-        return writeHorizontal(member, static_cast<BeamHJustification::Enum>(value.asInteger()));
-    return driver->setBeamOrientation(member, static_cast<BeamOrientation::Enum>(value.asInteger()));
-}
-
-TrueFalseMaybe canChangeFramingParam(const FamilyInstance& member, ElementId id) {
-    const int end = getElevationEnd(id);
-    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    if ((end >= 0 || id == BEAM_V_JUSTIFICATION || id == BEAM_H_JUSTIFICATION) &&
-        (structure.fixesJustification(&member) || (end >= 0 && isBeamEndElevationLocked(member, end))))
-        return TrueFalseMaybe::False;
-    const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
-    if (!driver)
-        return TrueFalseMaybe::Maybe;
-    if (id == BEAM_V_JUSTIFICATION_OTHER_VALUE) {
-        if (isPositioned(member))
-            return areEndsAlike(member) ? TrueFalseMaybe::True : TrueFalseMaybe::False;
-        return driver->getBeamVJustification() == BeamVJustification::Other ? TrueFalseMaybe::Maybe
-                                                                            : TrueFalseMaybe::False;
-    }
-    return id == STRUCTURAL_BEAM_ORIENTATION ? canTurnUpright(member, *driver) : TrueFalseMaybe::Maybe;
-}
+constinit const InstanceParam::Table InstanceParam::s_ofFraming = kShown,
+                                     InstanceParam::s_ofFramingInSchedules = kInSchedules;

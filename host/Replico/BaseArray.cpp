@@ -259,7 +259,7 @@ public:
             if (original && copy && !copy->isInAFamily() &&
                 (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought}) ||
                  !haveSamePhases(*original, *copy)))
-                m_settings.push_back({twin, copyObject(*original), doc->copyElement(twin), isWhereBrought});
+                m_settings.push_back({twin, ADocument::copyOfCopy(*original), doc->copyElement(twin), isWhereBrought});
         }
     }
     void giveBack() const {

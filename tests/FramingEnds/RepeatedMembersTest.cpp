@@ -148,11 +148,18 @@ TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
     EXPECT_TRUE(last()->getFamInstCurveDriver()->noJoinAtEnd(1));
 
+    set(last(), INSTANCE_STRUCT_USAGE_PARAM, StructuralInstanceUsage::Dominant);
+    set(beam, Z_JUSTIFICATION, ZJustification::Top);
+    EXPECT_EQ(last()->getStructUsage(), StructuralInstanceUsage::Dominant);
+
     FamilyInstance* column = drawColumn(post, {30, 0, 0});
     repeat(column);
     set(last(), FAMILY_TOP_LEVEL_OFFSET_PARAM, 2);
     set(column, FAMILY_BASE_LEVEL_OFFSET_PARAM, -1);
     expectBox(last(), {29.5, 9.5, -1}, {30.5, 10.5, 10}, "a higher column");
+    set(last(), SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    set(column, FAMILY_BASE_LEVEL_OFFSET_PARAM, 0);
+    EXPECT_TRUE(last()->isSlantedColumn());
 }
 
 TEST_F(RepeatedMembersTest, ABeamOfAGroupLiesAsItsTwins) {

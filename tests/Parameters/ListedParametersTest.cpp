@@ -55,6 +55,20 @@ TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
                 });
         }
     }
+    const struct {
+        const char* what;
+        const FamilyInstance* instance;
+        std::initializer_list<ElementId> others;
+    } strangers[] = {
+        {"desk",
+         rows[0].instance,
+         {SLANTED_COLUMN_TYPE_PARAM, BEAM_V_JUSTIFICATION_OTHER_VALUE, INSTANCE_STRUCT_USAGE_PARAM,
+          GEOM_VISIBILITY_PARAM, WALL_ATTR_ROOM_BOUNDING}},
+        {"beam", beam, {SLANTED_COLUMN_TYPE_PARAM, STRUCTURAL_FRAME_CUT_LENGTH}},
+    };
+    for (const auto& [what, instance, others] : strangers)
+        for (const ElementId id : others)
+            EXPECT_FALSE(instance->isParameterModifiable(id)) << what << ' ' << id.getInt();
     Arr<ElementId> ofBeam;
     beam->publicListParams(&ofBeam);
     for (const ElementId id : {INSTANCE_REFERENCE_LEVEL_PARAM, INSTANCE_STRUCT_USAGE_PARAM, INSTANCE_LENGTH_PARAM,

@@ -1,0 +1,142 @@
+// Whether a component keeps its distance from what is near it, in which views it is seen, and what it is to rooms.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
+#include "Parameters/FamInstParams.h"
+#include "Parameters/InstanceParam.h"
+#include "Placement/AfterMoves.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Parameters/ParamValueSet.h"
+#include "TovelDB/Project/AllProjectPhases.h"
+#include "TovelDB/Views/DBView.h"
+#include "Types/FamilySymbol.h"
+#include "Zonara/DLLAccess_Zonara.h"
+
+namespace {
+
+using Param = InstanceParam;
+using Value = InstanceParam::Value;
+
+// ---- What it keeps its distance from -----------------------------------------------------------------------------
+
+Value readFollows(const FamilyInstance& instance) { return Param::give(instance.useOffsetPos()); }
+Err writeFollows(FamilyInstance* instance, const ParameterValue& value) {
+    instance->setUseOffsetPos(value.asInteger() != 0);
+    return Err_Success;
+}
+
+using End = FamInstBaseOrTop;
+constexpr ElementId kFollowsOf[] = {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS};
+
+// Until one end of a leaning column is told otherwise, both do as the column.
+template <End::Enum E>
+Value readEndFollows(const FamilyInstance& column) {
+    if (!column.isSlantedColumn())
+        return Value();
+    const int* follows = column.getIntParams().getParam(kFollowsOf[E]);
+    return Param::give(follows ? *follows != 0 : column.useOffsetPos());
+}
+// It keeps to grids as long as one of its ends does.
+template <End::Enum E>
+Err writeEndFollows(FamilyInstance* column, const ParameterValue& value) {
+    constexpr End::Enum other = E == End::Base ? End::Top : End::Base;
+    if (!column->isSlantedColumn())
+        return Err_NotFound;
+    const bool follows = value.asInteger() != 0, otherFollows = readEndFollows<other>(*column)->asInteger() != 0;
+    column->getIntParamsForWrite().addParam(kFollowsOf[E], follows);
+    column->getIntParamsForWrite().addParam(kFollowsOf[other], otherFollows);
+    column->setUseOffsetPos(follows || otherFollows);
+    column->markAtomTouched(AtomType::Param, kFollowsOf[E]);
+    measureAfterMoves(column);
+    return Err_Success;
+}
+
+bool keepsDistance(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const Family* family = instance.getFamInstFamily();
+    return hasPlaceOfItsOwn(instance) && (type->isStandAlone() || isCurtainPanel(&instance)) && family->isModel() &&
+           !family->is2d() && !instance.getConnectorManager() && !instance.isWorkPlaneBasedInst() &&
+           !isOneOf(instance.getCategoryId(), {OST_StructuralFoundation, OST_StructuralColumns});
+}
+bool followsByEnds(const FamilyInstance& instance) {
+    return instance.hasMoveWithGridParam() && instance.isSlantedColumn() && !instance.isDummy();
+}
+bool followsAsWhole(const FamilyInstance& instance) {
+    return instance.hasMoveWithGridParam() && !followsByEnds(instance);
+}
+
+// ---- Where it is seen --------------------------------------------------------------------------------------------
+
+Value readVisibility(const FamilyInstance& instance) {
+    return Param::give(static_cast<int>(instance.getVisibility().getBits()));
+}
+template <FamElemVisType::Enum Type>
+Err writeVisibility(FamilyInstance* instance, const ParameterValue& value) {
+    FamElemVisibility visibility(value.asInteger());
+    if (visibility.isUndefined())
+        return Err_Success;
+    constexpr bool isModel = Type == FamElemVisType::Model;
+    if (visibility.has(FamElemVisibility::Bit::Model) != isModel) {
+        A_WARN("They are asking me to set the wrong type visibility - fixing!");
+        visibility.set(FamElemVisibility::Bit::Model, isModel);
+    }
+    instance->setVisibility(visibility);
+    return Err_Success;
+}
+template <FamElemVisType::Enum Type>
+bool isSeen(const FamilyInstance& instance) {
+    return getVisTypeOfFamInst(&instance) == Type;
+}
+
+// ---- Rooms -------------------------------------------------------------------------------------------------------
+
+bool mayBoundRooms(const FamilyInstance& instance) { return DLLAccess_Zonara::getInstance().mayBoundRooms(&instance); }
+Value readBoundsRooms(const FamilyInstance& instance) { return Param::give(instance.isRoomBounding()); }
+Err writeBoundsRooms(FamilyInstance* instance, const ParameterValue& value) {
+    if (!mayBoundRooms(*instance))
+        return Err_NotFound;
+    instance->setRoomBounding(value.asInteger() != 0);
+    return Err_Success;
+}
+
+Value readRoom(const FamilyInstance& instance) {
+    constexpr ElementId allPotentialOptions(-2);
+    const DBView* view = instance.getOwnerDBView();
+    const ElementId phase = view ? view->getViewPhaseId() : AllProjectPhases::getLastPhaseOf(instance);
+    return Param::give(instance.getRoomId(RoomRelationType::Containing, ElementId(), phase, instance.getOwnerDBViewId(),
+                                          allPotentialOptions, nullptr, nullptr));
+}
+Value readOfRoom(const FamilyInstance& instance, ElementId param) {
+    const Element* room = instance.getDocument()->getElement(readRoom(instance)->asElementId());
+    if (!room)
+        return Param::give(AString());
+    const Value text = room->getParameterValue(param);
+    return Param::giveUnless(getErrFromParameterValue(text), text ? text->asString() : AString());
+}
+Value readRoomName(const FamilyInstance& instance) { return readOfRoom(instance, ROOM_NAME); }
+Value readRoomNumber(const FamilyInstance& instance) { return readOfRoom(instance, ROOM_NUMBER); }
+
+constexpr auto kModel = FamElemVisType::Model, kFlat = FamElemVisType::Planar;
+constexpr Param kRows[] = {
+    {INSTANCE_OFFSET_POS_PARAM, keepsDistance, readFollows, writeFollows},
+    {INSTANCE_MOVE_TOP_WITH_GRIDS, followsByEnds, readEndFollows<End::Top>, writeEndFollows<End::Top>},
+    {INSTANCE_MOVE_BASE_WITH_GRIDS, followsByEnds, readEndFollows<End::Base>, writeEndFollows<End::Base>},
+    {INSTANCE_MOVES_WITH_GRID_PARAM, followsAsWhole, readFollows, writeFollows},
+    {GEOM_VISIBILITY_PARAM, isSeen<kModel>, readVisibility, writeVisibility<kModel>, isSeen<kModel>},
+    {CURVE_VISIBILITY_PARAM, isSeen<kFlat>, readVisibility, writeVisibility<kFlat>, isSeen<kFlat>},
+    {WALL_ATTR_ROOM_BOUNDING, mayBoundRooms, readBoundsRooms, writeBoundsRooms, mayBoundRooms},
+    {ELEM_ROOM_ID, nullptr, readRoom},
+    {INSTANCE_ROOM_NAME, nullptr, readRoomName},
+    {INSTANCE_ROOM_NUMBER, nullptr, readRoomNumber},
+};
+
+}  // namespace
+
+constinit const InstanceParam::Table InstanceParam::s_ofBehaviour = kRows;

@@ -1,0 +1,128 @@
+// The parameters that only columns have: whether they lean, and how their ends meet what they are attached to.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "CurveDrivers/SlantedColumnUtil.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/DbgWarn.h"
+#include "Parameters/InstanceParam.h"
+#include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+namespace {
+
+using Param = InstanceParam;
+using Value = InstanceParam::Value;
+using End = FamInstBaseOrTop;
+
+// ---- Upright or leaning ------------------------------------------------------------------------------------------
+
+bool canLean(const FamilyInstance& column) {
+    const Family* family = column.getFamInstFamily();
+    return FamilyInstance::getStructTypeFromSymbol_(column.getMasterFamilySymbol(), &column) ==
+               StructuralType::Column &&
+           !column.isDummy() && family && (!family->isInPlace() || column.isCurveDrivenColumn());
+}
+
+Value readType(const FamilyInstance& column) {
+    const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
+    const int type = driver ? driver->getColumnType() : 0;
+    return Param::give(type == 1 || type == 2 ? type : 0);
+}
+Err writeType(FamilyInstance* column, const ParameterValue& value) {
+    using Type = SlantedOrVericalColumnType;
+    const auto type = static_cast<Type::Enum>(value.asInteger());
+    if (!canLean(*column))
+        return Err_NotApplicable;
+    if (!SlantedColumnUtil::isColumnStyleAcceptable(column, type))
+        return A_WARNED(Err_Failure, "Trying to set an invalid type for this column");
+    if (const Err err = type == Type::CT_Vertical ? StructColumnCurveDriver::convertSlantedColumnToVertical(column)
+                                                  : StructColumnCurveDriver::convertVerticalColumnToSlanted(column))
+        return err;
+    if (StructColumnCurveDriver* driver = column->getStructColumnCurveDriverForWrite())
+        driver->setColumnType(column, type);
+    return Err_Success;
+}
+
+// ---- The ends ----------------------------------------------------------------------------------------------------
+
+template <End::Enum E>
+bool isHeldByBeam(const FamilyInstance& column) {
+    const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
+    return driver && driver->isDrivenByBeam(&column, E);
+}
+template <End::Enum E>
+bool isHeld(const FamilyInstance& column) {
+    const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&column, E);
+    return attachment ? !column.isCurveDrivenColumn() || !attachment->isDormant() : isHeldByBeam<E>(column);
+}
+template <End::Enum E>
+bool isTreated(const FamilyInstance& column) {
+    return isHeld<E>(column) && isHeldByBeam<E>(column);
+}
+template <End::Enum E>
+bool isCutFreely(const FamilyInstance& column) {
+    return column.isCurveDrivenColumn() && !isHeld<E>(column);
+}
+
+template <End::Enum E>
+Value readAttached(const FamilyInstance& column) {
+    return Param::give(column.isAttached(E, true));
+}
+template <End::Enum E>
+bool mayAdjust(const FamilyInstance& column) {
+    return column.isAttachedAndActive(E, true);
+}
+
+template <End::Enum E>
+Value readJustification(const FamilyInstance& column) {
+    int justification = -1;
+    const Err err = column.isAttached(E, true) ? column.getColAttachJustification(&justification, E) : Err_Failure;
+    return Param::giveUnless(err, justification);
+}
+template <End::Enum E>
+Err writeJustification(FamilyInstance* column, const ParameterValue& value) {
+    return column->setColAttachJustification(value.asInteger(), E);
+}
+
+template <End::Enum E>
+Value readOffset(const FamilyInstance& column) {
+    double offset = 0.0;
+    if (!column.isAttached(E, true))
+        return Value();
+    const Err err = column.getAttachOffset(&offset, E);
+    return Param::giveUnless(err, offset);
+}
+template <End::Enum E>
+Err writeOffset(FamilyInstance* column, const ParameterValue& value) {
+    column->markAtomTouched(AtomType::Param,
+                            E == End::Base ? COLUMN_BASE_ATTACHMENT_OFFSET_PARAM : COLUMN_TOP_ATTACHMENT_OFFSET_PARAM);
+    return column->setAttachOffset(value.asDouble(), E);
+}
+
+constexpr Param kKinds[] = {
+    {SLANTED_COLUMN_TYPE_PARAM, canLean, readType, writeType, canLean},
+};
+
+constexpr auto kBase = End::Base, kTop = End::Top;
+constexpr Param kEnds[] = {
+    {SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE, isTreated<kBase>},
+    {COLUMN_BASE_ATTACHED_PARAM, isHeld<kBase>, readAttached<kBase>},
+    {COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM, isHeld<kBase>, readJustification<kBase>, writeJustification<kBase>,
+     mayAdjust<kBase>},
+    {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, isHeld<kBase>, readOffset<kBase>, writeOffset<kBase>, mayAdjust<kBase>},
+    {SLANTED_COLUMN_BASE_CUT_STYLE, isCutFreely<kBase>},
+    {SLANTED_COLUMN_BASE_EXTENSION, isCutFreely<kBase>},
+    {SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP, isTreated<kTop>},
+    {COLUMN_TOP_ATTACHED_PARAM, isHeld<kTop>, readAttached<kTop>},
+    {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, isHeld<kTop>, readJustification<kTop>, writeJustification<kTop>,
+     mayAdjust<kTop>},
+    {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, isHeld<kTop>, readOffset<kTop>, writeOffset<kTop>, mayAdjust<kTop>},
+    {SLANTED_COLUMN_TOP_CUT_STYLE, isCutFreely<kTop>},
+    {SLANTED_COLUMN_TOP_EXTENSION, isCutFreely<kTop>},
+};
+
+}  // namespace
+
+constinit const InstanceParam::Table InstanceParam::s_ofColumns = kKinds, InstanceParam::s_ofColumnEnds = kEnds;

@@ -1,0 +1,58 @@
+// The built-in parameters that components answer for themselves, a row each: who shows it, what it says, what a change
+// does, who may change it, and what becomes of it in rows and groups. All these questions go through the rows, which
+// stand in tables by subject. A new parameter needs its id and its text (`TovelDB/Document/BuiltInIds.h`), and a row.
+#pragma once
+
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "TovelDB/Parameters/ParamStorage.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+
+#include <span>
+#include <vector>
+
+class FamilyInstance;
+
+struct InstanceParam {
+    using Value = Owner<ParameterValue>;
+    enum class Repeated {
+        KeepsItsOwn,  // a member of a row keeps what was set on it; those of a group are alike
+        // The same for a value that also changes by itself: what somebody chose is noted with the component, and
+        // counts.
+        KeepsItsChoice,
+        TellsPlace,  // the first of a row tells where the others stand; nobody sets it on one member of a group
+    };
+
+    ElementId id;
+    bool (*isListed)(const FamilyInstance&) = nullptr;  // null: its category lists it, if anybody does
+    // Null, and so may be the answer: another source knows it.
+    Value (*read)(const FamilyInstance&) = nullptr;
+    Err (*write)(FamilyInstance*, const ParameterValue&) = nullptr;  // null: it only tells something
+    bool (*mayChange)(const FamilyInstance&) = nullptr;              // null: wherever it has a value
+    Repeated repeated = Repeated::KeepsItsOwn;
+
+    static const InstanceParam* find(ElementId id);  // null: others answer for it
+    static const std::vector<const InstanceParam*>& getAll();
+    Err change(FamilyInstance* instance, const ParameterValue& value) const;  // 11: likewise
+    bool isChangeable(const FamilyInstance& instance) const;
+
+    // The tables, in the order in which users see them. What elements of all kinds have stands after the first.
+    using Table = std::span<const InstanceParam>;
+    static const Table s_ofColumns, s_ofBehaviour;
+    static const Table s_ofColumnEnds, s_ofFraming;
+    static const Table s_ofFramingInSchedules;
+    static void list(std::initializer_list<Table> tables, const FamilyInstance& instance, Arr<ElementId>* ids);
+
+    // ---- Answers of readers
+    template <class T>
+    static Value give(const T& value) {
+        return ParameterValue::create(ParamStorage(value));
+    }
+    static Value give(bool value) { return give(value ? 1 : 0); }
+    static Value refuse(Err err) { return Value(new SpecialParameterValue(err)); }
+    template <class T>
+    static Value giveUnless(Err err, const T& value) {
+        return err ? refuse(err) : give(value);
+    }
+};
