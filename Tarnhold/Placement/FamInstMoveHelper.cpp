@@ -283,21 +283,6 @@ void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* 
         trf->setOrigin({step.x, step.y, -(step.x * normal.x + step.y * normal.y) / normal.z});
 }
 
-// What lies on a slab that was drawn in place follows it, but for its direction.
-void FamilyInstanceMoveHelper::turnInserts(const Trf& turn) const {
-    const Family* family = m_instance->getFamInstFamily();
-    if (!family || !family->isInPlace() || isWallFamilyInstance(m_instance))
-        return;
-    OwnerArr<Pick> inserts;
-    addInsertsOfHost(*m_instance, &inserts);
-    for (const Pick* pick : inserts)
-        if (auto* insert = m_instance->getDocument()->getElementAs<FamilyInstance>(pick->getElemId())) {
-            XYZ direction;
-            insert->getRefDir(&direction);
-            insert->setRefDir(turn.mapVector(direction).unit());
-        }
-}
-
 // Null for what stands on anything else than a host that was drawn in place.
 static InplaceInsertionHelper* getPlaceOnShape(FamilyInstance* instance) {
     return isInShapedHost(instance) ? instance->getInplaceInsertionHelperForWrite() : nullptr;
@@ -361,7 +346,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
                                       : isOnHost || m_instance->getFreeFamilyHostId().isValid();
     if (!follows && !isMirror && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
         return Err_Success;
-    const bool isTransformed = !follows || isMirror;
+    const bool isTransformed = !follows || isMirror || (isHostMoved && keepsDirectionOnHost());
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
     } else if (!isOnPlane) {
@@ -372,8 +357,6 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         if (isTransformed && !trf.isTranslation()) {
             m_instance->setRefDir(trf.mapVector(direction).unit(), false);
             m_instance->setZAxis(trf.mapVector(axis).unit());
-            if (!isMirror)
-                turnInserts(trf);
         }
     }
     touchPlace();

@@ -78,10 +78,10 @@ private:
     Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     XYZ getPlace() const;
     void shiftOrigin(const XYZ& step, bool isHostMoved);
-    void turnInserts(const Trf& turn) const;
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     void detachAndTransform(const Trf& trf);
     const SketchPlane* getLoosePlane() const;
+    bool keepsDirectionOnHost() const;
     bool isLoose() const;  // on such a plane, or on what was a round face
     void takeLoosePlaneAlong(const Trf& trf);
     bool isKeptLevel(const Trf& trf) const;

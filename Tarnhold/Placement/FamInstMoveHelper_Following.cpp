@@ -133,10 +133,17 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
     return args && (args->isMirror || (args->trf && args->trf->isConformal(nullptr, &isMirrored) && isMirrored));
 }
 
+bool isTurned(const SuppressGenTrfArgs* args) { return args && args->trf && !args->trf->isTranslation(); }
+
 // Else somebody wants to know who would go along.
 bool isMoving(const SuppressGenTrfArgs* args) { return args && (args->isMirror || args->trf || args->moveVector); }
 
 }  // namespace
+
+// On a face of what was drawn in place only its place follows that.
+bool FamilyInstanceMoveHelper::keepsDirectionOnHost() const {
+    return isInShapedHost(m_instance) && !m_instance->isWorkPlaneBasedInst();
+}
 
 // The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
 // itself.
@@ -151,7 +158,8 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
                 return true;
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
-    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!isTurnedOver(args) && followed.isHostMoved()) ||
+    const bool turnsByItself = isTurnedOver(args) || (isTurned(args) && keepsDirectionOnHost());
+    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!turnsByItself && followed.isHostMoved()) ||
         (!isMoving(args) && isDrawnInPlanesOf(moved)))
         return true;
     if (!isMirror && followed.isLifted(LevelTie::getLevelId(m_instance)))

@@ -236,7 +236,6 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
                                                        : turnFreely(direction, angle, centre);
     if (!isTurned)
         return Err_Success;
-    turnInserts(turn);
     carryMarks(turn);
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(turn);
@@ -407,9 +406,11 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
                                             Arr<Atom>* atoms) {
     if (!std::isfinite(angle))
         return Err_InvalidInput;
-    if (moveByContent(makeTurn(axis->getOrigin(), axis->getDirection(), angle), PickIsMemberOfElementIdSet(toSet(ids)),
-                      atoms))
+    const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle);
+    if (moveByContent(turn, PickIsMemberOfElementIdSet(toSet(ids)), atoms))
         return Err_Success;
+    if (ids.contains(m_instance->getHostId()) && keepsDirectionOnHost())
+        return transformWithIds(turn, toSet(ids), atoms);
     if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;

@@ -322,6 +322,16 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
             EXPECT_NEAR(slab->getComputedSymbol()->getGeometry()->computeVolume(), 80 - 0.8, 1e-9) << row.name << x;
             EXPECT_EQ(change([&] { mirrorElements(&doc, {slab->getId()}, Plane({1, 0, 0}, {5, 0, 0})); }), Err_Success);
         }
+        const BaseArray* ring = nullptr;
+        Trf quarter;
+        quarter.setToRotationAtPoint({-9, 0, 0}, {0, 0, 1}, std::acos(0.0));
+        EXPECT_EQ(change([&] { ring = BaseArray::create(&doc, {slab->getId()}, quarter, 2); }), Err_Success);
+        for (const ElementId id : ring->getMember(1))
+            if (const auto* copy = doc.getElementAs<FamilyInstance>(id);
+                copy && copy->getTypeId() == hatch->getTypeId())
+                EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getX(), quarter.mapVector(hatch->getTrf().getX())))
+                    << row.name;
+        ASSERT_TRUE(doc.getTransactions().undo());
         // It turns with its slab, and on it.
         XYZ place{2, 3, row.height}, direction = hatch->getTrf().getX();
         for (const Element* turned : {slab, hatch}) {
