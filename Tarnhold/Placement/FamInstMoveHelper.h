@@ -118,7 +118,7 @@ private:
     void exchangeSidesOfLine(double formerTurn);
     void reportMirror(bool isInHost, Arr<Atom>* atoms) const;
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
-    bool mirrorFreely(const kvo::Set<ElementId>& ids, const Trf& mirrored);
+    bool staysUprightInMirror(const Trf& mirrored, const kvo::Set<ElementId>& ids) const;
 
     int getDraggedColumnEnd(const Pick& pick) const;  // by the line at that end of a leaning column; -1: not picked
     bool isHostedInsert() const;                      // in a wall or another host object, which says where it can be

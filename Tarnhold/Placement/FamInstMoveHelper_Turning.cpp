@@ -8,7 +8,6 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
-#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CDUtil.h"
@@ -431,11 +430,7 @@ void FamilyInstanceMoveHelper::reportMirror(bool isInHost, Arr<Atom>* atoms) con
     } else if (isInHost) {
         atoms->append(Atom(AtomType::HostParam, id));
     } else {
-        if (m_instance->touchesAtomInstanceParamsOnOriginChange())
-            atoms->append(Atom(AtomType::InstancePlacement, id));
-        atoms->append(Atom(AtomType::RefDirection, id));
-        for (int axis = 0; axis < 3; ++axis)
-            atoms->append(Atom(AtomType::OriginCoordinate, id, axis));
+        reportPlace(atoms);
         if (m_instance->isWorkPlaneBasedInst())
             atoms->append(Atom(AtomType::WorkPlaneOrigin, id));
     }
@@ -445,7 +440,7 @@ void FamilyInstanceMoveHelper::reportMirror(bool isInHost, Arr<Atom>* atoms) con
 Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& idList, Arr<Atom>* atoms) {
     if (!m_instance)
         return A_WARNED(Err_Success, "Where is the FamilyInstance?");
-    const kvo::Set<ElementId> ids = toSet(idList);
+    kvo::Set<ElementId> ids = toSet(idList);
     Trf mirrored;
     if (plane)
         mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
@@ -479,56 +474,28 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     mirrored.setMirrorTrf(plane->getOrigin(), normal);
 
     const bool isHostMirrored = isMirroredWith(m_instance->getDocument()->getElement(m_instance->getHostId()), ids);
-    if (isInHost) {
-        if (!m_instance->isElementGroupMember(true) && !isHostMirrored) {
-            refuse(*m_instance, FamilyFailures::CantMirrorInstWoHost);
-            return Err_Success;
-        }
-        m_instance->clearPosRelToGrid(false, nullptr);
-        m_instance->makeRefPnt();
-        m_instance->trfRefPnt(mirrored);
-        m_instance->flipY();
-    } else if (!mirrorFreely(ids, mirrored)) {
+    if (isInHost && !isHostMirrored && !m_instance->isElementGroupMember(true)) {
+        refuse(*m_instance, FamilyFailures::CantMirrorInstWoHost);
+        return Err_Success;
+    }
+    if (!isInHost && !staysUprightInMirror(mirrored, ids)) {
         refuse(*m_instance, MirrorFailures::BadMirror);
         return Err_Success;
     }
-    if (m_instance->hasLeaders())
-        m_instance->transformLeaders(mirrored);
-    if (isHostMirrored && m_instance->getInplaceInsertionHelperForWrite()) {
-        m_instance->preTouch();
-        m_instance->getInplaceInsertionHelperForWrite()->flipMirrored();
-    }
-    return Err_Success;
-}
-
-bool FamilyInstanceMoveHelper::mirrorFreely(const kvo::Set<ElementId>& ids, const Trf& mirrored) {
-    XYZ own;
-    m_instance->getRotationAxis(&own);
-    const XYZ axis = mirrored.mapVector(own);
-    const ElementId view = m_instance->getOwnerDBViewId();
-    const bool isCarried = (view.isValid() && ids.contains(view)) ||
-                           (m_instance->isWorkPlaneBasedInst() && ids.contains(m_instance->getWorkPlaneRefId()));
-    if (!turnsAllAxes() && !isCarried && !isLoose() && vecsAreParallelExact(axis, own) != 1)
-        return false;
+    if (!isHostMirrored)
+        ids.erase(m_instance->getHostId());
     m_instance->clearPosRelToGrid(false, nullptr);
     m_instance->makeRefPnt();
-    m_instance->trfRefPnt(mirrored);
-    if (m_instance->isWorkPlaneBasedInst()) {
-        detachAndTransform(mirrored);
-    } else {
-        const XYZ origin = getPlace();
-        XYZ direction;
-        m_instance->getRefDir(&direction);
-        shiftOrigin(mirrored.mapPoint(origin) - origin,
-                    isMirroredWith(m_instance->getDocument()->getElement(m_instance->getHostId()), ids));
-        m_instance->setRefDir(mirrored.mapVector(direction));
-    }
-    if (turnsAllAxes())
-        m_instance->setZAxis(axis);
-    touchPlace();
-    if (flipsInMirror())
-        m_instance->flipY();
-    return true;
+    return transformWithIds(mirrored, ids, nullptr);
+}
+
+// Or may lie otherwise, as what it stands on does.
+bool FamilyInstanceMoveHelper::staysUprightInMirror(const Trf& mirrored, const kvo::Set<ElementId>& ids) const {
+    XYZ own;
+    m_instance->getRotationAxis(&own);
+    return turnsAllAxes() || isLoose() || ids.contains(m_instance->getOwnerDBViewId()) ||
+           (m_instance->isWorkPlaneBasedInst() && ids.contains(m_instance->getWorkPlaneRefId())) ||
+           vecsAreParallelExact(mirrored.mapVector(own), own) == 1;
 }
 
 Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored) {
