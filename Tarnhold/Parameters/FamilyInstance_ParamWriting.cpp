@@ -502,6 +502,8 @@ TrueFalseMaybe canChangeHeight(const FamilyInstance& instance, ElementId id) {
 TrueFalseMaybe canChangeByKind(const FamilyInstance& instance, ElementId id) {
     if (isOneOf(id, {FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM}) && isCurtainPanel(&instance))
         return TrueFalseMaybe::False;
+    if (id == INSTANCE_STRUCT_USAGE_PARAM && !isBeam(&instance) && !isBrace(&instance))
+        return TrueFalseMaybe::False;  // what else there is has one use, such as an arch drawn in place
     // Its grid line tells how long a mullion is, and its handrail where a support stands.
     if ((id == CURVE_ELEM_LENGTH && isMullion(&instance)) ||
         (isOneOf(id, {FAMILY_LEVEL_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) && instance.isLockedByElement() &&

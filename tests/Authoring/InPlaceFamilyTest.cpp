@@ -173,6 +173,12 @@ TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
     }
 }
 
+TEST_F(Building, AnArchHasOneUse) {
+    const FamilyInstance* arch = drawInPlace(OST_StructuralFraming, "Arch", [&] { addBox({2, 2, 0}, {9, 3, 1}); });
+    EXPECT_TRUE(arch->getParameterValue(INSTANCE_STRUCT_USAGE_PARAM));
+    EXPECT_FALSE(arch->isParameterModifiable(INSTANCE_STRUCT_USAGE_PARAM));
+}
+
 TEST_F(Building, ABodyThatBecomesAFoundationTellsItsLength) {
     const FamilyInstance* body = drawInPlace(OST_Casework, "Body", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(body);
