@@ -1,0 +1,47 @@
+// What an element looks like, measured without asking the code that places it: the ends and middles of all its edges
+// and lines in the model, the volume of its solids, their materials, and the values that it shows.
+#pragma once
+
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Trf.h"
+#include "Ostrel/XYZ.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+class ADocument;
+class Element;
+class ParameterValue;
+
+struct Shape {
+    std::vector<XYZ> points;  // ascending by x
+    double volume = 0;
+    std::map<std::string, int> materials;  // of how many faces
+    std::string text;
+
+    void sort();
+    Shape moved(const Trf& way) const;
+    XYZ middle() const;
+    // How far the point that has moved most is from all points of the other.
+    double distanceTo(const Shape& other) const;
+};
+
+struct Look {
+    ElementId id;
+    std::string kind;  // class and category
+    Shape shape;
+    std::map<std::string, std::string> values;
+    std::string host;
+};
+using Looks = std::map<ElementId, Look>;
+
+// Of what stands in the building. What it is made of, such as sketches, and what it is measured from is left out.
+Looks lookAt(const ADocument& doc);
+std::string differenceOf(const Looks& expected, const Looks& found);  // the first, or nothing
+
+std::string say(double value);
+std::string say(const XYZ& point);
+std::string nameOf(const ADocument& doc, ElementId id);
+std::string nameOfParam(const ADocument& doc, ElementId id);
+std::string textOf(const ADocument& doc, const ParameterValue& value);

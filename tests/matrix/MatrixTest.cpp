@@ -1,0 +1,43 @@
+// Each kind of element is treated in some of all ways, the same in each run; tools/matrix plays all of them.
+#include "Play.h"
+
+#include <numeric>
+
+void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
+
+// Each trial runs in a copy of this process, which takes long when that keeps what it has freed.
+extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8"; }
+
+namespace {
+
+constexpr int kShares = 19;  // one of them is played
+
+// All kinds, and all ways among them.
+std::vector<Step> chooseShare(const Kind& kind) {
+    const unsigned number = std::accumulate(kind.name.begin(), kind.name.end(), 0u,
+                                            [](unsigned sum, char letter) { return 3 * sum + letter; });
+    std::vector<Step> steps;
+    for (size_t i = number % kShares; i < getWays().size(); i += kShares)
+        steps.push_back({&getWays()[i]});
+    return steps;
+}
+
+struct MatrixTest : testing::TestWithParam<Kind> {};
+
+TEST_P(MatrixTest, SurvivesChanges) {
+    const Kind& kind = GetParam();
+    const std::vector<Outcome> outcomes = play(kind, [&](const Scene&) { return chooseShare(kind); });
+    EXPECT_FALSE(outcomes.empty());
+    for (const Outcome& outcome : outcomes)
+        EXPECT_NE(outcome.result, Result::Wrong)
+            << outcome.step.getName() << "\n  " << testing::PrintToString(outcome.lines);
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](const auto& info) {
+    std::string name = info.param.name;
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return !std::isalnum(c); }, '_');
+    return name;
+});
+
+}  // namespace

@@ -1,0 +1,182 @@
+#include "Play.h"
+
+#include "Replico/BaseArray.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+namespace {
+
+using Ids = std::set<ElementId>;
+
+// In a copy of this process. False when that died.
+bool runApart(int seconds, const std::function<void()>& work) {
+    std::cout.flush();
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(seconds);
+        work();
+        std::fflush(nullptr);
+        _exit(0);
+    }
+    int status = 0;
+    return waitpid(child, &status, 0) == child && status == 0;
+}
+
+// Outcomes, written by one process and read by another: a line each.
+class Log {
+public:
+    void write(size_t step, Result result, const std::vector<std::string>& lines) const {
+        std::ofstream out(m_file.path, std::ios::app);
+        out << step << '\t' << static_cast<char>(result);
+        for (std::string line : lines) {
+            std::replace(line.begin(), line.end(), '\n', ' ');
+            out << '\t' << line;
+        }
+        out << '\n';
+    }
+    std::vector<Outcome> read(const std::vector<Step>& steps) const {
+        std::vector<Outcome> outcomes;
+        std::ifstream in(m_file.path);
+        for (std::string line, part; std::getline(in, line);) {
+            std::stringstream parts(line);
+            std::getline(parts, part, '\t');
+            Outcome outcome{steps[std::stoul(part)]};
+            std::getline(parts, part, '\t');
+            outcome.result = static_cast<Result>(part[0]);
+            while (std::getline(parts, part, '\t'))
+                outcome.lines.push_back(part);
+            outcomes.push_back(outcome);
+        }
+        return outcomes;
+    }
+
+private:
+    TempFile m_file;
+};
+
+void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log& log) {
+    Trial trial(s, start);
+    try {
+        way.work(trial);
+        if (!trial.isRefused())
+            trial.expectLasting();
+    } catch (const std::exception& error) {
+        trial.complain(std::string("threw ") + error.what());
+    }
+    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+        continue;
+    for (const Report& report : ReportSinks::getUnclaimed())
+        trial.complain(std::string("reports ") + report.text.c_str() + " " + report.extraText.c_str());
+    const bool isTold = !trial.getTold().empty();
+    std::vector<std::string> lines = trial.getFaults();
+    if (isTold)
+        lines.insert(lines.begin(), "told:" + trial.getTold());
+    log.write(step,
+              trial.isRefused()           ? Result::Refused
+              : trial.getFaults().empty() ? Result::Fine
+              : isTold                    ? Result::Told
+                                          : Result::Wrong,
+              lines);
+}
+
+// Copies are treated in place of what they were made from, and the whole group or row in place of its members. What now
+// stands on the same base belongs to that.
+void begin(Scene& s, const Way& first) {
+    const Start start = measure(s);
+    Trial trial(s, start);
+    first.work(trial);
+    const std::map<ElementId, ElementId>& copies = trial.getCopies();
+    const Ids all = s.all();
+    const auto isCopied = [&](ElementId id) { return copies.count(id) > 0; };
+    const auto isInRow = [&](ElementId id) { return s.doc.getElementAs<BaseArray>(s.findHolder(id)) != nullptr; };
+    const bool areReplaced =
+        std::all_of(all.begin(), all.end(), isCopied) && std::none_of(all.begin(), all.end(), isInRow);
+    const Looks looks = lookAt(s.doc);
+    if (areReplaced) {
+        Ids treated;
+        for (const ElementId id : trial.everything())
+            if (isCopied(id))
+                treated.insert(copies.at(id));
+        for (const auto& [id, look] : looks)
+            if (!treated.count(id))
+                s.bystanders.insert(id);
+        for (Ids* ids : {&s.subject, &s.base}) {
+            Ids now;
+            for (const ElementId id : *ids)
+                now.insert(copies.at(id));
+            *ids = now;
+        }
+        s.storey += trial.isUpstairs();
+    } else {
+        for (const auto& [id, look] : looks)
+            if (!start.looks.count(id))
+                s.base.insert(id);
+    }
+    s.aside = trial.getWay(areReplaced).mapVector(s.aside);
+
+    bool isHeld = false;
+    for (Ids* ids : {&s.subject, &s.base}) {
+        Ids now;
+        for (const ElementId id : *ids) {
+            now.insert(s.findHolder(id));
+            isHeld |= s.findHolder(id) != id;
+        }
+        *ids = now;
+    }
+    for (const ElementId id : s.subject)
+        s.base.erase(id);
+    if (!isHeld)
+        return;
+    for (const auto& [id, look] : looks)
+        if (s.subject.count(s.findHolder(id)))
+            s.members.insert(id);
+    if (s.base.empty())
+        s.aside = {0, -200, 0};
+}
+
+void show(const Start& start) {
+    for (const auto& [id, look] : start.looks) {
+        std::printf("%s %d%s at %s, volume %s\n", look.kind.c_str(), id.getInt(), start.subject.count(id) ? " *" : "",
+                    say(look.shape.middle()).c_str(), say(look.shape.volume).c_str());
+        for (const auto& [name, value] : look.values)
+            std::printf("      %s = %s\n", name.c_str(), value.c_str());
+    }
+}
+
+}  // namespace
+
+std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
+                          bool isShown) {
+    constexpr int kSeconds = 120;
+    const Log log;
+    Scene s;
+    kind.draw(s);
+    ReportSinks::clear();
+    std::vector<Step> steps = choose(s);
+    std::stable_sort(steps.begin(), steps.end(), [](const Step& a, const Step& b) { return a.first < b.first; });
+    // Those that begin alike share their beginning.
+    for (size_t from = 0, to = 0; from < steps.size(); from = to) {
+        while (to < steps.size() && steps[to].first == steps[from].first)
+            ++to;
+        const auto playThese = [&] {
+            if (steps[from].first)
+                begin(s, *steps[from].first);
+            const Start start = measure(s);
+            if (isShown)
+                show(start);
+            for (size_t i = from; i < to; ++i)
+                if ((!steps[i].way->fits || steps[i].way->fits(s)) &&
+                    !runApart(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
+                    log.write(i, Result::Wrong, {"died"});
+        };
+        if (!runApart(kSeconds * (to - from + 1), playThese))
+            log.write(from, Result::Wrong, {"died while it began"});
+    }
+    return log.read(steps);
+}

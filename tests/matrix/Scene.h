@@ -1,0 +1,109 @@
+// A small project of its own for each kind of element: the element, what it stands on, and a bystander far away that
+// nothing concerns.
+//
+// A new kind of element gets its scene here: a function that draws it, and a row at the end of that source. All ways to
+// treat elements then try it.
+#pragma once
+
+#include "Authoring/InPlaceEditing.h"
+#include "tests/Instances/Kinds.h"
+
+#include <functional>
+#include <set>
+#include <string>
+#include <vector>
+
+struct Scene {
+    TempFile files;
+    ADocument doc;
+    Drawing d{&doc};
+    Level *ground = nullptr, *upper = nullptr;  // 10 apart, as two more above
+    std::vector<Level*> storeys;
+    ElementId layers, thickLayers;
+    std::vector<AString> familyFiles;
+
+    std::set<ElementId> subject;     // what is treated
+    std::set<ElementId> base;        // what it stands on
+    std::set<ElementId> members;     // of the subject, which would stay without it
+    std::set<ElementId> bystanders;  // which nothing concerns
+
+    // What holds for this kind.
+    XYZ aside{4, 0, 0};        // on this way it stays on its host; null when it can't go alone
+    bool turns = false;        // also alone
+    bool isRaised = true;      // with its level
+    bool isCarried = true;     // by its base
+    int storey = 0;            // on which it stands when it is pasted
+    bool isFromBelow = false;  // it begins on the storey below
+
+    Scene();
+    std::set<ElementId> all() const;           // the subject and its base
+    ElementId findHolder(ElementId id) const;  // the group or row in which it is, or itself
+
+    template <class Work>
+    void draw(Work work) {
+        if (change(doc, work) || !told().empty())
+            std::printf("   while it was drawn: %s\n", told().c_str());
+    }
+    template <class T>
+    T* treat(T* element) {
+        return note(element, &subject);
+    }
+    template <class T>
+    T* on(T* element) {
+        return note(element, &base);
+    }
+
+    // ---- What scenes are made of
+    static constexpr const char* kStoreys[] = {"Ground floor", "First floor", "Second floor", "Third floor"};
+    static std::vector<Level*> addStoreys(ADocument* doc);
+    ElementId addLayers(double thickness);
+    VWall* addWall(const XYZ& from, const XYZ& to);
+    VarSketch* addOutline(const Level* level, const XYZ& low = {0, 0, 0}, const XYZ& high = {20, 20, 0});
+    template <class Host>
+    Host* addSlab(const Level* level) {
+        Host* slab = Host::create(&doc, layers, addOutline(level));
+        slab->setAssocLevelId_Internal(level->getId());
+        return slab;
+    }
+    // A box, 1000 x 300 x 500 mm, with the types Small and Large.
+    FamilySymbol* load(ElementId category, Template kind, const char* name = "Kind");
+    std::string save(ADocument* family, const char* name);  // and loads it
+    FamilyInstance* drawInPlace(ElementId category, const char* name, const std::function<void()>& work);
+    ExtrusionElem* addBox(const XYZ& low, const XYZ& high);
+    void set(Element* element, ElementId param, const ParameterValue& value);
+
+    // A component on a slab of its own, which is upstairs when the point is.
+    template <class Host>
+    void treatOnSlab(ElementId category, Template kind, double z = 0) {
+        const FamilySymbol* type = load(category, kind);
+        Host* slab = nullptr;
+        storey = z ? 1 : 0;
+        draw([&] { slab = on(addSlab<Host>(storeys[storey])); });
+        draw([&] { treat(d.place(type, {5, 5, z}, slab)); });
+        turns = true;
+    }
+
+private:
+    template <class T>
+    T* note(T* element, std::set<ElementId>* ids) {
+        if (element)
+            ids->insert(element->getId());
+        else
+            std::printf("   not drawn: %s\n", d.reason.c_str());
+        return element;
+    }
+};
+
+struct Kind {
+    std::string name;
+    std::function<void(Scene&)> draw;
+};
+const std::vector<Kind>& getKinds();
+
+// Each in a source of its own, Scenes_*.cpp.
+std::vector<Kind> listFurniture();
+std::vector<Kind> listWalls();
+std::vector<Kind> listSlabs();
+std::vector<Kind> listFaces();
+std::vector<Kind> listStructure();
+std::vector<Kind> listOthers();

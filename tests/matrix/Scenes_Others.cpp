@@ -1,0 +1,168 @@
+// What stands on points, is drawn in place, is connected, or holds others together.
+#include "Scene.h"
+
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Ductory/ConnectorElem.h"
+#include "Ductory/MEPCurve.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Kitwise/Assembly.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "Zonara/RoomElem.h"
+#include "app/house/PanelFamilies.h"
+#include "tests/support/DrawnFamily.h"
+
+namespace {
+
+void drawPanelByPoints(Scene& s, const std::vector<XYZ>& corners) {
+    const FamilySymbol* type =
+        loadDrawnFamily(&s.doc, "Panel", OST_GenericModel, [&](ADocument* drawn) { drawPanel(drawn, corners, 0.1); });
+    FamilyInstance* panel = nullptr;
+    s.draw([&] { AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(&s.doc, type, &panel); });
+    s.treat(panel);
+    s.turns = true;
+    s.isRaised = false;
+}
+void drawPostOnPoints(Scene& s, int count) {
+    const FamilySymbol* type = loadDrawnFamily(&s.doc, "Post", OST_GenericModel, [&](ADocument* drawn) {
+        addAdaptiveOwnerFamCell(drawn);
+        const XYZ places[] = {{0, 0, 0}, {3, 0, 0}};
+        ReferencePoint* first = nullptr;
+        for (int i = 0; i < count; ++i) {
+            ReferencePoint* point =
+                ReferencePoint::create(drawn, Trf::translation(places[i]), 0, nullptr, nullptr, ElementId());
+            addNewElementToFamily(drawn, drawn->getOwnerFamilyBase(), point->getId());
+            point->setFlexiblePoint(true, true);
+            first = first ? first : point;
+        }
+        Drawing d(drawn);
+        const auto* plane = d.draw(
+            new SketchPlane(drawn, newGeomOnPlaneRef(GeomRef(first->getId(), PointGeomTag::PlaneXY)), ElementId()));
+        ExtrusionElem::create(drawn, d.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}}), 0, 2);
+    });
+    FamilyInstance* post = nullptr;
+    s.draw([&] { AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(&s.doc, type, &post); });
+    s.treat(post);
+    s.turns = true;
+    s.isRaised = false;
+}
+void drawCounterInPlace(Scene& s) {
+    s.treat(s.drawInPlace(OST_Casework, "Counter", [&] { s.addBox({2, 3, 0}, {8, 5, 3}); }));
+    s.turns = true;
+}
+void drawShelfInPlace(Scene& s) {
+    VWall* wall = nullptr;
+    s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
+    s.treat(s.drawInPlace(OST_Furniture, "Shelf", [&] {
+        const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
+        const auto* plane = s.d.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(side), ElementId()));
+        VarSketch* outline = s.d.addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
+        ExtrusionElem::create(&s.doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}));
+    }));
+}
+void drawRoom(Scene& s) {
+    s.draw([&] { s.treat(RoomElem::create(&s.doc, makePolygon({{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}}), 8)); });
+    s.turns = true;
+}
+void drawPipe(Scene& s, ConnectorDomainType::Enum domain) {
+    s.draw([&] { s.treat(s.d.draw(new MEPCurve(&s.doc, domain, {0, 0, 3}, {9, 0, 3}))); });
+    s.turns = true;
+}
+void drawAssembly(Scene& s) {
+    const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
+    s.draw([&] {
+        const Element *one = s.treat(s.d.place(type, {5, 5, 0})), *other = s.treat(s.d.place(type, {5, 8, 0}));
+        s.treat(s.d.addAssembly({one, other}));
+    });
+    s.turns = true;
+}
+void drawGroup(Scene& s) {
+    const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
+    s.draw([&] {
+        const Element *one = s.d.place(type, {5, 5, 0}), *other = s.d.place(type, {5, 8, 0});
+        s.members = {one->getId(), other->getId()};
+        s.treat(ElementGroup::create(&s.doc, {one->getId(), other->getId()}, "Desks"));
+    });
+    s.turns = true;
+}
+void drawRow(Scene& s) {
+    const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
+    BaseArray* row = nullptr;
+    s.draw([&] {
+        row = s.treat(BaseArray::create(&s.doc, {s.d.place(type, {5, 5, 0})->getId()}, Trf::translation({0, 3, 0}), 3));
+    });
+    for (int i = 0; i < 3; ++i)
+        s.members.insert(row->getMember(i)[0]);
+    s.turns = true;
+}
+void drawPipesWithElbow(Scene& s) {
+    ADocument elbow;
+    initStyleSettings(&elbow, UnitSystem::Metric);
+    createFamilyOfCategory(&elbow, OST_PipeFitting, false);
+    change(elbow, [&] {
+        Drawing d(&elbow);
+        auto* family = asKindOf<Family>(elbow.getOwnerFamilyBase());
+        family->setBehaviorType(MEPBehaviorBits::Elbow);
+        family->setPartType(PartType::Elbow);
+        ExtrusionElem::create(&elbow,
+                              d.addSketch(d.addSketchPlane(d.addPlane(2, 0)),
+                                          {{-0.5, -0.5, 0}, {0.5, -0.5, 0}, {0.5, 0.5, 0}, {-0.5, 0.5, 0}}),
+                              -0.5, 0.5);
+        ConnectorElem::create(&elbow, {-0.5, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
+        ConnectorElem::create(&elbow, {0, 0.5, 0}, {0, 1, 0}, ConnectorDomainType::Piping);
+        ConnectorElem::computeAndSetFamilyData(family, family);
+        d.addType("Small");
+    });
+    s.save(&elbow, "Elbow");
+    s.draw([&] {
+        auto* fitting = s.treat(asKindOf<FamilyInstance>(s.d.place(s.d.findType("Elbow", "Small"), {9.5, 0, 0})));
+        MEPCurve *one = s.treat(s.d.draw(new MEPCurve(&s.doc, ConnectorDomainType::Piping, {0, 0, 0}, {9, 0, 0}))),
+                 *other =
+                     s.treat(s.d.draw(new MEPCurve(&s.doc, ConnectorDomainType::Piping, {9.5, 0.5, 0}, {9.5, 8, 0})));
+        one->getEndConnector(1)->addRef(fitting->getConnectorManager()->getAt(0));
+        other->getEndConnector(0)->addRef(fitting->getConnectorManager()->getAt(1));
+    });
+    s.turns = true;
+}
+void drawGroupInGroup(Scene& s) {
+    const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
+    ElementGroup* inner = nullptr;
+    s.draw([&] {
+        const Element *one = s.d.place(type, {5, 5, 0}), *other = s.d.place(type, {5, 8, 0}),
+                      *third = s.d.place(type, {9, 8, 0});
+        s.members = {one->getId(), other->getId(), third->getId()};
+        inner = ElementGroup::create(&s.doc, {one->getId(), other->getId()}, "Inner");
+        s.treat(ElementGroup::create(&s.doc, {inner->getId(), third->getId()}, "Outer"));
+    });
+    s.turns = true;
+}
+
+}  // namespace
+
+std::vector<Kind> listOthers() {
+    return {
+        {"panel by 4 points",
+         [](Scene& s) {
+             drawPanelByPoints(s, {{0, 0, 0}, {4, 0, 0}, {4, 5, 1}, {0, 5, 0}});
+         }},
+        {"panel by 3 points",
+         [](Scene& s) {
+             drawPanelByPoints(s, {{0, 0, 0}, {4, 0, 0}, {1, 5, 1}});
+         }},
+        {"post on a point", [](Scene& s) { drawPostOnPoints(s, 1); }},
+        {"post on 2 points", [](Scene& s) { drawPostOnPoints(s, 2); }},
+        {"counter in place", drawCounterInPlace},
+        {"shelf in place", drawShelfInPlace},
+        {"room", drawRoom},
+        {"pipe", [](Scene& s) { drawPipe(s, ConnectorDomainType::Piping); }},
+        {"duct", [](Scene& s) { drawPipe(s, ConnectorDomainType::Hvac); }},
+        {"assembly", drawAssembly},
+        {"group", drawGroup},
+        {"row of desks", drawRow},
+        {"pipes with an elbow", drawPipesWithElbow},
+        {"group in a group", drawGroupInGroup},
+    };
+}

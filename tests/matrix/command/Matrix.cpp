@@ -1,0 +1,186 @@
+// Treats each kind of element in each way, holds the result against plain geometry, and prints what falls short and a
+// table; or tries pairs of ways at random. tools/matrix tells the options.
+#include "tests/matrix/Play.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <iostream>
+#include <random>
+#include <regex>
+#include <sstream>
+
+extern "C" int TarnholdModuleEntry(void* module, int reason);
+
+namespace {
+
+struct Options {
+    std::regex kind{""}, way{""};
+    std::string first;  // of two ways
+    int pairs = 0;      // at random, for all kinds together
+    unsigned seed = 1;
+    size_t jobs = 4;
+    bool tellsAll = false;
+    bool showsScenes = false;
+};
+
+bool read(int argc, char** argv, Options* options) {
+    std::vector<std::string> names;
+    for (int i = 1; i < argc; ++i) {
+        const std::string word = argv[i];
+        const auto getValue = [&] { return i + 1 < argc ? argv[++i] : ""; };
+        if (word == "--first")
+            options->first = getValue();
+        else if (word == "--pairs")
+            options->pairs = std::atoi(getValue());
+        else if (word == "--seed")
+            options->seed = std::atoi(getValue());
+        else if (word == "--jobs")
+            options->jobs = std::max(1, std::atoi(getValue()));
+        else if (word == "--tell")
+            options->tellsAll = true;
+        else if (word == "--show")
+            options->showsScenes = true;
+        else if (word.starts_with("--") || names.size() == 2)
+            return false;
+        else
+            names.push_back(word);
+    }
+    if (!names.empty())
+        options->kind = names[0];
+    if (names.size() > 1)
+        options->way = names[1];
+    return true;
+}
+
+const Way* findWay(const std::string& name) {
+    for (const Way& way : getWays())
+        if (way.name == name)
+            return &way;
+    return nullptr;
+}
+
+std::vector<Step> listSteps(const Options& options) {
+    std::vector<Step> steps;
+    for (const Way& way : getWays())
+        if (std::regex_search(way.name, options.way))
+            steps.push_back({&way, options.first.empty() ? nullptr : findWay(options.first)});
+    return steps;
+}
+
+// The same for a kind, whichever others are played.
+std::vector<Step> rollSteps(const Options& options, const Kind& kind, const Scene& scene, int count) {
+    std::seed_seq seed(kind.name.begin(), kind.name.end());
+    std::mt19937 dice(seed);
+    dice.discard(1000 * options.seed);
+    const auto roll = [&] {
+        while (true)
+            if (const Way& way = getWays()[dice() % getWays().size()]; !way.fits || way.fits(scene))
+                return &way;
+    };
+    std::vector<Step> steps;
+    for (int i = 0; i < count; ++i) {
+        const Way* first = roll();
+        steps.push_back({roll(), first});
+    }
+    return steps;
+}
+
+// In a file for each kind: its row of the table, then what there is to say.
+void playKind(const Options& options, const Kind& kind, int pairs, const std::string& path) {
+    const std::vector<Outcome> outcomes = play(
+        kind, [&](const Scene& scene) { return pairs ? rollSteps(options, kind, scene, pairs) : listSteps(options); },
+        options.showsScenes);
+    std::string row(pairs ? 0 : getWays().size(), ' ');
+    std::ostringstream text;
+    for (const Outcome& outcome : outcomes) {
+        const char mark = static_cast<char>(outcome.result);
+        if (pairs)
+            row += mark;
+        else
+            row[outcome.step.way - getWays().data()] = mark;
+        if (outcome.result != Result::Wrong && (!options.tellsAll || outcome.result == Result::Fine))
+            continue;
+        text << kind.name << " | " << outcome.step.getName() << " | " << mark << "\n";
+        for (const std::string& line : outcome.lines)
+            text << "   " << line << "\n";
+    }
+    std::ofstream(path) << row << "\n" << text.str();
+}
+
+void playAll(const Options& options, const std::vector<const Kind*>& kinds, const std::string& path) {
+    const int pairs = (options.pairs + kinds.size() - 1) / kinds.size();
+    size_t running = 0;
+    for (size_t i = 0; i < kinds.size(); ++i) {
+        if (running == options.jobs) {
+            wait(nullptr);
+            --running;
+        }
+        ++running;
+        std::fflush(nullptr);
+        if (fork() == 0) {
+            playKind(options, *kinds[i], pairs, path + std::to_string(i));
+            std::fflush(nullptr);
+            _exit(0);
+        }
+    }
+    while (wait(nullptr) > 0)
+        continue;
+}
+
+int print(const Options& options, const std::vector<const Kind*>& kinds, const std::string& path) {
+    std::map<char, int> counts;
+    std::ostringstream table;
+    for (size_t i = 0; i < kinds.size(); ++i) {
+        std::ifstream in(path + std::to_string(i));
+        std::string row;
+        if (!std::getline(in, row)) {
+            std::cout << kinds[i]->name << " | died while it was drawn\n";
+            ++counts['X'];
+        }
+        if (in.peek() != EOF)
+            std::cout << in.rdbuf();
+        for (const char mark : row)
+            ++counts[mark];
+        table << kinds[i]->name << std::string(std::max<int>(1, 30 - kinds[i]->name.size()), ' ') << row << "\n";
+    }
+    if (!options.pairs) {
+        std::cout << "\n";
+        for (size_t i = 0; i < getWays().size(); ++i)
+            std::cout << i + 1 << " " << getWays()[i].name << "\n";
+        std::cout << table.str();
+    }
+    std::cout << counts['.'] << " fine, " << counts['X'] << " wrong without a word, " << counts['t']
+              << " otherwise, and told, " << counts['r'] << " refused\n";
+    return counts['X'] > 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Options options;
+    if (!read(argc, argv, &options)) {
+        std::cerr << "tools/matrix [--first WAY | --pairs NUMBER --seed NUMBER] [--jobs NUMBER] [--tell] [--show] "
+                     "[KIND [WAY]]\n";
+        return 2;
+    }
+    if (!options.first.empty() && !findWay(options.first)) {
+        std::cerr << "There is no way \"" << options.first << "\"\n";
+        return 2;
+    }
+    std::vector<const Kind*> kinds;
+    for (const Kind& kind : getKinds())
+        if (std::regex_search(kind.name, options.kind))
+            kinds.push_back(&kind);
+    if (kinds.empty() || TarnholdModuleEntry(nullptr, 1) != 1)
+        return 2;
+    int status = 0;
+    {
+        const TempFile results;
+        playAll(options, kinds, results.path);
+        status = print(options, kinds, results.path);
+    }
+    std::cout.flush();
+    _exit(status);  // the scenes' families need no farewell
+}
