@@ -103,7 +103,7 @@ std::uint32_t fold(std::uint32_t c) {
 
 using Texts = std::unordered_map<std::string_view, std::string_view>;
 
-// Lines of "name<tab>number<tab>text".
+// Lines of "name<tab>text".
 const Texts& getTexts() {
     static const Texts& texts = [&]() -> const Texts& {
         auto* result = new Texts;  // read until the very end of the process
@@ -112,10 +112,8 @@ const Texts& getTexts() {
             while (!rest.empty()) {
                 std::string_view line = rest.substr(0, rest.find('\n'));
                 rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-                std::size_t first = line.find('\t');
-                std::size_t second = first == line.npos ? first : line.find('\t', first + 1);
-                if (second != line.npos)
-                    result->emplace(line.substr(0, first), line.substr(second + 1));
+                if (const std::size_t tab = line.find('\t'); tab != line.npos)
+                    result->emplace(line.substr(0, tab), line.substr(tab + 1));
             }
         }
         return *result;

@@ -1,4 +1,4 @@
-// Names a message text: by its name, since numbers are not unique. The texts stand in resources/.
+// Names a message text in resources/. Its name is what counts: numbers are not unique, and a new one needs none.
 #pragma once
 
 #include <compare>

@@ -1,4 +1,4 @@
-// The host's own failure definitions. Texts stand in resources/host.txt.
+// The host's own failure definitions. Their texts are in resources/TovelDB.txt.
 #include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureIds.h"
 
