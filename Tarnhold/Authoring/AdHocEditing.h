@@ -11,8 +11,8 @@ class ADocument;
 class Family;
 class FamilyInstance;
 
-// 1, and no change, while another family is edited.
+// Err_Failure, and no change, while another family is edited.
 Err beginEditingAdHocFam(ADocument* doc, FamilyInstance* instance);
 Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance);
-// 1, and no change, when the family is not the one that was opened so.
+// Err_Failure, and no change, when the family is not the one that was opened so.
 Err finishEditingAdHocFamilyImpl(ADocument* doc, Family* family);

@@ -12,7 +12,7 @@ namespace FamilyUtils {
 
 // Not once components of the family have been placed.
 bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
-// 7: it needs no conversion. After any other failure all is as it was.
+// Err_NotApplicable: it needs no conversion. After any other failure all is as it was.
 Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
 // The same for callers outside, which check what they are given.
 bool familyCanConvertToFaceHostBased(const ADocument* document, ElementId familyId);

@@ -5,7 +5,8 @@
 // also those of the family: who changes them there must change them in the family's defaults too, or use
 // FamilyBase::setValue.
 //
-// Answers: 5 without a family document, 11 when there is no such type, 13 when the name is taken.
+// Err_InvalidInput without a family document, Err_NotFound when there is no such type, Err_AlreadyPresent when the name
+// is taken.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -24,7 +25,7 @@ Err getFamilyTypeForWrite(ADocument* doc, const AString& name, int hint, FamilyT
 
 // With the values of the current type. It becomes the current one.
 Err createNewFamilyType(ADocument* doc, const AString& name, FamilyTypePair** type);
-Err deleteCurrentFamilyType(ADocument* doc);  // 1 for the last one
+Err deleteCurrentFamilyType(ADocument* doc);  // Err_Failure for the last one
 Err renameCurrentFamilyType(ADocument* doc, const AString& name);
 // The type of that name takes the given values and becomes the current one.
 Err setCurrentFamilyType(ADocument* doc, const FamilyTypePair& type);

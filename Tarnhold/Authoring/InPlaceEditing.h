@@ -27,7 +27,7 @@ namespace InPlaceFamilyNamespace {
 // Where the name is taken, the family gets one with a number behind it.
 Err beginNewInPlaceFamily(ADocument* doc, ElementId categoryId, const AString& name);
 }  // namespace InPlaceFamilyNamespace
-// Opens the family of an instance. 1, and no change, while another family is edited.
+// Opens the family of an instance. Err_Failure, and no change, while another family is edited.
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance);
 
 // Makes the content a type and an instance again and ends the editing. A family in which nobody drew anything is

@@ -29,7 +29,8 @@ public:
     static SystemClassification::Enum getSystemType(const Connector* connector);
     // Connectors of other systems have no icon, and controls for each value instead.
     static bool isValidForConnector(const Connector* connector);
-    // Of the diameter or the width, and of the height. 1 without a connector, 5 without a component.
+    // Of the diameter or the width, and of the height. Err_Failure without a connector, Err_InvalidInput without a
+    // component.
     Err getSizeInfo(bool& firstEditable, bool& secondEditable) const;
     GRep* generateGRep(const DBView* view, bool* visible) override;
 

@@ -47,11 +47,12 @@ public:
     Err onFinishStep(Element* owner) override;  // places on surfaces go with what stood there
 
     // ---- What the connectors are to each other (FamilyInstanceConnectorManager_Queries.cpp) -------------------------
-    // The run of a domain: its primary connector, then the one where it leaves. 11 without connectors. All append.
+    // The run of a domain: its primary connector, then the one where it leaves. Err_NotFound without connectors. All
+    // append.
     Err getMain(ConnectorDomainType::Enum domain, Arr<const Connector*>* main) const;
     Err getBranches(ConnectorDomainType::Enum domain, Arr<const Connector*>* branches) const;  // as the flow goes
     Err getBranchesOfFamilyConnector(ConnectorDomainType::Enum domain, Arr<const Connector*>* branches) const;
-    // 7 when the flow does not tell.
+    // Err_NotApplicable when the flow does not tell.
     Err getDownstreamConnector(ConnectorDomainType::Enum domain, const Connector** connector) const;
     Err getUpstreamConnector(ConnectorDomainType::Enum domain, const Connector** connector) const;
     // Two connectors that face away from each other on one line, and all others. False when there are none.

@@ -2,7 +2,7 @@
 // to, comes before what is stored here.
 //
 // An analysis sets new values at any time. They wait until the regeneration is over, and only then become what is
-// stored; readers see them at once. Setters answer 107 when nothing changes.
+// stored; readers see them at once. Setters may answer Err_NothingToChange.
 #pragma once
 
 #include "Connectors/PendingValue.h"
@@ -18,7 +18,7 @@ public:
     double getVelocityPressureImpl() const { return m_velocityPressureImpl; }
     void setVelocityPressureImpl(double pressure) { m_velocityPressureImpl = pressure; }
 
-    // 87 where the domain has no such value.
+    // Err_NotImplemented where the domain has no such value.
     virtual Err setSystemTypeCalculated(SystemClassification::Enum) { return Err_NotImplemented; }
     virtual Err setDirectionCalculated(FlowDirectionType::Enum) { return Err_NotImplemented; }
     virtual Err setSystemCalculated(const ElementId&) { return Err_NotImplemented; }

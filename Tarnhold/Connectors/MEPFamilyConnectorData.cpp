@@ -153,7 +153,7 @@ Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row
     return data.getDrivingFamilyParamValue(row.param, true);
 }
 
-// 11: nobody writes it here.
+// Err_NotFound: nobody writes it here.
 Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterValue* value) {
     switch (row.rule) {
         case Rule::ReadOnly:

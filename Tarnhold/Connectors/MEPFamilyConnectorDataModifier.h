@@ -1,7 +1,7 @@
 // The values of a component's connector: size, angle, flow, voltage. The connector has none of its own. Its family
 // keeps a cell for it, which names the family parameter that drives a value, or holds the value itself.
 //
-// Results of typed reads and writes: 1 for a value of another kind, 11 without a value.
+// Results of typed reads and writes: Err_Failure for a value of another kind, Err_NotFound without a value.
 #pragma once
 
 #include "Ductory/MEPConnectorDataModifier.h"

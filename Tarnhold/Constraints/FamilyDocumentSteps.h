@@ -94,8 +94,8 @@ private:
 
 // Offsets and directions are compared after turning them to the side of this vector.
 bool isOrientedAgainst(const XYZ& direction);
-// Without a dimension under test: records the moves and answers 1 when constraints contradict each other. With one:
-// whether it would, and nothing is recorded. The output sets may be null.
+// Without a dimension under test: records the moves and answers Err_Failure when constraints contradict each other.
+// With one: whether it would, and nothing is recorded. The output sets may be null.
 int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
                               kvo::Set<ElementId>* elemsToShow, ElementId testDim);
 

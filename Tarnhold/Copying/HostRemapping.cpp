@@ -277,7 +277,7 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
 
 // ---- One copy ----------------------------------------------------------------------------------------------------
 
-// A copy that finds nothing has failed, which is no error; 25 when it is damaged.
+// A copy that finds nothing has failed, which is no error; Err_HelperFailed when it is damaged.
 Err HostRemapper::remap(Element* element) {
     bool hasFailed = remapLevels(element) != Err_Success;
     if (!hasFailed && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Off)

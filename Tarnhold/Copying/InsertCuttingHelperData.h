@@ -63,7 +63,7 @@ public:
     // A frame on the host in the middle of the group.
     const Trf& getPseudoOrigin() const;
     void setPseudoOrigin(const Trf& trf);
-    Err suggestedOrigin(Trf* trf) const;  // the same; 7 when there is none
+    Err suggestedOrigin(Trf* trf) const;  // the same; Err_NotApplicable when there is none
 
     // ---- Each insert, by the id of its original; neutral for all other ids ----------------------------------------
     double getLevelOffsetForOrigId(ElementId id) const { return getRecord(id).m_levelOffset; }

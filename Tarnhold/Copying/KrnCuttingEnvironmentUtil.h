@@ -28,7 +28,7 @@ bool cutAsInsert(const ADocument* doc, const ElementCutting* cutting, CuttingEnv
 bool canRehostWorkPlaneBasedElements(ADocument* doc, const Arr<ElementId>& ids, Arr<ElementId>* selection = nullptr,
                                      Arr<ElementId>* groups = nullptr, Arr<ElementId>* candidates = nullptr,
                                      kvo::Set<ElementId>* members = nullptr);
-// 0 when all may leave their planes; then the validator (may be null) says for which ones.
+// Err_Success when all may leave their planes; then the validator (may be null) says for which ones.
 Err allowSketchPlaneChange(ADocument* doc, const Arr<ElementId>& ids, Owner<PlaneValidator>* validator);
 // Leaves out the analytical models of what else is selected.
 Arr<ElementId> filterSelectionForDependentElems(const ControlledDocAccess& doc, const Arr<ElementId>& ids);

@@ -16,7 +16,8 @@ struct LevelMappingMode {
 
 // The levels of the cut lie higher by the shift in the target; the one at the reference elevation must be there
 // exactly. Fills in the mapped levels. When all levels of the cut are still there and nothing is shifted, they stand
-// for themselves, and the flag says so. 42 when there is no match and none may be made; the user is told.
+// for themselves, and the flag says so. Err_Cancelled when there is no match and none may be made; the user gets a
+// message.
 Err mapLevelsOfCut(ADocument* source, ADocument* destination, unsigned mode, double shift, double reference,
                    LevelCutLevelInfoSet* levels, bool* areKept);
 Err addLevelMappings(const kvo::Set<ElementId>& parents, const LevelCutLevelInfoSet& levels,

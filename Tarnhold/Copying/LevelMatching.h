@@ -24,8 +24,8 @@ struct LevelCutLevelInfo {
 class LevelCutLevelInfoSet : public kvo::Set<LevelCutLevelInfo> {
 public:
     // The level that best carries an elevation, and how far that lies above it: the nearest one, or one that is
-    // preferred to another at the same height. Levels that stand in other unplaced groups don't count. 11 for an empty
-    // set; the outputs may be null.
+    // preferred to another at the same height. Levels that stand in other unplaced groups don't count. Err_NotFound for
+    // an empty set; the outputs may be null.
     Err findBestLevelMatch(ADocument* doc, double elevation, ElementId preferredLevelId, ElementId* levelId,
                            double* offset, ElementId unplacedOwnerId) const;
     const_iterator findId(ElementId levelId) const;
@@ -33,5 +33,5 @@ public:
 
 // Adds the levels of a document on which copies may stand.
 Err findExistingLevels(ADocument* doc, LevelCutLevelInfoSet* levels);
-// Among these; 11 when there is none.
+// Among these; Err_NotFound when there is none.
 Err findBestMatchingLevel(ADocument* doc, double elevation, ElementId* levelId, double* offset);

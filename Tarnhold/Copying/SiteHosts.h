@@ -7,5 +7,5 @@
 class ADocument;
 
 // Puts the instance on the surface under the point that is nearest to it in height, or on none. Must run outside a
-// regeneration. 1 when the instance is gone.
+// regeneration. Err_Failure when the instance is gone.
 Err findSiteHostUnderPoint(ADocument* doc, ElementId instance, double x, double y, ElementId* host = nullptr);

@@ -58,7 +58,7 @@ private:
 };
 
 // How far the end must move to stay on the member that drives it. The place along a beam is the one that the attachment
-// of the end says, or the end of the beam that is joined. 83: that place lies beyond the beam.
+// of the end says, or the end of the beam that is joined. Err_BeyondBeam: that place lies beyond the beam.
 Err computeColumnEndMove(const FamilyInstance* column, int end, const Element* driving, XYZ* move, bool useAttachment);
 Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* driving, bool* didNothing = nullptr);
 // Whether the end lies where its join says: at an end of the other member's line, or between them.

@@ -9,7 +9,8 @@ class CurveBasedFamInstCurveDriver : public GenFamInstCurveDriver {
 public:
     CurveBasedFamInstCurveDriver() = default;
 
-    // GenFamInstCurveDriver. An instance that cannot be laid along its curve keeps its transform; then the result is 1.
+    // GenFamInstCurveDriver. An instance that cannot be laid along its curve keeps its transform; then the result is
+    // Err_Failure.
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
     bool isOffsetVariable(const FamilyInstance* inst) const override;
     bool isDriverPick(const FamilyInstance* inst, const Pick& pick, int* end) const override;  // -1: the whole line

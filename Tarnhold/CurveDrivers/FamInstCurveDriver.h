@@ -159,7 +159,8 @@ public:
     const BeamOrientation::Enum& getBeamOrientation() const { return m_orientation; }
     Err setBeamHJustification(FamilyInstance* instance, BeamHJustification::Enum justification);
     Err setBeamVJustification(FamilyInstance* instance, BeamVJustification::Enum justification);
-    Err setBeamOrientation(FamilyInstance* instance, BeamOrientation::Enum orientation);  // 7: curved beams keep theirs
+    // Err_NotApplicable: curved beams keep theirs.
+    Err setBeamOrientation(FamilyInstance* instance, BeamOrientation::Enum orientation);
 
     // ---- For analysis
     int getSupport(int end) const { return m_support[checkEnd(end)]; }

@@ -33,7 +33,7 @@ public:
     // An equal value changes nothing. With `mark` the parameter counts as changed.
     Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
     Err setAttachmentRatio(FamilyInstance* instance, int end,
-                           double ratio);  // 1, and the user hears of it: not in 0..1
+                           double ratio);  // Err_Failure, and a message, unless it is from 0 to 1
     // The end stays where it is: what the new type measures is worked out from what the old one did. When that fails,
     // nothing changes.
     Err setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type);

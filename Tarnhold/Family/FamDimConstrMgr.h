@@ -50,7 +50,7 @@ public:
     virtual bool dimCanBeDriven(ElementId dimensionId, bool editorFamily, Arr<Atom>* parents) const = 0;
     virtual bool isDimSegDriven(ElementId dimensionId, int segment, Arr<Atom>* parents) const = 0;
     virtual bool areAllDimSegsDriven(ElementEvaluator& evaluator, ElementId dimensionId) const;
-    // 11 when the segment has no driver.
+    // Err_NotFound when the segment has no driver.
     virtual Err evalDrivenDimSeg(ElementId dimensionId, int segment, double* value, const kvo::Set<Atom>* regenerating,
                                  bool* failed) const = 0;
     virtual void getDrivenDimSegSet(kvo::Set<ElementIdIntPair>* segments) const = 0;

@@ -402,7 +402,7 @@ struct JoinedMember {
     int end;
 };
 
-// All framing and leaning columns at the joint. 7: it is none in which somebody goes on.
+// All framing and leaning columns at the joint. Err_NotApplicable: it is none in which somebody goes on.
 Err collectJoint(const FamilyInstance& inst, int end, std::vector<JoinedMember>* members, bool* hasColumn) {
     Arr<EndInfo> joint;
     FamInstUtil::getLogicalEndJoins(&inst, end, &joint, true);

@@ -9,7 +9,7 @@
 class FamilyInstance;
 
 // Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line
-// that stands for the member; it is written only when there is one. Err: 7 for what cuts nothing back.
+// that stands for the member; it is written only when there is one. Err_NotApplicable for what cuts nothing back.
 struct EndSetback {
     double solid = 0.0;
     double stick = -1.0;
@@ -22,11 +22,11 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other);
 // the joint. The directions lead out of them.
 bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs);
 
-// For a beam that ends at one whose own end is mitred. Err: 7 where both end at the joint.
+// For a beam that ends at one whose own end is mitred. Err_NotApplicable where both end at the joint.
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
                               EndSetback* setback);
 
-// Who leads at a joint goes on to the far side of the others. Err: 7 where that is not for this end to do.
+// Who leads at a joint goes on to the far side of the others. Err_NotApplicable where that is not for this end to do.
 Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback);
 
 // A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.

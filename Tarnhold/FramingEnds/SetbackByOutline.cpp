@@ -41,7 +41,7 @@ Err getPlaneOf(const FamilyInstance* inst, Plane* plane) {
 }
 
 // Lays both outlines into the plane, and finds where edges of the member cross those of the other that its centre runs
-// into. 7: nowhere.
+// into. Err_NotApplicable: nowhere.
 Err findCrossings(SetbackInfo& member, SetbackInfo& joined, const Plane& plane, const XYZ& near, int end,
                   bool withinOther, Arr<XYZ>* crossings) {
     member.projectDefiningCurves(plane);

@@ -12,7 +12,8 @@ class Element;
 class FamilyInstance;
 class VWall;
 
-// Err: 5 for an element of another kind or without a curve, 1 when a curve cannot be made; the old curves stay then.
+// Err_InvalidInput for an element of another kind or without a curve, Err_Failure when a curve cannot be made; the old
+// curves stay then.
 class SetbackInfo {
 public:
     explicit SetbackInfo(const Element* element) : m_element(element) {}

@@ -248,7 +248,7 @@ public:
     void setFreeFamilyHostId(ElementId hostId);
     double getHostParam() const;  // along the curve of the host wall
     void setHostParam(double param);
-    // 13 for one that is there, 11 for one that is not.
+    // Err_AlreadyPresent for one that is there, Err_NotFound for one that is not.
     int getNumExtraHosts() const { return m_extraHostIds.size(); }
     bool isMultiHost() const { return !m_extraHostIds.empty(); }
     const Arr<ElementId>& getExtraHostIds() const { return m_extraHostIds; }
@@ -296,7 +296,7 @@ public:
     void setWorkPlaneId(ADocument* doc, ElementId id);
     static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, ElementId sketchPlaneId);
     static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, const SketchPlane* plane);
-    // Puts the instance on a work plane, or on its level. 1 when that is refused.
+    // Puts the instance on a work plane, or on its level. Err_Failure when that is refused.
     Err updateForWorkPlaneBasedChange(ADocument* doc, bool workPlaneBased);
     ElementId getWorkPlaneRefId(bool* isLevel = nullptr) const;
     ElementId getSketchPlaneIdAny() const;

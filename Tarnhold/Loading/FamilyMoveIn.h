@@ -24,7 +24,7 @@ struct FamilyMoveIn {
     int m_numElements = 0;           // ids that were used in the host, the family's first
     Arr<GUIDvalue> m_contentDocs{};  // content documents that came along
 };
-// 1 when no family has arrived. What did arrive is taken back with the caller's transaction.
+// Err_Failure when no family has arrived. What did arrive is taken back with the caller's transaction.
 Err moveFamilyContentIntoHost(FamilyMoveIn* move);
 
 // Nested types that nothing in the family uses, and no parameter offers, needn't regenerate.

@@ -28,8 +28,8 @@ public:
 };
 
 // ---- Saving (FamilySaving_Collect.cpp) --------------------------------------------------------------------------
-// Fills a new document with a family whose contents stand in the source. 1 when a record cannot be copied, the family
-// itself names elements that it must not, or the user declines.
+// Fills a new document with a family whose contents stand in the source. Err_Failure when a record cannot be copied,
+// the family itself names elements that it must not, or the user declines.
 Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
                        ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument);
 

@@ -174,7 +174,7 @@ public:
             DocTemplateSpec(DocTemplateSpec::ScratchProject)));
     }
 
-    // 42 when the user cancelled.
+    // Err_Cancelled when the user cancelled.
     Err exec(const kvo::Set<ElementId>& importedIds) {
         const DocTemplateScope::SavingScope saving = docTemplateScope()->setSavingLoadedFamily();
         const Arr<ElementId> toSeparate = collect(importedIds);

@@ -27,9 +27,9 @@ public:
 };
 
 // ---- All families of a document (FamilySeparation.cpp) -------------------------------------------------------------
-// 42: the user cancelled, and nothing has changed.
+// Err_Cancelled: the user cancelled, and nothing has changed.
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly);
-// Works within the caller's transaction. 5 without ids.
+// Works within the caller's transaction. Err_InvalidInput without ids.
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds);
 
 // ---- One family (FamilySeparation_Attach.cpp) ----------------------------------------------------------------------

@@ -9,8 +9,8 @@ class AString;
 class FamilyInstance;
 class ParamStorage;
 
-// The value of one of the type's instance parameters: the instance's own, or what the type measures. 59 for a parameter
-// of the type, 7 for one that it does not have.
+// The value of one of the type's instance parameters: the instance's own, or what the type measures.
+// Err_NotInstanceParameter for a parameter of the type, Err_NotApplicable for one that it does not have.
 Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value);
 
 // Stands on a level, in a host or on a plane, and not between two levels, along a line or where its grid puts it.

@@ -35,7 +35,7 @@ void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance,
 Err setInstanceParamFromInput(const ControlledDocAccess& doc, ElementId instance, ElementId param, bool recompute);
 void forceSetInstanceParamsFromInput(FamilyInstance* instance);  // all at once, outside regeneration
 
-// 7 for a parameter that is not one of the instance's.
+// Err_NotApplicable for a parameter that is not one of the instance's.
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value);
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, double value);
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, ElementId value);

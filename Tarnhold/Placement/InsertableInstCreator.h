@@ -9,8 +9,8 @@ class FamilyInstance;
 class FindNewHostArgs;
 
 struct InsertableInstCreator {
-    // 1, and nothing changed, when there is no other host at the point. The source host is preferred; the arguments are
-    // those of the paste. These and the direction from which the host is looked at may be null.
+    // Err_Failure, and nothing changed, when there is no other host at the point. The source host is preferred; the
+    // arguments are those of the paste. These and the direction from which the host is looked at may be null.
     static Err placeAnInstance(const double* point, ADocument* doc, ElementId levelId, FamilyInstance* instance,
                                ElementId sourceHostId, bool useDefaultElevation, FindNewHostArgs* args,
                                const double* viewDirection);

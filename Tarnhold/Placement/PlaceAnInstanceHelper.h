@@ -64,8 +64,8 @@ public:
     void setIsLeftOut(bool isLeftOut) { m_isLeftOut = isLeftOut; }
 
     // The whole placement. Only the direction is a value: all others are written, and none may be null. The flag tells
-    // whether the instances have a host already. 5 when something is missing, 1 when they cannot stand here; what was
-    // changed until then is the caller's to take back.
+    // whether the instances have a host already. Err_InvalidInput when something is missing, Err_Failure when they
+    // cannot stand here; what was changed until then is the caller's to take back.
     Err placeAnInstanceInternal(const XYZ& point, const XYZ& viewDirection, HostHolder* host,
                                 Owner<TempDimDataCache>* dimensions, XYZOut placed, bool* isHosted);
 
@@ -152,7 +152,7 @@ public:
         return Err_Success;
     }
     bool clearsWorkPlaneWhenUnhosted() const override { return false; }
-    // 1, and nothing changed, when there is no other host than the instance has.
+    // Err_Failure, and nothing changed, when there is no other host than the instance has.
     Err snapPoint(const XYZ& point, const XYZ& viewDirection, XYZOut snapped, HostHolder* host) override;
     void onInstanceMadePermanent(const InstanceLink&) override {}
     void onInstancePlaced(const XYZ&, const InstanceLink&) override {}

@@ -11,7 +11,7 @@ class GeomRef;
 class Pick;
 class Plane;
 
-// 1, and null, when the type lacks the face or it is not plane. The plane is the type's.
+// Err_Failure, and null, when the type lacks the face or it is not plane. The plane is the type's.
 Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** plane);
 // A reference into an instance's type becomes one to an element, the type itself or the instance; others stay, and the
 // answer is no.
@@ -19,7 +19,7 @@ bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId);
 // The middle plane of an instance across its width, depth or height: axis 0, 1 or 2.
 Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref);
 bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref);
-Err getCenterReference(const Element* element, int axis, GeomRef* ref);  // 1 for what is no instance
+Err getCenterReference(const Element* element, int axis, GeomRef* ref);  // Err_Failure for what is no instance
 // Some members are held by their top instead of their middle.
 Err getCenterOrTopReference(const FamilyInstance* instance, int axis, GeomRef* ref);
 bool isCenterOrTopReference(const FamilyInstance* instance, const GeomRef& ref);

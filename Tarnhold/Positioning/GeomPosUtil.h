@@ -95,7 +95,7 @@ struct GeomPosUtil {
     static Err getCurveZDir(const FamilyInstance* instance, const GCurve* curve, XYZ& direction, bool applyRotation);
     static bool getStructFramSectionSize(const FamilyInstance* instance, double* width, double* height);
 
-    // Between these justifications and the older ones, which lack some: 61.
+    // Between these justifications and the older ones, which lack some: Err_NotExpressible.
     static Err TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJustification::Enum* hJust);
     static Err TranslateNewZJust2OldVJust(ZJustification::Enum zJust, double zOffset, BeamVJustification::Enum* vJust,
                                           double* vJustOffset);
@@ -125,7 +125,7 @@ struct GeomPosUtil {
     static Err getInsertionCurveZDir(const FamilyInstance* instance, XYZ& direction, bool applyRotation);
 
     // What the solid spans: the insertion curve with its set-backs, gaps and extensions. Of columns and footings it is
-    // their axis; 7 for other instances.
+    // their axis; Err_NotApplicable for other instances.
     static Err computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve);
     static Err getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent);
 

@@ -13,7 +13,7 @@ class FamSymParExecErrStatus {
 public:
     bool m_bDidPostError = false;      // a failure was posted for the type already
     bool m_bShouldAbort = false;       // with that: the step fails too
-    Err m_symErr = Err_Success;        // 50: stopped, which says nothing about the type
+    Err m_symErr = Err_Success;        // Err_RegenerationAborted: stopped, which says nothing about the type
     FailureDefinitionId m_errorMsgId;  // to be posted after success, or instead of the general one after failure
 
     // Not stored. What the family reported: failures that nothing resolved; those that were, each with its resolution.

@@ -223,7 +223,7 @@ public:
           m_failure(failure) {}
 
     void takeValuesOfMaster();
-    Err stretch();  // 7: the family must be regenerated
+    Err stretch();  // Err_NotApplicable: the family must be regenerated
     Err describeType();
     void takeArrayHistory();
     Err recordChangesOfMaster();

@@ -9,5 +9,5 @@ class FamMoveRestrictions;
 class Family;
 class FamilyRef;
 
-// Adds to the restrictions. 1 when the plane of a sketch that is tied to a reference cannot be found.
+// Adds to the restrictions. Err_Failure when the plane of a sketch that is tied to a reference cannot be found.
 Err collectMoveRestrictions(const Family& family, const OwnerArr<FamilyRef>& refs, FamMoveRestrictions* restrictions);

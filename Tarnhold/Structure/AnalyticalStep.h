@@ -50,7 +50,7 @@ public:
     const GCurve* getSegmentedCurveEnd() const { return m_segmentedCurveEnd.get(); }
     void setTessellatedLoop(CurveLoop* loop);
     const CurveLoop* getTessellatedLoop() const { return m_oTessLoop.get(); }
-    // Copies with the ids of the originals. 5: no array; 11: no loop, or an empty one.
+    // Copies with the ids of the originals. Err_InvalidInput: no array; Err_NotFound: no loop, or an empty one.
     Err extractTessellatedCurves(OwnerArr<GCurve>* curves) const;
     void getAnalyticalCurvesForAPI(OwnerArr<GCurve>* curves) const;  // added to those that are there
     int getAnalyticalShapeTag() const { return m_analyticalShapeTag; }

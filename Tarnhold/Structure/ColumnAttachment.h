@@ -31,7 +31,8 @@ public:
     // Without an attachment there, or to that target, nothing happens.
     static void removeColumnAttachment(FamilyInstance* column, int baseOrTop);
     static void removeColumnAttachment(FamilyInstance* column, ElementId targetId);
-    // Attaches the column as another one is, instead of what it has at that end. 5, and no change, when it cannot be.
+    // Attaches the column as another one is, instead of what it has at that end. Err_InvalidInput, and no change, when
+    // it cannot be.
     static Err createASimilarAttachment(ADocument* doc, FamilyInstance* column, Element* target,
                                         const ColumnAttachment* model);
     // Whether it has levels to stand between, and whether it may be attached to that. The column may be missing, unless
@@ -82,8 +83,8 @@ public:
     // Measures, and moves the column's end to the target. Missing it, the attachment becomes dormant and warns once.
     Err regen();
     bool isAboutToDoNothing() const;
-    // The offset from its level that the end should have. 1: the column misses the target; the offset is the present
-    // one.
+    // The offset from its level that the end should have. Err_Failure: the column misses the target; the offset is the
+    // present one.
     Err calculateOffset(double* offset, const Element* target = nullptr) const;
     // How far above the end's level the axis of the column meets the target, and how the target lies there.
     Err calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const;

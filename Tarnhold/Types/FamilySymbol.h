@@ -363,8 +363,8 @@ public:
     void mirror();  // the type's geometry
 
     // ---- Stretching: types along a line may be made from another one (FamSymStretching.cpp) -----------------------
-    Err getSymStretchLine(GLine* line) const;  // 7 when there is none
-    // 0: the type is made; 7: its family must be regenerated. Each output may be null.
+    Err getSymStretchLine(GLine* line) const;  // Err_NotApplicable when there is none
+    // Err_Success: the type is made; Err_NotApplicable: its family must be regenerated. Each output may be null.
     Err regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
                                          const FamilySymbol** prototype, bool* stretchingFailed);
     Err generateStretchDescriptor(const GLine& line, Owner<FamSymStretchDescriptor>& descriptor) const;

@@ -18,7 +18,7 @@ public:
     bool isTaggingLink_() const;
     const XYZ& getHead() const { return m_head; }
     const Leader* getLeader() const { return m_oLeader.get(); }
-    Err moveLeaderEnd(const XYZ& vector);  // 7 without a leader
+    Err moveLeaderEnd(const XYZ& vector);  // Err_NotApplicable without a leader
 
     // Element
     ElementId getCategoryId() const override;  // of its type

@@ -36,7 +36,7 @@ public:
 
     void transform(const Trf& trf, bool = false);
     void move(const XYZ& vector);
-    Err movePick(const XYZ& vector, int part);  // 5, and nothing moves, when there is no such part
+    Err movePick(const XYZ& vector, int part);  // Err_InvalidInput, and nothing moves, when there is no such part
 
     // Takes the end to where its element is now, and the head to the side of its owner from which it leads there.
     Err regen(const DBView* view, const Element* element, const Element* owner);

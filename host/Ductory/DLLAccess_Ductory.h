@@ -72,7 +72,7 @@ public:
     virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}
     virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
     virtual ElementId getDomainElementId(const ADocument*, int /*SystemsDomain*/) const { return ElementId(); }
-    // Of a place on a surface: that of the duct, pipe or conduit which stands there. 7 where none does.
+    // Of a place on a surface: that of the duct, pipe or conduit which stands there. Err_NotApplicable where none does.
     virtual Err getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const;
     virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // of a duct or pipe
     // Of a duct or pipe: what must have happened to it before it takes others along.

@@ -22,7 +22,7 @@ public:
 
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     SystemClassification::Enum getClassification() const { return m_classification; }
-    Err addMember(Connector* connector);  // 5 for a connector of another domain
+    Err addMember(Connector* connector);  // Err_InvalidInput for a connector of another domain
     // What feeds the system: a panel, a boiler, a fan. It cannot be taken out.
     ElementId getSourceId() const { return m_sourceId; }
     void setSourceId(ElementId id);

@@ -48,7 +48,8 @@ public:
     void updateCalculatedParams() { updateCalculatedParamsImpl_(); }  // what was computed becomes what holds
 
     // ---- What sits on a curve. The place is that of the sitting connector, or of a point given instead
-    // 0: the foot on the curve. 14: the nearest end, since the foot lies beyond it. 27: the element has no curve.
+    // The foot on the curve. Err_TakeoffMoved: the nearest end, since the foot lies beyond it. Err_TakeoffNotPlaced:
+    // the element has no curve.
     Err findTakeoffPlacementPoint(const Connector* sitting, const Element* curve, XYZ* placement, XYZ* direction,
                                   const XYZ* point = nullptr) const;
     void postTakeoffPlacementPointWarning(const Connector* sitting) const;  // it had to move to the nearest end

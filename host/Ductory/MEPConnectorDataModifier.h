@@ -24,8 +24,8 @@ public:
     // then the owner looks for a type that has them.
     bool supportsDelayedWriteParams() const { return supportsDelayedWriteParams_(); }
     bool isSupportedDelayedWriteParam_(ElementId param) const;
-    Err setDelayedWriteParam(ElementId param,
-                             const ParameterValue* value);  // 7 for a parameter that is not written late
+    // Err_NotApplicable for a parameter that is not written late.
+    Err setDelayedWriteParam(ElementId param, const ParameterValue* value);
     const kvo::Map<ElementId, ParamStorage>& getDelayedWriteParams() const { return m_delayedWrites; }
     void clearDelayedWriteParams();
     virtual void commitDelayedWriteParams() {}

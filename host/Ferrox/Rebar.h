@@ -19,7 +19,7 @@ public:
     ~Rebar() override;
 
     const RebarShape* getShape() const;
-    Err setDiameter(double diameter);  // 5 for what is no thickness
+    Err setDiameter(double diameter);  // Err_InvalidInput for what is no thickness
     const Trf& getTrf() const { return m_place; }
     double getLength() const;  // of its axis
 

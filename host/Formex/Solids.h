@@ -1,5 +1,6 @@
 // Making solids. Each operation adds to the target and names what it makes through the target's generator; on failure
-// the target is as it was. Results: 0 done, 5 unfit input, 28 the operation failed, 29 an operand is no solid.
+// the target is as it was. Results: Err_InvalidInput, Err_ModelingFailed, or Err_BadOperand when an operand is no
+// solid.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"

@@ -88,7 +88,7 @@ public:
     Err finishOrGetParents(Arr<Atom>* parents) override;
 
 protected:
-    // 5 for a group that has members: those of another type stand elsewhere.
+    // Err_InvalidInput for a group that has members: those of another type stand elsewhere.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     ElementGroup();
     ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf);

@@ -70,7 +70,7 @@ struct Drawing {
 
     // Makes the document's family one for curtain grids, drawn as seen from in front, Z up. A panel fills its cell: the
     // grid moves the planes at its left, right, lower and upper edge. Its category may be doors or windows. A mullion
-    // runs upwards from the first plane to the second. 7 outside families.
+    // runs upwards from the first plane to the second. Err_NotApplicable outside families.
     Err makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top);
     Err makeMullion(const RefPlane* bottom, const RefPlane* top);
 

@@ -16,8 +16,9 @@ public:
     ElementId getHostId() const { return m_hostId; }
     GridDirection::Enum getDirection() const { return m_direction; }
     double getDistance() const { return m_distance; }  // along the host's frame, or up in it
-    Err setDistance(double distance);                  // 5, and no change, unless it stays between its neighbours
-    int getFullGCurveTag() const;                      // -1 before it was regenerated
+    // Err_InvalidInput, and no change, unless it stays between its neighbours.
+    Err setDistance(double distance);
+    int getFullGCurveTag() const;  // -1 before it was regenerated
 
     // Element
     bool isVisible(const DBView* view) const override;  // where its host is

@@ -11,7 +11,8 @@ public:
 
     // By parameter: AUTO_PANEL_WALL or AUTO_PANEL, AUTO_MULLION_BORDER and AUTO_MULLION_LINE. -1: none is put there.
     ElementId getMemberTypeId(ElementId paramId) const;
-    Err setMemberTypeId(ElementId paramId, ElementId typeId);  // 5, and no change, for types that can't stand there
+    // Err_InvalidInput, and no change, for types that can't stand there.
+    Err setMemberTypeId(ElementId paramId, ElementId typeId);
     // In a damaged file it may name its own kind as a panel, and so itself.
     bool isPanelTypeRecursive() const;
     ElementId getPanelParam() const;

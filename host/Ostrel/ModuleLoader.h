@@ -10,9 +10,9 @@ public:
     ~ModuleLoader();  // unloads
     ModuleLoader(const ModuleLoader&) = delete;
 
-    // 1 when the file is missing, does not fit or brings registrations that clash; then nothing of it stays.
+    // Err_Failure when the file is missing, does not fit or brings registrations that clash; then nothing of it stays.
     Err load(const AString& path, AString* message = nullptr);
-    // 1, and nothing is done, while the module is in use.
+    // Err_Failure, and nothing is done, while the module is in use.
     Err unload();
     bool isLoaded() const { return m_module; }
 

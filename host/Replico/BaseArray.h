@@ -33,8 +33,8 @@ public:
     const Trf& getStep() const { return m_step; }
     bool hasCopy(ElementId id) const;  // made from something of member 0
 
-    // Refuses with 5 a count below two or above the largest. Fails without change when the copies cannot be made. With
-    // a label the parameter changes, and all that follows it.
+    // Refuses with Err_InvalidInput a count below two or above the largest. Fails without change when the copies cannot
+    // be made. With a label the parameter changes, and all that follows it.
     Err setCount(int count);
     Err applyCount(int count);  // as the parameter says
 

@@ -43,7 +43,7 @@ public:
 
     ElementId getTilePatternId() const { return m_patternId; }
     const TilePatternType* getTilePattern() const;
-    // 5, and no change, for what is no pattern. Panels that don't fit its tiles go.
+    // Err_InvalidInput, and no change, for what is no pattern. Panels that don't fit its tiles go.
     Err setTilePatternId(ElementId patternId);
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
@@ -54,7 +54,8 @@ public:
 
     // The type of its panels; with -1 it has none.
     ElementId getPanelTypeId() const { return m_panelTypeId; }
-    Err setPanelTypeId(ElementId typeId);  // 5, and no change, when its points are not as many as a tile has nodes
+    // Err_InvalidInput, and no change, when its points are not as many as a tile has nodes.
+    Err setPanelTypeId(ElementId typeId);
     bool shouldDisplayComponents() const { return m_showComponents; }
     void setShouldDisplayComponents(bool show);
 

@@ -22,5 +22,5 @@ struct DBViewAccess4ROC {
 };
 
 // Takes the shell layers in the wall's graphics round its openings, as far as the planes of the information: the first
-// for the exterior, the last for the interior. 7, and no change, for curved walls.
+// for the exterior, the last for the interior. Err_NotApplicable, and no change, for curved walls.
 Err resolveOpeningsCaps(const DBViewAccess4ROC& view, const VWall* wall, GRep* grep, const AuxClosureInfo& closures);

@@ -16,8 +16,8 @@ public:
     // What is left of the element: all that the cutter does not fill, or only the body at its lower or its upper end.
     // The latter end a column at what it is attached to.
     enum Rest : int { Everything, Lower, Upper };
-    // Refuses with 5 what is no other element, or is cut by this one. A cut that is there leaves from now on what is
-    // said.
+    // Refuses with Err_InvalidInput what is no other element, or is cut by this one. A cut that is there leaves from
+    // now on what is said.
     static Err addCutPairStep(Element* element, ElementId cutterId);
     static Err addCutPairStep(Element* element, const Element* cutter, Rest rest = Everything, bool isCoping = false);
     static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);

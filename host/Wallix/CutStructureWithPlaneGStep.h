@@ -8,7 +8,8 @@ class Plane;
 class CutStructureWithPlaneGStep : public PairBaseGStep {
     A_CLASS(CutStructureWithPlaneGStep)
 public:
-    // End 0 is the start or base, end 1 the other. One step for each element at an end; 5 for what is no other element.
+    // End 0 is the start or base, end 1 the other. One step for each element at an end; Err_InvalidInput for what is no
+    // other element.
     static Err addCutStructureWithPlaneGStep(Element* structure, ElementId cutterId, bool = true, int end = 1,
                                              bool = true, const AObject* = nullptr);
     // False when there was none.

@@ -12,7 +12,8 @@ public:
 
     // Distances from the plane of the sketch along its normal.
     double getEndParam(int end) const { return m_ends[end != 0]; }
-    Err setEndParams(double start, double end);  // 5, and no change, unless the start lies before the end
+    // Err_InvalidInput, and no change, unless the start lies before the end.
+    Err setEndParams(double start, double end);
     // What lies between two depths below the upper side, without joins and cuts.
     Err createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator = nullptr) const;
 

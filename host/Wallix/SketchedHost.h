@@ -16,7 +16,7 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
-    Err setHeightAboveLevel(double height);  // 5, and no change, for what is no length
+    Err setHeightAboveLevel(double height);  // Err_InvalidInput, and no change, for what is no length
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
@@ -123,7 +123,8 @@ class CeilingType : public HostObjAttr {
 public:
     explicit CeilingType(ADocument* doc);
     const SurfacePattern& getSurfacePattern() const { return m_pattern; }
-    Err setSurfacePattern(const SurfacePattern& pattern);  // 5, and no change, for spacings that are no lengths
+    // Err_InvalidInput, and no change, for spacings that are no lengths.
+    Err setSurfacePattern(const SurfacePattern& pattern);
 
 protected:
     CeilingType() = default;

@@ -43,7 +43,7 @@ public:
     // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
     bool isValid_(bool = true, AString* message = nullptr) const;
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // 5, and no change, for what is no height
+    Err setHeight(double height);  // Err_InvalidInput, and no change, for what is no height
     bool isFlipped_(bool = true) const { return m_isFlipped; }
     void setFlipped(bool flipped);
     // Upright. In a mirror the curve has its left on the other hand; exterior and faces stay what they were.

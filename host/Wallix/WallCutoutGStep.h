@@ -43,7 +43,7 @@ public:
     // Whether faces of the solid, or of the element's own, come from this step.
     bool didCutSomethingExt(const Element* host, const Geometry* solid) const;
     bool didCutSomething() const;
-    // From a face of the cut to the one of the void that made it. 11 when no void did.
+    // From a face of the cut to the one of the void that made it. Err_NotFound when no void did.
     Err getCutterTagFromMyTag(int tag, int* cutterTag) const;
 
     // GeomStep

@@ -29,7 +29,7 @@ public:
     bool hasFollowedWalls() const { return m_hasFollowedWalls; }
     void forgetWalls();  // at the end of a change
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // 5, and no change, for what is none
+    Err setHeight(double height);  // Err_InvalidInput, and no change, for what is none
     double getBase() const;
     double getOutlineArea() const;
     const Outline& getFloorBox() const;     // empty for a damaged room

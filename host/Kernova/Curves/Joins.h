@@ -15,12 +15,12 @@ class GCurve;
 // Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
 // is told once. Ends that were in the join before and are not named any more leave it.
 Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
-// The same for the members that are there already; 5, and no change, when others are named.
+// The same for the members that are there already; Err_InvalidInput, and no change, when others are named.
 Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
 // Takes one end out of its join.
 Err unjoinEnd(ADocument* doc, const EndInfo& member);
-// Releases an end of an element, or the element as a whole with its sides, from whatever it is joined to. 1 without a
-// driving curve.
+// Releases an end of an element, or the element as a whole with its sides, from whatever it is joined to. Err_Failure
+// without a driving curve.
 Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
 Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
 

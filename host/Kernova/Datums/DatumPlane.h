@@ -22,7 +22,7 @@ public:
     XYZ getOrigin() const;
     const Trf& getFrame() const { return m_frame; }
 
-    // 0: the plane, and the two ends of its line in plan when asked for.
+    // The plane, and the two ends of its line in plan when asked for.
     Err getDatumPlane(Plane* plane, XYZ* bubbleEnd, XYZ* freeEnd) const;
     const Surface* getSurface() const;
 
@@ -42,7 +42,7 @@ public:
     const AString& getDatumName() const { return m_name; }
     void setDatumName(const AString& name);
 
-    // Turns or shifts the plane and tells the elements that follow it; 5 when a number is not a length.
+    // Turns or shifts the plane and tells the elements that follow it; Err_InvalidInput when a number is not a length.
     Err transformDatum(const Trf& trf, Arr<Atom>* atoms);
 
     // Element

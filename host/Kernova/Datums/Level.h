@@ -22,7 +22,7 @@ public:
 
     double getElevation() const;
 
-    // Refuses with 5 what is not a length; otherwise the elements that follow the level are told.
+    // Refuses with Err_InvalidInput what is not a length; otherwise the elements that follow the level are told.
     Err setElevation_(double elevation);
 
     bool hasViews() const { return m_hasViews; }

@@ -41,7 +41,7 @@ class SegInPlaneRef : public Ref {
 public:
     ElementId getElementId() const;
 
-    // 0: the line in the plane. `view` is the view it is drawn in, -1 for none.
+    // The line in the plane. `view` is the view it is drawn in, -1 for none.
     virtual Err getSeg(const Plane& plane, const ControlledConstDocAccess& doc, GLine* line, ElementId view) const = 0;
 
     // The same for a measuring direction in the plane: a point gives the line across the direction.

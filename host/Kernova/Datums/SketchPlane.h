@@ -26,7 +26,7 @@ public:
     void getSketchPlaneVectors_(XYZ* x, XYZ* y, XYZ* z, XYZ* origin) const;
     void getPlane(Plane* plane) const;
 
-    // 0: read from what the plane stands on, not from the stored frame.
+    // Read from what the plane lies on, not from the stored frame.
     Err getNormFromPlaneRef(XYZ* normal) const;
     Err getOriginFromPlaneRef(XYZ* origin) const;
 

@@ -20,6 +20,7 @@ public:
     static Err getAllowSketchPlaneChangeInfo(const ADocument* doc, const Sketch* sketch, const kvo::Set<ElementId>& ids,
                                              bool* all, bool* allowed, bool, Owner<PlaneValidator>* validator, bool);
 
-    // Puts the element on another sketch plane; it keeps its place in the plane's frame. 7: it has no work plane.
+    // Puts the element on another sketch plane; it keeps its place in the plane's frame. Err_NotApplicable: it has no
+    // work plane.
     static Err setWorkPlaneParam(Element* element, ADocument* doc, ElementId workPlane, const void* filter = nullptr);
 };

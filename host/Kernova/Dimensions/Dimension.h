@@ -62,8 +62,8 @@ public:
     Err setSegParamId(ElementEvaluator& evaluator, int seg, ElementId param);
     void setSegsEqual(bool equal);
 
-    // What the user does: writes the value, and lets the parameter behind a label or what is measured follow. 7 when
-    // that can't move.
+    // What the user does: writes the value, and lets the parameter behind a label or what is measured follow.
+    // Err_NotApplicable when that can't move.
     Err editSegValue(int seg, double value);
 
     // References: one more than segments for a linear dimension.

@@ -32,7 +32,8 @@ private:
     AdaptiveGeomDataMap m_geomData;
 };
 
-// By element id. Those that ask for one element answer -1, 0 or false for others, and those that change it fail with 5.
+// By element id. Those that ask for one element answer -1, 0 or false for others, and those that change it fail with
+// Err_InvalidInput.
 class AdaptiveOwnerFamBaseCell : public Cell {
     A_CLASS(AdaptiveOwnerFamBaseCell)
 public:

@@ -17,7 +17,7 @@ public:
     const XYZ& getFromPosition() const { return m_from; }
     const XYZ& getToPosition() const { return m_to; }
     bool isFromTo() const { return m_from != m_to; }
-    Err setPositions(const XYZ& from, const XYZ& to);  // 5, and no change, for what are no points
+    Err setPositions(const XYZ& from, const XYZ& to);  // Err_InvalidInput, and no change, for what are no points
 
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;

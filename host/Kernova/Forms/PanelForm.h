@@ -21,7 +21,7 @@ public:
 
     const Arr<ElementId>& getCurveIds() const { return m_curveIds; }
     double getThickness() const { return m_thickness; }
-    Err setThickness(double thickness);  // 5, and no change, for what is none
+    Err setThickness(double thickness);  // Err_InvalidInput, and no change, for what is none
     static ElementId getThicknessParamId();
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);

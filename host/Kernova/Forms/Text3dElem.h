@@ -22,7 +22,7 @@ public:
 
     const AString& getText() const { return m_text; }
     double getDepth() const { return m_depth; }
-    // 5, and no change, for what create refuses.
+    // Err_InvalidInput, and no change, for what create refuses.
     Err setText(const AString& text);
     Err setTextHeight(double height);
     Err setDepth(double depth);

@@ -39,14 +39,14 @@ struct LinkedCopies {
     Arr<ElementId> copies;
     Arr<ElementId> notCopied;  // originals; the others are there all the same
 };
-// What copies of the linked type will be of; also CWP_DONT_COPY_TYPE and CWP_COPY_ORIGINAL_TYPE. 5 for a type that they
-// can't have.
+// What copies of the linked type will be of; also CWP_DONT_COPY_TYPE and CWP_COPY_ORIGINAL_TYPE. Err_InvalidInput for a
+// type that they can't have.
 Err chooseCopyType(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                    ElementId linkedType, ElementId copyType);
 // Each copy watches its original from then on.
 LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                           const Arr<ElementId>& originals);
-// 7 for an element that can't watch the other one.
+// Err_NotApplicable for an element that can't watch the other one.
 Err watchElement(ADocument* doc, ElementId watching, const Pick& watched);
 void stopWatching(ADocument* doc, ElementId watchElemId);
 

@@ -9,7 +9,7 @@ class ADocument;
 class FindNewHostArgs;
 class SketchPlane;
 
-// A plane on a placeholder goes over to what stands for that, and else stays where it is, on nothing. 1 when it is not
-// in the document.
+// A plane on a placeholder goes over to what stands for that, and else stays where it is, on nothing. Err_Failure when
+// it is not in the document.
 Err findNewHostForSketchPlane(SketchPlane* plane, ADocument* doc, const kvo::Set<ElementId>& dummies,
                               FindNewHostArgs* args);

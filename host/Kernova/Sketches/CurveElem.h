@@ -78,7 +78,8 @@ public:
 
     const GCurve* getCurve() const;
 
-    // Moves the curve from outside: refused with 5 when it is no valid curve; touches the atoms that say so.
+    // Moves the curve from outside: refused with Err_InvalidInput when it is no valid curve; touches the atoms that say
+    // so.
     Err setCurve(Owner<GCurve> curve, Arr<Atom>* atoms = nullptr);
 
     Type::Enum getCurveElementType() const { return m_type; }

@@ -90,7 +90,7 @@ public:
     void appendDimIds(Arr<ElementId>* dims) const;
     void transformDimensions(const Trf& motion);
     // Takes the curves along in their plane. A motion out of it gives the sketch a free plane; a mirror that would is
-    // refused with 5.
+    // refused with Err_InvalidInput.
     Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
     static void leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
     // Whether the curves follow what else is transformed with them: the plane, or the element made from the sketch.

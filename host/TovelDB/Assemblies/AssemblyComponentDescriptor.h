@@ -37,7 +37,7 @@ public:
         return isLessForCompatibilityOrdering_(other, difference);
     }
     void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
-    // 1 when the descriptor changed.
+    // Err_Failure when the descriptor changed.
     Err updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
 protected:

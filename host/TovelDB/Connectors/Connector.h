@@ -53,8 +53,9 @@ public:
 
     // ---- What it is joined to: both name each other, each with the type of the other
     const Arr<ConnectorId>& getAllRefs() const { return m_refs; }
-    // This one's element comes to the other. 13 when they are joined already, 5 when they belong to one element, or one
-    // to a pipe and the other to a wire. On a surface each thing is joined to a connector of its own.
+    // This one's element comes to the other. Err_AlreadyPresent when they are joined already, Err_InvalidInput when
+    // they belong to one element, or one to a pipe and the other to a wire. On a surface each thing is joined to a
+    // connector of its own.
     Err addRef(Connector* other);
     void removeRef(const ConnectorId& other);
     void removeAllRefs(int types = ConnectorType::MaskAll);

@@ -18,7 +18,7 @@ public:
     virtual bool createDefaultConnectors() { return false; }
     // Takes the connector over.
     virtual ConnectorId addConnector(Connector* connector, int index);
-    Err removeConnector(const ConnectorId& id);  // with its connections; 11 when there is none
+    Err removeConnector(const ConnectorId& id);  // with its connections; Err_NotFound when there is none
     void removeAt(int position);
     // The new one stands where the old one stood, with its index and its connections.
     void replaceAt(int position, Owner<Connector> connector);

@@ -26,7 +26,7 @@ public:
     Element* getElement_() const;
     bool specifiesDomain() const { return specifiesDomain_(); }
     ConnectorDomainType::Enum getDomain() const { return getDomain_(); }
-    // Null or 11: not this modifier's, the next one is asked.
+    // Null or Err_NotFound: not this modifier's, the next one is asked.
     Owner<ParameterValue> getParameterValue(ElementId param) const { return getParameterValue_(param); }
     Err setParameterValue(ElementId param, const ParameterValue* value) { return setParameterValue_(param, value); }
     TrueFalseMaybe isParameterModifiable(ElementId param) const { return isParameterModifiable_(param); }

@@ -25,7 +25,8 @@ struct CopyElementsInPlaceOptions {
 };
 
 // References among the copied elements lead to the copies, others to the originals. Enters each pair of old and new id;
-// the new ids are in the order of the old ones. All or nothing; 5 when one of them can't be copied without another.
+// the new ids are in the order of the old ones. All or nothing; Err_InvalidInput when one of them can't be copied
+// without another.
 Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
                         kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting = {},
                         const kvo::Set<ElementId>* extraIds = nullptr, const CopyElementsInPlaceOptions& options = {},

@@ -130,7 +130,7 @@ public:
                    const RegenStepPredicate* steps = nullptr);
     RegenStepRepository* getRegenStepRepository() const { return m_repository; }
     void clearRegenSteps();
-    Err addStepIfConsistent(RegenStep* step);  // takes over; 0 when the step will run
+    Err addStepIfConsistent(RegenStep* step);  // takes over; Err_Success when the step will run
     // Data that lives for one regeneration, filed under an atom or a wildcard.
     RegenTempDataEntry* getRegenTempDataEntry(const Atom& atom) const;
     void setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry);

@@ -87,7 +87,7 @@ public:
     virtual void visitEmbeddedCells(CellInterfaceVisitor&) const {}
     virtual bool existingElemIsValidInDocumentProtectedVirtual() const { return true; }
 
-    // ---- Parameters: 11 means "not this cell's, ask the next source" ---------------------------------------------
+    // ---- Parameters: Err_NotFound means "not this cell's, ask the next source" --------------------------------
     void listParams(Arr<ElementId>* ids) const { listParams_(ids); }
     virtual void listParams_(Arr<ElementId>*) const {}
     virtual void listAdditionalParamsToCopy_(Arr<ElementId>*) const {}

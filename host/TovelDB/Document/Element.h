@@ -129,7 +129,7 @@ public:
     void deprecatedSetSpecificDBViewId(ElementId viewId) { setOwnerDBViewId(viewId); }
     ElementId getAssocLevelId() const { return m_assocLevelId; }
     virtual bool supportAssocLevelId() const { return false; }
-    Err setAssocLevelIdIfSupported(ElementId levelId);  // 7 when levels do not apply
+    Err setAssocLevelIdIfSupported(ElementId levelId);  // Err_NotApplicable when levels do not apply
     void setAssocLevelId_Internal(ElementId levelId);
     void invalidateAssocLevelId() { setAssocLevelId_Internal(ElementId()); }
     ElementId getDesignOptionId() const { return m_designOptionId; }  // -1: the main model
@@ -254,8 +254,8 @@ public:
     virtual Err toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
                           const XYZ& point) const;
     virtual void addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const;
-    // How a reference shows in a plane, where the element knows more than its geometry tells; 7 when it does not. Some
-    // lines are only there in a view. What is null is not asked for.
+    // How a reference shows in a plane, where the element knows more than its geometry tells; Err_NotApplicable when it
+    // does not. Some lines are only there in a view. What is null is not asked for.
     Err getEffectiveSegInPlane(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
                                Owner<GCurve>* curve, Arr<Atom>* atoms) const {
         return getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
@@ -295,7 +295,7 @@ public:
     void addParamDouble(ElementId paramId, double value);
     void addParamAString(ElementId paramId, const AString& value);
     void addParamElementId(ElementId paramId, ElementId value);
-    Err removeParamInt(ElementId paramId);  // 11 when the id is not there
+    Err removeParamInt(ElementId paramId);  // Err_NotFound when the id is not there
     Err removeParamDouble(ElementId paramId);
     Err removeParamAString(ElementId paramId);
     Err removeParamElementId(ElementId paramId);

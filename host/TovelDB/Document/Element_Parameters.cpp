@@ -1,6 +1,6 @@
 // Parameters of elements. An element's cells are asked first, then what it stores itself: values that somebody put
-// there, and those of the parameters that its category defines. For anything else the answer is 11, "ask the next
-// source".
+// there, and those of the parameters that its category defines. For anything else the answer is Err_NotFound, "ask the
+// next source".
 #define A_SOURCE "Elem\\Element"
 #include "TovelDB/Document/ADocument.h"
 

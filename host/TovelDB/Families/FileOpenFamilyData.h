@@ -7,7 +7,7 @@
 
 class FileOpenFamilyData {
 public:
-    // Reads a catalog of comma-separated cells. 1 when the file cannot be read; there are then no data.
+    // Reads a catalog of comma-separated cells. Err_Failure when the file cannot be read; there are then no data.
     Err read(const AString& path, AString* message = nullptr);
     void setData(const Arr<AString>& header, const Arr<Arr<AString>>& rows);
 

@@ -40,9 +40,9 @@ public:
 
     // Opens, upgrades and regenerates. The file is untouched until the document is saved.
     static OpenResult open(const AString& path);
-    // Writes to the file that the document came from or was last saved to; 5 when there is none. Both ways of saving
-    // are refused while a transaction is open. A document that was saved without families that can't be read any more
-    // is saved, and the message names them.
+    // Writes to the file that the document came from or was last saved to; Err_InvalidInput when there is none. Both
+    // ways of saving are refused while a transaction is open. A document that was saved without families that can't be
+    // read any more is saved, and the message names them.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
     // Reads one of the content documents of a top-level document; null when it is damaged.

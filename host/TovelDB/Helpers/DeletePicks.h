@@ -9,7 +9,7 @@ class ADocument;
 class Element;
 class Pick;
 
-// All or nothing: 95 when an element among them refuses, with its reason, which may be empty.
+// All or nothing: Err_Forbidden when an element among them refuses, with its reason, which may be empty.
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason = nullptr);
 
 // Whether a user may delete the element of a family. Code may in any case.

@@ -60,7 +60,7 @@ public:
 
     // ---- Regeneration of a type ----------------------------------------------------------------------------------
     virtual void addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>* atoms) const;
-    // 0 done; 88 the element is left out; 7 it contributes nothing; others end the regeneration.
+    // Err_Skipped: the element is left out. Err_NotApplicable: it contributes nothing. Others end the regeneration.
     virtual Err generateModelGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
     virtual Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const;
     virtual bool contributesToFamSym() const { return getVisType() != FamElemVisType::None; }
@@ -75,7 +75,7 @@ public:
     virtual bool allowTypeChange() const { return true; }
 
     // ---- Constraints inside the element, for the dimension driver ------------------------------------------------
-    // 0 when a reference of the family stands for the given one along the direction.
+    // Err_Success when a reference of the family stands for the given one along the direction.
     virtual Err getRelatedInternalRef(const GeomRef&, const double* /*direction*/, GeomRef*) const {
         return Err_Failure;
     }

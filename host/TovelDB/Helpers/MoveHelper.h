@@ -149,12 +149,12 @@ Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPr
 void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className);
 
 // Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
-// transforms the others. Elements that nothing can move are left out; 7 when there are no others. With an atom array it
-// only reports.
+// transforms the others. Elements that nothing can move are left out; Err_NotApplicable when there are no others. With
+// an atom array it only reports.
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr);
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle,
                    Arr<Atom>* atoms = nullptr);
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms = nullptr);
-// For who moves one element by itself, past its helper: 0 when nothing holds it, such as a pin, a group, a row or the
-// component that it is a part of. Else the user is told where that is not plain to see.
+// For who moves one element by itself, past its helper: Err_Success when nothing holds it, such as a pin, a group, a
+// row or the component that it is a part of. Else the user is told where that is not plain to see.
 Err refuseToMoveAlone(const Element& element);

@@ -46,7 +46,8 @@ public:
         return Err_Failure;
     }
     virtual Err getBoxCenterAndSize(double* /*size*/, XYZOut /*centre*/) const { return Err_Failure; }
-    // The outer planes of the element next to the sketch, one for each axis. 7, and the flag, without a sketch.
+    // The outer planes of the element next to the sketch, one for each axis. Err_NotApplicable, and the flag, without a
+    // sketch.
     virtual Err getNearestReferencesForSketch(const ADocument*, ElementId /*sketchId*/, Arr<GeomRef>*,
                                               bool* /*hasNoSketch*/) const {
         return Err_NotApplicable;

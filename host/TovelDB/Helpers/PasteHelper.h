@@ -76,7 +76,7 @@ public:
     }
 
     // ---- Afterwards ---------------------------------------------------------------------------------------------
-    // Finds its place in the view that it was pasted into. 7: the element goes with the others.
+    // Finds its place in the view that it was pasted into. Err_NotApplicable: the element goes with the others.
     virtual Err updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                      const kvo::Set<ElementId>& pasted, const Trf* trf, const UpdateForPasteArgs* args);
     virtual Err updateAfterPasteInto(ADocument*, const kvo::Set<ElementId>& /*copied*/, const kvo::Set<ElementId>&,

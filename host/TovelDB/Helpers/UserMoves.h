@@ -10,8 +10,8 @@ class ADocument;
 class Pick;
 struct XYZ;
 
-// The picked part goes along the direction, or stays on the surface or curve, that its element says. 7 for what does
-// not move. With an atom array it only reports.
+// The picked part goes along the direction, or stays on the surface or curve, that its element says. Err_NotApplicable
+// for what does not move. With an atom array it only reports.
 Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* atoms = nullptr);
 
 // Some elements have a lock of their own kind; it counts instead of that of all elements.

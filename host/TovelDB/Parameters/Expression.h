@@ -40,7 +40,7 @@ class FormulaEvaluateHelper {
 public:
     virtual ~FormulaEvaluateHelper() = default;
     virtual bool getValue(ElementId paramId, ParamStorage* value) const = 0;
-    // 138 when there is no such table. The default is taken when no row has the keys.
+    // Err_LookupTableFailed when there is no such table. The default is taken when no row has the keys.
     virtual Err lookUpSizeTable(const AString& table, const AString& column, const ParamStorage& defaultValue,
                                 const Arr<double>& keys, double* result) const;
 };
@@ -50,7 +50,8 @@ class Expression : public AObject {
 public:
     ~Expression() override;
 
-    // Err 138 for a missing table, 1 for anything that has no value, such as a division by zero.
+    // Err_LookupTableFailed for a missing table, Err_Failure for anything that has no value, such as a division by
+    // zero.
     virtual Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const = 0;
     // Same tree; numbers within kVecTolerance.
     bool isEqual(const Expression& other) const;

@@ -58,8 +58,8 @@ public:
     FamilyParams(const FamilyParams& other);
     FamilyParams& operator=(const FamilyParams& other);
 
-    // ---- Reading. Documents may be null wherever only ids and values matter. Result codes: 0 found, 11 not in this
-    // set, 39 in the set but without a value ----------------------------------------------------------------------
+    // ---- Reading. Documents may be null wherever only ids and values matter. Err_NotFound: not in this set.
+    // Err_NoValue: in the set, but without a value -----------------------------------------------------------------
     int getNumNamedParams() const { return m_params.size(); }
     const FamilyParam& operator[](int index) const { return m_params[index]; }
     // By position; the outputs may be null.
@@ -89,9 +89,10 @@ public:
     std::int64_t computeChecksum() const;  // of the values, in whatever order; never 0
 
     // ---- Writing -------------------------------------------------------------------------------------------------
-    // Never adds: 11 for an unknown id, 5 for a value of another kind, NaN or infinity.
+    // Never adds: Err_NotFound for an unknown id, Err_InvalidInput for a value of another kind, NaN or infinity.
     Err setParam(ElementId id, const ParamStorage& value);
-    // At the end. 13 when the id is there already, or, unless duplicates are ignored, when another one has its name.
+    // At the end. Err_AlreadyPresent when the id is there already, or, unless duplicates are ignored, when another one
+    // has its name.
     Err addParam(const ADocument* doc, ElementId id, const ParamStorage& value,
                  enIgnoreDuplicateNamesWarning::Enum duplicates = enIgnoreDuplicateNamesWarning::Warn);
     Err addParam(const ADocument* doc, ElementId id, const ParamStorage& value, int duplicates) {
@@ -111,7 +112,7 @@ public:
     void clear();
 
     // ---- Formulas (FamilyParams_Formulas.cpp) --------------------------------------------------------------------
-    // 11 for an unknown id; null when the value is given.
+    // Err_NotFound for an unknown id; null when the value is given.
     Err getExpression(ElementId id, Owner<Expression>* expression) const;
     const Expression* getExpression(ElementId id) const;
     // Null removes the formula. Refused, with the old one kept: a cycle, an absent parameter, a reporting target, and,
@@ -121,8 +122,8 @@ public:
     Err setExpression(ElementId id, const Owner<Expression>& expression, const ADocument* doc = nullptr) {
         return setExpression(id, expression.get(), doc);
     }
-    // Whether the formula of the parameter has a value now, once all that it depends on is up to date: 138 without its
-    // size table, 1 for a division by zero and the like.
+    // Whether the formula of the parameter has a value now, once all that it depends on is up to date:
+    // Err_LookupTableFailed without its size table, Err_Failure for a division by zero and the like.
     Err checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const;
     void clearAllFormulas();
     bool isUsedInFormulas(ElementId id) const;

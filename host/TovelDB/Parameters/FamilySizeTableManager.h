@@ -46,13 +46,13 @@ public:
     // be read at all.
     bool importSizeTable(ADocument* doc, const AString& path, FamilySizeTableErrorInfo* error);
 
-    // The column's value in the first row whose leading cells equal the keys; else the default. 138 without such a
-    // table.
+    // The column's value in the first row whose leading cells equal the keys; else the default. Err_LookupTableFailed
+    // without such a table.
     Err lookUp(const AString& table, const AString& column, double defaultValue, const Arr<double>& keys,
                double* value) const;
 
-    // The lookups of a formula that name their table: 138 when the family does not have it, 5 when the units of its
-    // columns fit neither the keys nor the default value.
+    // The lookups of a formula that name their table: Err_LookupTableFailed when the family does not have it,
+    // Err_InvalidInput when the units of its columns fit neither the keys nor the default value.
     static Err checkLookups(const FamilyBase& family, const Expression& formula);
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;

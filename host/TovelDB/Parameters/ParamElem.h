@@ -70,7 +70,7 @@ class ParamElemGlobal : public ParamElem {
 public:
     explicit ParamElemGlobal(ADocument* doc);
     const ParamStorage& getValue() const { return m_value; }
-    // 5 for another kind. What is bound to the parameter follows at once.
+    // Err_InvalidInput for another kind. What is bound to the parameter follows at once.
     Err setValue(const ParamStorage& value);
 
 protected:

@@ -15,7 +15,7 @@ class ParameterValue : public AObject {
 public:
     ParameterValue() = default;
     ~ParameterValue() override;
-    // The value of that kind; a SpecialParameterValue with 39 for a storage without value.
+    // The value of that kind; a SpecialParameterValue with Err_NoValue for a storage without value.
     static Owner<ParameterValue> create(const ParamStorage& value);
 
     bool isInteger() const { return getInteger() != nullptr; }
@@ -31,7 +31,7 @@ public:
     ParamStorage asStorage() const;
 
     virtual Owner<ParameterValue> clone() const = 0;
-    // Why there is no value; 0 for an ordinary one.
+    // Why there is no value; Err_Success for an ordinary one.
     virtual Err getErr() const { return Err_Success; }
     bool isEqual(const ParameterValue& other) const;
 
@@ -94,8 +94,9 @@ private:
     ElementId m_value;
 };
 
-// Carries the reason why there is no value: 1 none can be computed, 7 does not apply here, 11 not this source's
-// parameter (ask the next), 39 known but without a value here, 59 not an instance parameter, 94 no value at present.
+// Carries the reason why there is no value: Err_Failure (none can be computed), Err_NotApplicable, Err_NotFound (not
+// this source's parameter: ask the next), Err_NoValue (known, but without a value here), Err_NotInstanceParameter or
+// Err_NotAvailableNow.
 class SpecialParameterValue : public ParameterValue {
     A_CLASS(SpecialParameterValue)
 public:
@@ -107,7 +108,7 @@ private:
     Err m_err;
 };
 
-// 11 for null, 0 for an ordinary value, else what the special value carries.
+// Err_NotFound for null, Err_Success for an ordinary value, else what the special value carries.
 Err getErrFromParameterValue(const ParameterValue* value);
 inline Err getErrFromParameterValue(const Owner<ParameterValue>& value) {
     return getErrFromParameterValue(value.get());

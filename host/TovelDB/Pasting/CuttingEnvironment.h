@@ -32,7 +32,7 @@ public:
                                       const CopyPasteOptions& options, Arr<ElementId>* pastedIds,
                                       kvo::Map<ElementId, ElementId>* newToOld) = 0;
     virtual Err finishPaste(ADocument* doc, const DBView* view) = 0;
-    // Where copies would best go, without any choice of the user. 7: it has no idea.
+    // Where copies would best go, without any choice of the user. Err_NotApplicable: it has no idea.
     virtual Err suggestedOrigin(Trf* trf) const = 0;
     virtual Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                            const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) = 0;
@@ -42,7 +42,7 @@ public:
     virtual Err transformElement(Element* element, const Trf& trf) = 0;
 
 protected:
-    // Of the view that all of the cut belongs to. Each output may be null; 1 when there is no such view.
+    // Of the view that all of the cut belongs to. Each output may be null; Err_Failure when there is no such view.
     virtual Err getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
                                     double* project) const = 0;
 };

@@ -16,7 +16,7 @@ public:
     ParentMappingForPaste(const ADocument* source, const ADocument* destination,
                           const kvo::Map<ElementId, ElementId>* initial = nullptr);
 
-    // -1 for a parent without counterpart. 5 and unchanged when the target has no such element.
+    // -1 for a parent without counterpart. Err_InvalidInput and unchanged when the target has no such element.
     Err addMapping(ElementId parent, ElementId destination, int requestType = 0, Err* error = nullptr);
     void addParents(const kvo::Set<ElementId>& parents);  // to be looked at
 

@@ -26,8 +26,8 @@ struct PasteOptions {
     bool mayCreateLevels = false;
     CopyPasteOptions copying;
 };
-// Pastes what was copied, as often as it is called. All or nothing: whatever fails, the document is as it was. 95 when
-// it may not go from its family into this document; then a failure is posted.
+// Pastes what was copied, as often as it is called. All or nothing: whatever fails, the document is as it was.
+// Err_Forbidden when it may not go from its family into this document; then a failure is posted.
 Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options = {},
                        Arr<ElementId>* pastedIds = nullptr, ClipboardType::Enum clipboard = ClipboardType::Elements);
 

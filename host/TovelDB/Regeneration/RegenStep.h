@@ -12,23 +12,19 @@
 //
 // For those who write steps:
 // - Listing parents is quick, changes nothing, and copes with a missing element.
-// - A step may run several times in a commit, and so may the finish: find your own earlier work instead of adding it
-// again.
-// - Compare before you write, since a pre-touch counts as a change. Say setStepDidNothing() when nothing came of the
-// work.
-// - Touch only what really changed: a touch of something that has run costs another pass, and after ten the rest is
-// dropped.
+// - A step may run several times in a commit, and so may the finish: find what you added before, and don't add it twice.
+// - Compare before you write, since a pre-touch counts as a change. Say setStepDidNothing() when nothing came of it.
+// - Touch only what really changed: a touch of something that has run costs another pass, and after ten passes the rest
+//   is dropped.
 // - Touch existing elements; add steps only for new ones.
 // - Whoever changes what the step of another element depends on touches an atom of that element.
 // - Where many steps lead to one atom, one step follows them all and touches it once, with touchAtomsDeferred().
 // - A class can be followed but not touched, and better by one step of the document than by one of each element.
 // - To try something, make a RegenStepRepositorySwapper and then an ADocUndoAndFailureSwapper; they end in reverse.
-// Give the
-//   regeneration within an element test, never write to the element whose step is running, and post afterwards what
-//   shall be seen.
-// - A result that is not 0 ends the run, and the step is not repeated: post a failure and answer 0, unless the others
-// must
-//   not go on.
+//   Give the regeneration within an element test, never write to the element whose step is running, and post what is
+//   to be seen afterwards.
+// - A result other than Err_Success ends the run, and the step is not repeated. Post a failure and answer Err_Success,
+//   unless the others must not go on.
 // - A step deletes deferred; only a callback deletes at once.
 // - A callback holds ids, looks again whether it is still needed, and commits the driven transactions that it opens.
 #pragma once

@@ -50,11 +50,11 @@ public:
     RegenStepRepository& operator=(const RegenStepRepository&) = delete;
 
     // ---- Steps --------------------------------------------------------------------------------------------------
-    // Takes the step over in any case and answers 0 when it will be used. An ambiguous step gives way to a definite
-    // one, a second definite one is refused.
+    // Takes the step over in any case and answers Err_Success when it will be used. An ambiguous step gives way to a
+    // definite one, a second definite one is refused.
     Err addStep(RegenStep* step, const ControlledConstDocAccess& doc);
     Err addStep(Owner<RegenStep> step, const ControlledConstDocAccess& doc);
-    // 0 when any was taken; the array is left with what was refused destroyed.
+    // Err_Success when any was taken; the array is left with what was refused destroyed.
     Err addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc);
     Err addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc);
     // For a running step after which this one must run, even again. Any other that has run waits for the next pass, so

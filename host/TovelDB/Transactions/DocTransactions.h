@@ -30,19 +30,19 @@ public:
 
     // ---- Transactions; one opened within another is part of it ---------------------------------------------------
     int begin(const AString& name);  // answers its depth, counted from 0
-    // 0 when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
+    // Err_Success when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
-    // Unless the work answers 0, everything is as it was. Nothing is regenerated. It is recorded for that even while
-    // the document loads, when there is nothing to undo later; then the ids of the elements that were changed can be
-    // asked for.
+    // Unless the work answers Err_Success, everything is as it was. Nothing is regenerated. It is recorded for that
+    // even while the document loads, when there is nothing to undo later; then the ids of the elements that were
+    // changed can be asked for.
     Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     // Tells the transaction at a depth from others that were there before; 0 when there is none.
     long getStamp(int depth) const { return depth < getDepth() ? m_open[depth].stamp : 0; }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
-    Err commitDriven();         // 0 when the changes of all content documents stand
+    Err commitDriven();         // Err_Success when the changes of all content documents stand
     bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
     // The one that belongs to the content document, wherever in the open transactions it began. Null when there is
     // none.
