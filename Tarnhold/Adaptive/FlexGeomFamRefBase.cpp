@@ -52,11 +52,9 @@ DebugModes::DebugMode s_enableMirrorTrf(
 
 // The element that is named is an instance, which goes.
 const RegisterFailureDefinition kCouldNotGenerateRefs =
-    FailureDefinition::createFailureDefinition(
-        FamilyFailures::CouldNotGenerateReferencesForFamilyInstance, FailureSeverity::Error,
-        {"String_Family_CouldNotGenerateReferencesForFamilyInstance"}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance, FailureSeverity::Error,
+                  {"String_Family_CouldNotGenerateReferencesForFamilyInstance"})
+        .addDeletion({"IDS_DELETE_INSTANCE", 10539});
 
 // Turns a frame upright by the smallest angle. Its origin stays.
 Err makeTrfVertical(const Trf& trf, Trf* vertical) {

@@ -1,5 +1,4 @@
 // A component on points needs room between them: it is not made when all are put on one spot.
-#define A_SOURCE "Elem\\Adaptive\\PointsOnOneSpot"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/PointElement.h"
@@ -14,8 +13,8 @@
 namespace {
 
 constexpr FailureDefinitionId kOnOneSpot{"0E9B61D2-77C4-4B0A-9A0E-3D5C41F8B6A7"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kOnOneSpot, FailureSeverity::Error, {"String_Family_PointsOnOneSpot", 60612}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kOnOneSpot, FailureSeverity::Error, {"String_Family_PointsOnOneSpot", 60612});
 
 bool areOnOneSpot(const Arr<PointElement*>& points) {
     return points.size() > 1 && std::all_of(points.begin(), points.end(), [&](const PointElement* point) {

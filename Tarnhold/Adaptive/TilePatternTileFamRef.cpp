@@ -56,10 +56,8 @@ const ParamTableInit kParameters(addDefinitions, false);
 
 const FailureDefinitionId kInvalidFamilyId("{18C516F0-5471-4F3C-89FB-8387ACA82B45}");
 const RegisterFailureDefinition kInvalidFamily =
-    FailureDefinition::createFailureDefinition(kInvalidFamilyId, FailureSeverity::Error,
-                                               {"String_Family_TilePatternTileInvalidFamily", 6432}, A_SOURCE, 46)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(kInvalidFamilyId, FailureSeverity::Error, {"String_Family_TilePatternTileInvalidFamily", 6432})
+        .addDeletion({"IDS_DELETE_INSTANCE", 10539});
 
 }  // namespace
 

@@ -1,6 +1,5 @@
 // What was drawn for a sample host, or to stand between two levels, gets its shape from these. On any other face it
 // would have none.
-#define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
@@ -11,8 +10,8 @@
 namespace {
 
 constexpr FailureDefinitionId kHasHost{"9C2E64B1-07D5-4F3A-B8E6-41A97D5C30F2"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kHasHost, FailureSeverity::Error, {"String_Family_HasHost", 60655}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kHasHost, FailureSeverity::Error, {"String_Family_HasHost", 60655});
 
 void checkFamily(ADocument* doc) {
     const auto* family = asKindOf<const Family>(doc->getOwnerFamilyBase());

@@ -62,15 +62,11 @@ constexpr FailureDefinitionId kUnusedVoidsInMass("{3F7905AA-E4CC-4ACB-9E30-BCD7B
 constexpr FailureDefinitionId kVoidsNotUsed("{63362D5D-E307-4D0D-A40C-95374220149B}");
 
 const RegisterFailureDefinition kUnusedVoidsInMassRegistered =
-    FailureDefinition::createFailureDefinition(kUnusedVoidsInMass, FailureSeverity::Error,
-                                               {"String_Family_UnusedVoidsInMass", 6197}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(kUnusedVoidsInMass, FailureSeverity::Error, {"String_Family_UnusedVoidsInMass", 6197})
+        .addDeletion({"IDS_DELETE_ELEMENTS", 38857});
 const RegisterFailureDefinition kVoidsNotUsedRegistered =
-    FailureDefinition::createFailureDefinition(kVoidsNotUsed, FailureSeverity::Error,
-                                               {"String_Family_VoidsNotUsed", 6211}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(kVoidsNotUsed, FailureSeverity::Error, {"String_Family_VoidsNotUsed", 6211})
+        .addDeletion({"IDS_DELETE_ELEMENTS", 38857});
 
 template <class Visit>
 void forEachMember(const Family& family, Visit visit) {

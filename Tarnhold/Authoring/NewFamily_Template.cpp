@@ -100,8 +100,8 @@ TemplateContent recordHosts(ADocument* doc, Family* family, bool wasCurveBased) 
 }
 
 constexpr FailureDefinitionId kSampleWallIsTurned{"5E0B1F7A-93C4-4D26-8A51-C07E2D9B6F38"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kSampleWallIsTurned, FailureSeverity::Warning, {"String_Family_SampleWallIsTurned", 60645}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kSampleWallIsTurned, FailureSeverity::Warning, {"String_Family_SampleWallIsTurned", 60645});
 
 // As the X axis of every component in a wall does.
 bool runsAlongX(const VWall& sample) {

@@ -1,6 +1,5 @@
 // Advice about families that make a project heavy or odd: the host's adviser has the rules as long as the module is
 // loaded.
-#define A_SOURCE "Elem\\CheckFamilyPerformanceRules"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
@@ -304,23 +303,15 @@ class UnusedTypesInTheProjectRule : public FamilyPerformanceRule {
 // ---- Registration --------------------------------------------------------------------------------------------------
 
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kDisjoined.failure, FailureSeverity::Warning,
-                                               {"String_Family_DisjoinedSolidsInInPlaceFamily", 6377}, A_SOURCE, 594),
-    FailureDefinition::createFailureDefinition(kDuplicate.failure, FailureSeverity::Warning,
-                                               {"String_Family_DuplicateInstances", 6375}, A_SOURCE, 509)
+    defineFailure(kDisjoined.failure, FailureSeverity::Warning, {"String_Family_DisjoinedSolidsInInPlaceFamily", 6377}),
+    defineFailure(kDuplicate.failure, FailureSeverity::Warning, {"String_Family_DuplicateInstances", 6375})
         .addExtraString({"IDS_ELEMENT", 534}),
-    FailureDefinition::createFailureDefinition(kImport.failure, FailureSeverity::Warning,
-                                               {"String_Family_FamilyContainsViewSpecificImports", 6374}, A_SOURCE,
-                                               410),
-    FailureDefinition::createFailureDefinition(kLarge.failure, FailureSeverity::Warning,
-                                               {"String_Family_LargeFamilyFile", 6371}, A_SOURCE, 58)
+    defineFailure(kImport.failure, FailureSeverity::Warning, {"String_Family_FamilyContainsViewSpecificImports", 6374}),
+    defineFailure(kLarge.failure, FailureSeverity::Warning, {"String_Family_LargeFamilyFile", 6371})
         .addExtraString({"IDS_NUMBER", 342}),
-    FailureDefinition::createFailureDefinition(kMany.failure, FailureSeverity::Warning,
-                                               {"String_Family_ManyElementInFamily", 6373}, A_SOURCE, 340),
-    FailureDefinition::createFailureDefinition(kNested.failure, FailureSeverity::Warning,
-                                               {"String_Family_ManyUnusedNestedFamilies", 6372}, A_SOURCE, 172),
-    FailureDefinition::createFailureDefinition(kUnused.failure, FailureSeverity::Warning,
-                                               {"String_Family_UnusedTypesInTheProject", 6376}, A_SOURCE, 732),
+    defineFailure(kMany.failure, FailureSeverity::Warning, {"String_Family_ManyElementInFamily", 6373}),
+    defineFailure(kNested.failure, FailureSeverity::Warning, {"String_Family_ManyUnusedNestedFamilies", 6372}),
+    defineFailure(kUnused.failure, FailureSeverity::Warning, {"String_Family_UnusedTypesInTheProject", 6376}),
 };
 
 template <class Rule>

@@ -1,4 +1,3 @@
-#define A_SOURCE "FamilyValidation\\FamilyValidationWarning"
 #include "Checks/FamilyValidationWarning.h"
 
 #include "Ostrel/ADDTable.h"
@@ -14,8 +13,7 @@ A_FIELDS(FamilyValidationWarning, 2, A_F(m_strMsgs2), A_F(m_setElemIds), A_F(m_F
 namespace {
 constexpr FailureDefinitionId kFinding{"EF2318B4-ABED-4C6E-A654-2F2BFE716793"};
 const RegisterFailureDefinition kFound =
-    FailureDefinition::createFailureDefinition(kFinding, FailureSeverity::Warning,
-                                               {"String_Family_ValidationWarnings", 6348}, A_SOURCE, 43)
+    defineFailure(kFinding, FailureSeverity::Warning, {"String_Family_ValidationWarnings", 6348})
         .addExtraString({"IDS_DESCRIPTION", 10873});
 
 constexpr int kMostMessages = 5;

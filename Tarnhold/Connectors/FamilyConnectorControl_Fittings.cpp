@@ -1,6 +1,5 @@
 // The commands that turn a fitting within its run, and that give it one branch more or less. Building systems find the
 // other fitting and put it in the place of the old one.
-#define A_SOURCE "Connectors\\FamilyConnectorControl"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -22,26 +21,23 @@
 
 namespace {
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
-    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
-}
 const RegisterFailureDefinition kFailures[] = {
-    define(AutoRouteFailures::FailedDowngradeCrossToElbow, FailureSeverity::Error,
-           "IDS_HYL_WARN_FAILED_DOWNGRADE_TEE_TO_ELBOW", 6266),
-    define(AutoRouteFailures::FailedDowngradeCrossToTee, FailureSeverity::Error,
-           "IDS_HYL_WARN_FAILED_DOWNGRADE_CROSS_TO_TEE", 6265),
-    define(AutoRouteFailures::FailedDowngradeTeeToCross, FailureSeverity::Error,
-           "IDS_HYL_WARN_FAILED_UPGRADE_TEE_TO_CROSS", 6267),
-    define(AutoRouteFailures::HighlightedElementDisconnected, FailureSeverity::Warning,
-           "IDS_HYL_MSG_CURVE_DISCONNECTED", 7291),
-    define(AutoRouteFailures::NoAutoRouteSolutionFoundError, FailureSeverity::Error, "IDS_HYL_AUTOROUTE_NO_SOLUTION",
-           5395),
-    define(AutoRouteFailures::NoAutoRouteSolutionFoundWarning, FailureSeverity::Warning,
-           "IDS_HYL_AUTOROUTE_NO_SOLUTION", 5395),
-    define(AutoRouteFailures::NoFittingInRoutingError, FailureSeverity::Error, "IDS_HYL_NOFITTINGINROUTING_ERROR",
-           8112),
-    define(AutoRouteFailures::NoFittingLoadedInProjectError, FailureSeverity::Error,
-           "IDS_HYL_NOFITTINGLOADEDINPROJECT_ERROR", 8113),
+    defineFailure(AutoRouteFailures::FailedDowngradeCrossToElbow, FailureSeverity::Error,
+                  {"IDS_HYL_WARN_FAILED_DOWNGRADE_TEE_TO_ELBOW", 6266}),
+    defineFailure(AutoRouteFailures::FailedDowngradeCrossToTee, FailureSeverity::Error,
+                  {"IDS_HYL_WARN_FAILED_DOWNGRADE_CROSS_TO_TEE", 6265}),
+    defineFailure(AutoRouteFailures::FailedDowngradeTeeToCross, FailureSeverity::Error,
+                  {"IDS_HYL_WARN_FAILED_UPGRADE_TEE_TO_CROSS", 6267}),
+    defineFailure(AutoRouteFailures::HighlightedElementDisconnected, FailureSeverity::Warning,
+                  {"IDS_HYL_MSG_CURVE_DISCONNECTED", 7291}),
+    defineFailure(AutoRouteFailures::NoAutoRouteSolutionFoundError, FailureSeverity::Error,
+                  {"IDS_HYL_AUTOROUTE_NO_SOLUTION", 5395}),
+    defineFailure(AutoRouteFailures::NoAutoRouteSolutionFoundWarning, FailureSeverity::Warning,
+                  {"IDS_HYL_AUTOROUTE_NO_SOLUTION", 5395}),
+    defineFailure(AutoRouteFailures::NoFittingInRoutingError, FailureSeverity::Error,
+                  {"IDS_HYL_NOFITTINGINROUTING_ERROR", 8112}),
+    defineFailure(AutoRouteFailures::NoFittingLoadedInProjectError, FailureSeverity::Error,
+                  {"IDS_HYL_NOFITTINGLOADEDINPROJECT_ERROR", 8113}),
 };
 
 // ---- Turning -------------------------------------------------------------------------------------------------------

@@ -1,5 +1,4 @@
 // The part that the connectors of a component have in its regeneration.
-#define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "Ductory/ConnectorUpkeepSteps.h"
@@ -12,26 +11,22 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
-    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
-}
 constexpr ResourceId kDeleteInstance("IDS_DELETE_INSTANCE", 10539);
 const RegisterFailureDefinition kFailures[] = {
-    define(FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error, "IDS_FAMILYCONNECTOR_DELETEDWARNING",
-           37401)
-        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteInstance, &DeleteElements::s_GetARunTimeClass),
-    define(FamilyFailures::FamilyConnectorDeletedWarning, FailureSeverity::Warning,
-           "IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401)
-        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteInstance, &DeleteElements::s_GetARunTimeClass),
-    define(FamilyFailures::UnexpectedFamilyChangeResultsError, FailureSeverity::Error,
-           "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402),
-    define(FamilyFailures::UnexpectedFamilyChangeResultsWarning, FailureSeverity::Warning,
-           "IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402),
+    defineFailure(FamilyFailures::FamilyConnectorDeletedError, FailureSeverity::Error,
+                  {"IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401})
+        .addDeletion(kDeleteInstance),
+    defineFailure(FamilyFailures::FamilyConnectorDeletedWarning, FailureSeverity::Warning,
+                  {"IDS_FAMILYCONNECTOR_DELETEDWARNING", 37401})
+        .addDeletion(kDeleteInstance),
+    defineFailure(FamilyFailures::UnexpectedFamilyChangeResultsError, FailureSeverity::Error,
+                  {"IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402}),
+    defineFailure(FamilyFailures::UnexpectedFamilyChangeResultsWarning, FailureSeverity::Warning,
+                  {"IDS_HYL_WARN_UNEXPECTED_RESULTS_FITTING_FAMILY_CHANGE", 5402}),
 };
 
 bool supportsLateWrites(const ConnectorManager& manager) {

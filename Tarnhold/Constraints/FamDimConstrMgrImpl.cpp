@@ -49,8 +49,7 @@ A_FIELDS(FamDimConstrMgrImpl, 2, A_F(m_paramExprs), A_F(m_drivenDimSegs), A_F(m_
          A_RETIRED(FamDimConstrMgrRetired, m_drivenParamExprs, FamDimConstrMgrRetired::convert))
 
 static const RegisterFailureDefinition kOverconstraint =
-    FailureDefinition::createFailureDefinition(FamilyFailures::FamilyOverconstraintCB, FailureSeverity::Error,
-                                               {"IDS_FAM_OVERCONSTRAIN", 562}, A_SOURCE, __LINE__)
+    defineFailure(FamilyFailures::FamilyOverconstraintCB, FailureSeverity::Error, {"IDS_FAM_OVERCONSTRAIN", 562})
         .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
                            &UnlockConstraints::s_GetARunTimeClass);
 

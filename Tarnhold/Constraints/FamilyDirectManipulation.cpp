@@ -43,9 +43,8 @@ static DebugMode UseSetFailingElements("UseSetFailingElements", 5, "A temporal d
 }  // namespace DebugModes
 
 static const RegisterFailureDefinition kFormulaInTheWay =
-    FailureDefinition::createFailureDefinition(FamilyFailures::FormulaBasedParameterCannotBeChanged,
-                                               FailureSeverity::Error, {"String_Family_BackSolveFailed", 6302},
-                                               A_SOURCE, __LINE__)
+    defineFailure(FamilyFailures::FormulaBasedParameterCannotBeChanged, FailureSeverity::Error,
+                  {"String_Family_BackSolveFailed", 6302})
         .addExtraString({"IDS_TEXT", 10293})
         .addExtraString({"String_Tovel_Formula", 7983})
         .addResolutionType(FailureResolutionType::Custom, {"String_Family_DeleteFormula", 6321},

@@ -40,13 +40,12 @@ DebugModes::DebugMode s_filterOff("FamilyPropagationFilterOff", 5, "Disable Fami
 constexpr FailureDefinitionId kRefPlanesOverconstrained{"9CB66369-279D-468E-8F12-75C15665B956"};
 
 const RegisterFailureDefinition kPlanesOverconstrained =
-    FailureDefinition::createFailureDefinition(kRefPlanesOverconstrained, FailureSeverity::Error,
-                                               {"String_Family_ClinesOverconstrained", 6170}, A_SOURCE, 57)
+    defineFailure(kRefPlanesOverconstrained, FailureSeverity::Error, {"String_Family_ClinesOverconstrained", 6170})
         .addResolutionType(FailureResolutionType::UnlockConstraints, {"IDS_REGEN_CONSTR_UNSAT_CPTN", 8359},
                            &UnlockConstraints::s_GetARunTimeClass);
 
-const RegisterFailureDefinition kLocksGiveWay = FailureDefinition::createFailureDefinition(
-    FamilyLocksGiveWay, FailureSeverity::Warning, {"String_Family_LocksGiveWay", 0}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kLocksGiveWay =
+    defineFailure(FamilyLocksGiveWay, FailureSeverity::Warning, {"String_Family_LocksGiveWay", 0});
 
 template <class T>
 T* getElementOf(const ControlledConstDocAccess& doc, ElementId id) {

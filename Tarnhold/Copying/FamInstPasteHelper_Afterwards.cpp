@@ -20,7 +20,6 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewEnvironment.h"
@@ -31,27 +30,19 @@
 
 namespace {
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message,
-                         int line) {
-    return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line);
-}
-FailureDefinition defineForInsert(const FailureDefinitionId& id, FailureSeverity::Enum severity,
-                                  const ResourceId& message, int line, const ResourceId& caption = {"", 0}) {
-    return define(id, severity, message, line)
-        .addResolutionType(FailureResolutionType::DeleteElements, caption, &DeleteElements::s_GetARunTimeClass);
-}
 constexpr ResourceId kCantPlace{"String_Family_CantPlaceInserts", 6206};
 
 const RegisterFailureDefinition kFailures[] = {
-    defineForInsert(FamilyFailures::CantPlaceInsertsError, FailureSeverity::Error, kCantPlace, __LINE__,
-                    {"IDS_DELETE_INSTANCE", 10539}),
-    defineForInsert(FamilyFailures::CantPlaceInsertsWarning, FailureSeverity::Warning, kCantPlace, __LINE__),
-    defineForInsert(FamilyFailures::MightntPlaceInsertsWarning, FailureSeverity::Warning,
-                    {"String_Family_MightntPlaceInserts", 6439}, __LINE__),
-    define(FamilyFailures::NonGenericAnnotationsOutsideLegend, FailureSeverity::Fatal,
-           {"String_Family_NonGenericAnnotationsOutsideLegend", 6151}, __LINE__),
-    define(FamilyFailures::TitleblockBadViewType, FailureSeverity::Fatal, {"String_Family_TitleblockBadViewType", 6180},
-           __LINE__),
+    defineFailure(FamilyFailures::CantPlaceInsertsError, FailureSeverity::Error, kCantPlace)
+        .addDeletion({"IDS_DELETE_INSTANCE", 10539}),
+    defineFailure(FamilyFailures::CantPlaceInsertsWarning, FailureSeverity::Warning, kCantPlace).addDeletion(),
+    defineFailure(FamilyFailures::MightntPlaceInsertsWarning, FailureSeverity::Warning,
+                  {"String_Family_MightntPlaceInserts", 6439})
+        .addDeletion(),
+    defineFailure(FamilyFailures::NonGenericAnnotationsOutsideLegend, FailureSeverity::Fatal,
+                  {"String_Family_NonGenericAnnotationsOutsideLegend", 6151}),
+    defineFailure(FamilyFailures::TitleblockBadViewType, FailureSeverity::Fatal,
+                  {"String_Family_TitleblockBadViewType", 6180}),
 };
 
 // Marks that show how an element spans; they may stand on one another.

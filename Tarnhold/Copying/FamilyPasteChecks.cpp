@@ -37,20 +37,23 @@ namespace {
 
 // ---- Failures ---------------------------------------------------------------------------------------------------
 
-FailureDefinition define(const FailureDefinitionId& id, const char* text, int line) {
-    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text}, A_SOURCE, line);
-}
 using Failures = FamilyPasteFailures;
 const RegisterFailureDefinition kFailures[] = {
-    define(Failures::NewerAndOlderKind, "String_Family_CantCopyBetweenTovelDesignFamiliesAndNon", __LINE__),
-    define(Failures::GroupsBetweenInPlace, "String_Family_CantCopyGroupsBetweenSameDocInplaceFam", __LINE__),
-    define(Failures::ModelAndAnnotation, "String_Family_CantCopyBetweenModelAndAnnotFam", __LINE__),
-    define(Failures::IntoInPlace, "String_Family_CantCopyElemsToInplaceFam", __LINE__),
-    define(Failures::FlatIntoSpatial, "String_Family_CantCopyFrom2dTo3dFam", __LINE__),
-    define(Failures::SpatialIntoFlat, "String_Family_CantCopyFrom3dTo2dFam", __LINE__),
-    define(Failures::DetailIntoProfile, "String_Family_CantCopyFromDetailToProfileFam", __LINE__),
-    define(Failures::DatumsIntoNewerKind, "String_Family_CantCopyLevelsOrRefPlanesToNonMassFamily", __LINE__),
-    define(Failures::SlantedIntoSelfOrienting, "String_Family_CantCopySymbolicElementToSelfOrientingFamily", __LINE__),
+    defineFailure(Failures::NewerAndOlderKind, FailureSeverity::Error,
+                  {"String_Family_CantCopyBetweenTovelDesignFamiliesAndNon"}),
+    defineFailure(Failures::GroupsBetweenInPlace, FailureSeverity::Error,
+                  {"String_Family_CantCopyGroupsBetweenSameDocInplaceFam"}),
+    defineFailure(Failures::ModelAndAnnotation, FailureSeverity::Error,
+                  {"String_Family_CantCopyBetweenModelAndAnnotFam"}),
+    defineFailure(Failures::IntoInPlace, FailureSeverity::Error, {"String_Family_CantCopyElemsToInplaceFam"}),
+    defineFailure(Failures::FlatIntoSpatial, FailureSeverity::Error, {"String_Family_CantCopyFrom2dTo3dFam"}),
+    defineFailure(Failures::SpatialIntoFlat, FailureSeverity::Error, {"String_Family_CantCopyFrom3dTo2dFam"}),
+    defineFailure(Failures::DetailIntoProfile, FailureSeverity::Error,
+                  {"String_Family_CantCopyFromDetailToProfileFam"}),
+    defineFailure(Failures::DatumsIntoNewerKind, FailureSeverity::Error,
+                  {"String_Family_CantCopyLevelsOrRefPlanesToNonMassFamily"}),
+    defineFailure(Failures::SlantedIntoSelfOrienting, FailureSeverity::Error,
+                  {"String_Family_CantCopySymbolicElementToSelfOrientingFamily"}),
 };
 
 // ---- Kinds of elements ------------------------------------------------------------------------------------------

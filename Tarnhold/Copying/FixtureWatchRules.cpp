@@ -50,9 +50,9 @@ XYZ getWayToFace(const WatchedInstance& now) {
     return now.link.mapPoint(getPointOnHost(*now.original)) - now.getOriginalPosition();
 }
 
-const RegisterFailureDefinition kFailure = FailureDefinition::createFailureDefinition(
-    CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
-    {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kFailure =
+    defineFailure(CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
+                  {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368});
 
 // The copy goes after its original, as far from it as was accepted.
 class WatchRuleModifyFixturePosition : public WatchRuleAction {

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\RemapHostObjs"
 #include "Copying/PastedColumns.h"
 
 #include "Instances/FamilyInstance.h"
@@ -11,8 +10,8 @@
 namespace {
 
 constexpr FailureDefinitionId kShortColumns{"9A1F3EC9-3C6E-496F-B844-1F060EAC7F03"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kShortColumns, FailureSeverity::Warning, {"String_Pasting_ShortColumns", 60602}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kShortColumns, FailureSeverity::Warning, {"String_Pasting_ShortColumns", 60602});
 
 // From the lower level to the upper one; negative when it does not stand between levels.
 double getHeight(const ADocument& doc, const FamilyInstance* column) {

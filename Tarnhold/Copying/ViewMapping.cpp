@@ -13,9 +13,8 @@
 #include "TovelDB/Views/DBViewType.h"
 #include "TovelDB/Views/FindViews.h"
 
-static const RegisterFailureDefinition kNonStory =
-    FailureDefinition::createFailureDefinition(FamilyFailures::CantCopySelectionToNonStory, FailureSeverity::Error,
-                                               {"String_Family_CpCantPasteNonstory", 6147}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kNonStory = defineFailure(
+    FamilyFailures::CantCopySelectionToNonStory, FailureSeverity::Error, {"String_Family_CpCantPasteNonstory", 6147});
 
 namespace {
 

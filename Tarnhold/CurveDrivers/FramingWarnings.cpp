@@ -74,8 +74,8 @@ bool DetachFromSketchPlaneCB::replaces(const AfterExecutionCallback& earlier) co
 // ---- A level beam follows another one up or down
 
 static constexpr FailureDefinitionId kBeamTilts{"444453BE-6FAA-4313-8EF3-698233435427"};
-static const RegisterFailureDefinition kBeamTiltsRegistered = FailureDefinition::createFailureDefinition(
-    kBeamTilts, FailureSeverity::Warning, {"String_Family_BeamTilts"}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kBeamTiltsRegistered =
+    defineFailure(kBeamTilts, FailureSeverity::Warning, {"String_Family_BeamTilts"});
 
 void TellIfTilted::postIfNeeded(const Element& member, int end, const XYZ& point) {
     const auto* beam = asKindOf<FamilyInstance>(&member);

@@ -1,5 +1,4 @@
 // Placing a component for a program that says what and where, and leaves the rest to the module.
-#define A_SOURCE "Elem\\FamInst"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
@@ -46,8 +45,7 @@ namespace {
 
 constexpr FailureDefinitionId kNotPlaced{"6D1B9E47-3C52-4FA8-9B0E-72A5C8D4E613"};
 const RegisterFailureDefinition kFailure =
-    FailureDefinition::createFailureDefinition(kNotPlaced, FailureSeverity::Warning, {"String_Family_NotPlacedBecause"},
-                                               A_SOURCE, __LINE__)
+    defineFailure(kNotPlaced, FailureSeverity::Warning, {"String_Family_NotPlacedBecause"})
         .addExtraString({"IDS_SYMBOL", 8368})
         .addExtraString({"IDS_DESCRIPTION", 10873});
 

@@ -1,5 +1,4 @@
 // What the family element's sources make known when the module is loaded.
-#define A_SOURCE "Elem\\Family"
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -17,17 +16,15 @@ DebugMode Family__getSymbolParentAtoms_Verbose("Family__getSymbolParentAtoms_Ver
 namespace {
 
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(FamilyFailures::InvalidParameterValue, FailureSeverity::Error,
-                                               {"String_Family_BadFamilyParameter", 6137}, A_SOURCE, __LINE__),
-    FailureDefinition::createFailureDefinition(FamilyFailures::DummyHostMustBePerpendicularToXY, FailureSeverity::Error,
-                                               {"String_Family_InvalidDummyHostOrientation", 6018}, A_SOURCE, __LINE__),
-    FailureDefinition::createFailureDefinition(FamilyFailures::SharedParameterReplacedByBuiltInOne,
-                                               FailureSeverity::Warning,
-                                               {"String_Family_FamilyExternParamsSwapped", 6169}, A_SOURCE, __LINE__)
+    defineFailure(FamilyFailures::InvalidParameterValue, FailureSeverity::Error,
+                  {"String_Family_BadFamilyParameter", 6137}),
+    defineFailure(FamilyFailures::DummyHostMustBePerpendicularToXY, FailureSeverity::Error,
+                  {"String_Family_InvalidDummyHostOrientation", 6018}),
+    defineFailure(FamilyFailures::SharedParameterReplacedByBuiltInOne, FailureSeverity::Warning,
+                  {"String_Family_FamilyExternParamsSwapped", 6169})
         .addExtraString({"IDS_NAME", 8335}),
-    FailureDefinition::createFailureDefinition(FamilyFailures::SketchCannotBeAutomaticallyDimensioned,
-                                               FailureSeverity::Error,
-                                               {"String_Family_FailedToMakeFamParametric", 6156}, A_SOURCE, __LINE__),
+    defineFailure(FamilyFailures::SketchCannotBeAutomaticallyDimensioned, FailureSeverity::Error,
+                  {"String_Family_FailedToMakeFamParametric", 6156}),
 };
 
 }  // namespace

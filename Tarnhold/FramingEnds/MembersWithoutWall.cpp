@@ -1,6 +1,5 @@
 // Beams that lay on a wall hang in the air when that is deleted or demolished. The user is told of those that nothing
 // else carries there.
-#define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -20,8 +19,8 @@ namespace {
 
 constexpr double kTouch = 0.02;
 constexpr FailureDefinitionId kNoWall{"2F71C8D4-6E0B-49A5-B3D8-70A5E94C1B6F"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kNoWall, FailureSeverity::Warning, {"String_Family_MembersWithoutWall", 60647}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kNoWall, FailureSeverity::Warning, {"String_Family_MembersWithoutWall", 60647});
 
 // A wall that has been deleted does not find its type any more.
 double getWidth(const ADocument& doc, const Element& carrier) {

@@ -1,7 +1,6 @@
 // Where two beams that run the same way, two columns, or a column and a beam that passes it stand in each other,
 // quantities count both. Who draws, moves or turns one is told. Beams that cross or end at each other are none of this:
 // they are joined.
-#define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
@@ -20,8 +19,8 @@ namespace {
 
 constexpr double kNear = 0.01;  // members that overlap by less were drawn to touch
 constexpr FailureDefinitionId kOverlap{"B7D2A05E-41C8-4F3B-8E96-5A1C07F3D28B"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kOverlap, FailureSeverity::Warning, {"String_Family_MembersOverlap", 60642}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kOverlap, FailureSeverity::Warning, {"String_Family_MembersOverlap", 60642});
 
 bool isUprightColumn(const FamilyInstance& member) {
     return member.getStructType() == StructuralType::Column && !member.isCurveDrivenColumn();

@@ -31,8 +31,7 @@
 #include <cmath>
 
 static const RegisterFailureDefinition kNotBent =
-    FailureDefinition::createFailureDefinition(BendFailures::NotBentControl, FailureSeverity::Warning,
-                                               {"String_Family_NotBentControl", 6154}, A_SOURCE, __LINE__)
+    defineFailure(BendFailures::NotBentControl, FailureSeverity::Warning, {"String_Family_NotBentControl", 6154})
         .addExtraString({"String_Tovel_TypeName", 7369});
 
 A_CLASS_DEF(ControlIconElem, Element, A_CREATE)

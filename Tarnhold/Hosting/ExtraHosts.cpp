@@ -29,8 +29,8 @@
 namespace {
 
 const RegisterFailureDefinition kMayCutOthers =
-    FailureDefinition::createFailureDefinition(FamilyFailures::InstMayCutMoreOrFewerHosts, FailureSeverity::Warning,
-                                               {"String_Family_InstMayCutMoreOrFewerHosts", 6185}, A_SOURCE, __LINE__);
+    defineFailure(FamilyFailures::InstMayCutMoreOrFewerHosts, FailureSeverity::Warning,
+                  {"String_Family_InstMayCutMoreOrFewerHosts", 6185});
 
 class AdjustExtraHostsCB : public AfterExecutionCallback {
 public:

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamInstHelpers\\FacesOfNewFamily"
 #include "Hosting/FacesOfNewFamily.h"
 
 #include "Formex/Face.h"

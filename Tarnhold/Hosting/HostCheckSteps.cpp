@@ -39,9 +39,8 @@
 #include <array>
 #include <vector>
 
-static const RegisterFailureDefinition kOutsideFace =
-    FailureDefinition::createFailureDefinition(FamilyFailures::InstOutsideFaceBoundary, FailureSeverity::Warning,
-                                               {"String_Family_InstOutsideFaceBoundary", 6198}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kOutsideFace = defineFailure(
+    FamilyFailures::InstOutsideFaceBoundary, FailureSeverity::Warning, {"String_Family_InstOutsideFaceBoundary", 6198});
 
 // ---- Cuts in several hosts -----------------------------------------------------------------------------------------
 

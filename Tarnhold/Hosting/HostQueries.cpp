@@ -27,11 +27,11 @@
 namespace {
 
 constexpr FailureDefinitionId kInvalidColumnOffsets{"B8DE8B68-C6E4-4F16-8F1C-48F1463B65D6"};
-const RegisterFailureDefinition kInvalidColumnOffsetsRegistered = FailureDefinition::createFailureDefinition(
-    kInvalidColumnOffsets, FailureSeverity::Error, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kInvalidColumnOffsetsRegistered =
+    defineFailure(kInvalidColumnOffsets, FailureSeverity::Error, {"String_Family_InvalidColumnOffsets"});
 constexpr FailureDefinitionId kCrossedColumnLevels{"464F9CA5-CB55-41D0-BB6F-37643BA8B875"};
-const RegisterFailureDefinition kCrossedColumnLevelsRegistered = FailureDefinition::createFailureDefinition(
-    kCrossedColumnLevels, FailureSeverity::Warning, {"String_Family_InvalidColumnOffsets"}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kCrossedColumnLevelsRegistered =
+    defineFailure(kCrossedColumnLevels, FailureSeverity::Warning, {"String_Family_InvalidColumnOffsets"});
 
 const Family* getFamilyOfComputedType(const FamilyInstance* instance) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;

@@ -45,14 +45,13 @@ constexpr FailureDefinitionId kNotBentSharedFamily{"339A941C-6813-4648-BC16-487B
 constexpr FailureDefinitionId kNotBentDetailComponent{"20887264-339E-4E04-876A-97F7B0471392"};
 constexpr FailureDefinitionId kNotBentSymbol{"A38B85FD-66AD-4329-ABE3-7C0D74B8CF51"};
 
-FailureDefinition defineNotBent(const FailureDefinitionId& id, const char* message, int line) {
-    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Warning, {message, 0}, A_SOURCE, line)
-        .addExtraString({"String_Tovel_TypeName", 7369});
-}
+constexpr ResourceId kTypeName{"String_Tovel_TypeName", 7369};
 const RegisterFailureDefinition kFailures[] = {
-    defineNotBent(kNotBentSharedFamily, "String_Family_NotBentSharedFamily", __LINE__),
-    defineNotBent(kNotBentDetailComponent, "String_Family_NotBentDetailComponent", __LINE__),
-    defineNotBent(kNotBentSymbol, "String_Family_NotBentSymbol", __LINE__),
+    defineFailure(kNotBentSharedFamily, FailureSeverity::Warning, {"String_Family_NotBentSharedFamily"})
+        .addExtraString(kTypeName),
+    defineFailure(kNotBentDetailComponent, FailureSeverity::Warning, {"String_Family_NotBentDetailComponent"})
+        .addExtraString(kTypeName),
+    defineFailure(kNotBentSymbol, FailureSeverity::Warning, {"String_Family_NotBentSymbol"}).addExtraString(kTypeName),
 };
 
 // ---- What one instance adds to a type --------------------------------------------------------------------------

@@ -107,15 +107,14 @@ private:
 A_CLASS_DEF(CloneAndTailorFamily, FailureResolution, A_KIND_ONLY)
 
 const RegisterFailureDefinition kNotFitting =
-    FailureDefinition::createFailureDefinition(FamilyFailures::FamilyNotFitHostShape, FailureSeverity::Warning,
-                                               {"String_Family_AdhocSymInappropriate", 6182}, A_SOURCE, 58)
+    defineFailure(FamilyFailures::FamilyNotFitHostShape, FailureSeverity::Warning,
+                  {"String_Family_AdhocSymInappropriate", 6182})
         .addResolutionType(FailureResolutionType::Custom, {"ID_FAMILY_NEWTYPE", 33314},
                            &CloneAndTailorFamily::s_GetARunTimeClass);
 
 constexpr FailureDefinitionId kShapeOfDamagedFamily{"17009D4E-1A47-4033-9A69-D2636493F0CD"};
-const RegisterFailureDefinition kKeepsShape = FailureDefinition::createFailureDefinition(
-    kShapeOfDamagedFamily, FailureSeverity::Warning, {"String_Family_CannotRegenerateCorruptFamily", 6234}, A_SOURCE,
-    __LINE__);
+const RegisterFailureDefinition kKeepsShape = defineFailure(kShapeOfDamagedFamily, FailureSeverity::Warning,
+                                                            {"String_Family_CannotRegenerateCorruptFamily", 6234});
 
 }  // namespace
 

@@ -1,4 +1,3 @@
-#define A_SOURCE "Elem\\FamilySeparationUtils"
 #include "Loading/CorruptFamilyFailure.h"
 
 #include "Ostrel/Journal.h"
@@ -11,13 +10,11 @@
 namespace {
 
 const RegisterFailureDefinition kCorruptFamilies =
-    FailureDefinition::createFailureDefinition(
-        FamilyFailures::UnableToUpgradeDueToCorruptFamilies, FailureSeverity::Fatal,
-        {"String_Family_UnableToUpgradeDueToCorruptFamilies", 6395}, A_SOURCE, __LINE__)
+    defineFailure(FamilyFailures::UnableToUpgradeDueToCorruptFamilies, FailureSeverity::Fatal,
+                  {"String_Family_UnableToUpgradeDueToCorruptFamilies", 6395})
         .addExtraString({"IDS_NAME", 8335})
         .addExtraString({"IDS_NAME", 8335})
-        .addResolutionType(FailureResolutionType::DeleteElements, {"String_Family_DeleteFamilies"},
-                           &DeleteElements::s_GetARunTimeClass);
+        .addDeletion({"String_Family_DeleteFamilies"});
 
 }  // namespace
 

@@ -1,5 +1,4 @@
 // The failures and debug switches of loading, saving and separating families.
-#define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilyLoadFailures.h"
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -27,56 +26,55 @@ namespace {
 constexpr ResourceId kName("IDS_NAME", 8335), kDeleteElements("IDS_DELETE_ELEMENTS", 38857),
     kFamilyName("String_Tovel_FamilyName", 7370), kDescription("IDS_DESCRIPTION", 10873);
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* text, int number) {
-    return FailureDefinition::createFailureDefinition(id, severity, {text, number}, A_SOURCE, __LINE__);
-}
-
 const RegisterFailureDefinition kFailures[] = {
-    define(FamilyLoadFailures::FamilyCannotBeUpgraded, FailureSeverity::Error, "String_Family_FamilyCannotBeUpgraded",
-           6007)
+    defineFailure(FamilyLoadFailures::FamilyCannotBeUpgraded, FailureSeverity::Error,
+                  {"String_Family_FamilyCannotBeUpgraded", 6007})
         .addExtraString(kName)
         .addExtraString(kName)
         .addResolutionType(FailureResolutionType::DeleteElements, kDeleteElements,
                            &DoNothingResolution::s_GetARunTimeClass),
-    define(FamilyLoadFailures::MembersReferToOutside, FailureSeverity::Warning,
-           "String_Family_FamilyMembersReferToOutsideFamily", 6397)
+    defineFailure(FamilyLoadFailures::MembersReferToOutside, FailureSeverity::Warning,
+                  {"String_Family_FamilyMembersReferToOutsideFamily", 6397})
         .addExtraString(kName)
-        .addResolutionType(FailureResolutionType::DeleteElements, kDeleteElements, &DeleteElements::s_GetARunTimeClass),
-    define(FamilyLoadFailures::UnreadableValue, FailureSeverity::Warning, "String_Family_WhileScanningParams4Type",
-           6111)
+        .addDeletion(kDeleteElements),
+    defineFailure(FamilyLoadFailures::UnreadableValue, FailureSeverity::Warning,
+                  {"String_Family_WhileScanningParams4Type", 6111})
         .addExtraString(kName)
         .addExtraString(kName)
         .addExtraString(kDescription),
-    define(FamilyLoadFailures::ImperialFamily, FailureSeverity::Fatal, "String_Family_FamBadImperial", 6171),
-    define(FamilyLoadFailures::MetricFamily, FailureSeverity::Fatal, "String_Family_FamBadMetric", 6207),
-    define(FamilyLoadFailures::DuplicateTypeName, FailureSeverity::Warning, "String_Family_DuplicateTypeName", 6417)
+    defineFailure(FamilyLoadFailures::ImperialFamily, FailureSeverity::Fatal, {"String_Family_FamBadImperial", 6171}),
+    defineFailure(FamilyLoadFailures::MetricFamily, FailureSeverity::Fatal, {"String_Family_FamBadMetric", 6207}),
+    defineFailure(FamilyLoadFailures::DuplicateTypeName, FailureSeverity::Warning,
+                  {"String_Family_DuplicateTypeName", 6417})
         .addExtraString({"IDS_FAMILY_TYPE", 38528}),
-    define(FamilyLoadFailures::LooseLabelsNotUpdated, FailureSeverity::Error,
-           "String_Family_UpdateLooseLabelDimensionFailedWhenLoadingFamily", 6317),
-    define(FamilyLoadFailures::UnknownParameter, FailureSeverity::Warning,
-           "String_Family_ExternalFamilyParameterNoExist", 6148)
+    defineFailure(FamilyLoadFailures::LooseLabelsNotUpdated, FailureSeverity::Error,
+                  {"String_Family_UpdateLooseLabelDimensionFailedWhenLoadingFamily", 6317}),
+    defineFailure(FamilyLoadFailures::UnknownParameter, FailureSeverity::Warning,
+                  {"String_Family_ExternalFamilyParameterNoExist", 6148})
         .addExtraString(kName),
-    define(FamilyLoadFailures::ImpossibleSize, FailureSeverity::Warning, "String_Family_ImpossibleCatalogSize", 0)
+    defineFailure(FamilyLoadFailures::ImpossibleSize, FailureSeverity::Warning, {"String_Family_ImpossibleCatalogSize"})
         .addExtraString({"IDS_FAMILY_TYPE", 38528}),
-    define(FamilyLoadFailures::UnreadableColumn, FailureSeverity::Warning, "String_Family_UnreadableCatalogColumn", 0)
+    defineFailure(FamilyLoadFailures::UnreadableColumn, FailureSeverity::Warning,
+                  {"String_Family_UnreadableCatalogColumn"})
         .addExtraString(kName),
-    define(FamilyFailures::FormulasFailedForType, FailureSeverity::Warning, "String_Family_FormulasFailedForType", 6173)
+    defineFailure(FamilyFailures::FormulasFailedForType, FailureSeverity::Warning,
+                  {"String_Family_FormulasFailedForType", 6173})
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
-    define(FamilyLoadFailures::NotAFamily, FailureSeverity::Fatal, "String_Family_NotAFamily", 6157),
-    define(FamilyLoadFailures::SizeTableMissing, FailureSeverity::Warning,
-           "String_Family_SizeLookupTableIsNotAvailableForType", 6426)
+    defineFailure(FamilyLoadFailures::NotAFamily, FailureSeverity::Fatal, {"String_Family_NotAFamily", 6157}),
+    defineFailure(FamilyLoadFailures::SizeTableMissing, FailureSeverity::Warning,
+                  {"String_Family_SizeLookupTableIsNotAvailableForType", 6426})
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
-    define(FamilyLoadFailures::DoesNotFit, FailureSeverity::Fatal, "String_Family_WhileLoadingFam", 0)
+    defineFailure(FamilyLoadFailures::DoesNotFit, FailureSeverity::Fatal, {"String_Family_WhileLoadingFam"})
         .addExtraString(kFamilyName)
         .addExtraString(kDescription),
-    define(FamilyLoadFailures::NestedDoesNotFit, FailureSeverity::Fatal, "String_Family_WhileLoadingFamShared", 0)
+    defineFailure(FamilyLoadFailures::NestedDoesNotFit, FailureSeverity::Fatal, {"String_Family_WhileLoadingFamShared"})
         .addExtraString(kFamilyName)
         .addExtraString(kFamilyName)
         .addExtraString(kDescription),
-    define(FamilyLoadFailures::HoldsItself, FailureSeverity::Fatal, "String_Family_HoldsItself", 0)
+    defineFailure(FamilyLoadFailures::HoldsItself, FailureSeverity::Fatal, {"String_Family_HoldsItself"})
         .addExtraString(kFamilyName),
-    define(FamilyLoadFailures::SharedFamilyOfSameName, FailureSeverity::Fatal, "String_Family_ContainsSharedSameName",
-           0)
+    defineFailure(FamilyLoadFailures::SharedFamilyOfSameName, FailureSeverity::Fatal,
+                  {"String_Family_ContainsSharedSameName"})
         .addExtraString(kFamilyName),
 };
 

@@ -46,8 +46,8 @@ private:
 A_CLASS_DEF(ResetInstParamToDefault, FailureResolution, A_KIND_ONLY)
 
 const RegisterFailureDefinition kCircularRefs =
-    FailureDefinition::createFailureDefinition(FamilyFailures::CircularRefsForInstParams, FailureSeverity::Error,
-                                               {"String_Family_CircularRefsForInstParams", 6437}, A_SOURCE, __LINE__)
+    defineFailure(FamilyFailures::CircularRefsForInstParams, FailureSeverity::Error,
+                  {"String_Family_CircularRefsForInstParams", 6437})
         .addResolutionType(FailureResolutionType::ChangeElement, {"String_Family_ResetToDefaultInstParams", 6438},
                            &ResetInstParamToDefault::s_GetARunTimeClass);
 

@@ -59,13 +59,12 @@ namespace {
 
 using End = FamInstBaseOrTop;
 
-FailureDefinition defineError(const FailureDefinitionId& id, const char* text) {
-    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, {text, 0}, A_SOURCE, __LINE__);
-}
 const RegisterFailureDefinition kFailures[] = {
-    defineError(FamilyFailures::CantEditWhileGrouped, "String_Family_CantEditWhileGrouped"),
-    defineError(AutoRouteFailures::DistributionTypeInvalid, "IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"),
-    defineError(AutoRouteFailures::UtilizationCoefficientOutOfRange, "IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"),
+    defineFailure(FamilyFailures::CantEditWhileGrouped, FailureSeverity::Error, {"String_Family_CantEditWhileGrouped"}),
+    defineFailure(AutoRouteFailures::DistributionTypeInvalid, FailureSeverity::Error,
+                  {"IDS_HYL_INVALID_DISTRIBUTIONSYS_ONPANEL"}),
+    defineFailure(AutoRouteFailures::UtilizationCoefficientOutOfRange, FailureSeverity::Error,
+                  {"IDS_HYL_INVALID_COEFFICIENT_UTILIZATION"}),
 };
 
 // The end of a column that a parameter is about.

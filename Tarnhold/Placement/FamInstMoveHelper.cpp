@@ -52,10 +52,8 @@ namespace {
 constexpr FailureDefinitionId kKeepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
 constexpr FailureDefinitionId kStaysInHost{"5B0E6F1D-93C8-4A57-8E24-D17C60B9A3F2"};
 const RegisterFailureDefinition kDefinitions[] = {
-    FailureDefinition::createFailureDefinition(kKeepsItsDistance, FailureSeverity::Error,
-                                               {"String_Family_KeepsItsDistance", 60603}, A_SOURCE, __LINE__),
-    FailureDefinition::createFailureDefinition(kStaysInHost, FailureSeverity::Error,
-                                               {"String_Family_StaysInHost", 60640}, A_SOURCE, __LINE__),
+    defineFailure(kKeepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}),
+    defineFailure(kStaysInHost, FailureSeverity::Error, {"String_Family_StaysInHost", 60640}),
 };
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }

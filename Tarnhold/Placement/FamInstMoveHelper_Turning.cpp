@@ -45,14 +45,12 @@ DebugModes::DebugMode s_turnAboutOrigin("RotateFamilyInstanceAboutOrigin", 5,
 
 constexpr double kTolerance = kVecTolerance;
 
-FailureDefinition defineError(const FailureDefinitionId& id, const ResourceId& text) {
-    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, text, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_INSTANCE", 10539},
-                           &DeleteElements::s_GetARunTimeClass);
-}
 const RegisterFailureDefinition kFailures[] = {
-    defineError(FamilyFailures::CannotRotateElement, {"String_Family_BadRotate", 6165}),
-    defineError(FamilyFailures::CantMirrorInstWoHost, {"String_Family_CantMirrorInstWoHost", 6181}),
+    defineFailure(FamilyFailures::CannotRotateElement, FailureSeverity::Error, {"String_Family_BadRotate", 6165})
+        .addDeletion({"IDS_DELETE_INSTANCE", 10539}),
+    defineFailure(FamilyFailures::CantMirrorInstWoHost, FailureSeverity::Error,
+                  {"String_Family_CantMirrorInstWoHost", 6181})
+        .addDeletion({"IDS_DELETE_INSTANCE", 10539}),
 };
 
 kvo::Set<ElementId> toSet(const Arr<ElementId>& ids) { return kvo::Set<ElementId>(ids.begin(), ids.end()); }

@@ -1,5 +1,4 @@
 // Flips of an instance: hand, facing, from and to room, and on its work plane.
-#define A_SOURCE "Elem\\FamilyInstance_Flips"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -84,8 +83,8 @@ void FamilyInstance::touchFlips() {
 namespace {
 
 constexpr FailureDefinitionId kMirrorWriting{"9D3A6C52-E1B7-4F08-A4C9-7B25F8E06D13"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641});
 
 // Loaded families have their content in a document of their own. Letters can be read in each type that they belong to,
 // mirrored or not; but what such a type shows of a part is mirrored with all the rest.

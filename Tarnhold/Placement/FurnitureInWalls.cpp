@@ -1,6 +1,5 @@
 // Furniture does not give way to a wall that is moved, made longer or thicker, nor does a wall to it. Who brings the
 // two together is told; what was drawn so from the beginning is meant.
-#define A_SOURCE "Placement\\FurnitureInWalls"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Instances/FamilyInstance.h"
@@ -26,8 +25,8 @@ namespace {
 
 constexpr double kNear = 0.02;  // what reaches less far into a wall was drawn to touch it
 constexpr FailureDefinitionId kStandsInWall{"C14F7E82-9B3D-4A56-8D07-2E6B95F1A043"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650});
 
 bool isFurniture(const FamilyInstance& instance) {
     for (const ElementId category : {OST_Furniture, OST_FurnitureSystems, OST_Casework, OST_PlumbingFixtures,

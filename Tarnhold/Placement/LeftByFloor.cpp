@@ -1,7 +1,6 @@
 // Furniture that was given its floor goes up and down with it. What stands on the level, and doors and lockers in and
 // at walls, stay: whoever raises or moves the floor, or makes it smaller, is told what sinks in now or hangs in the
 // air.
-#define A_SOURCE "Placement\\LeftByFloor"
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -23,8 +22,8 @@ namespace {
 
 constexpr double kNear = 0.01;  // what was drawn to stand on the floor
 constexpr FailureDefinitionId kLeftByFloor{"5E0B7A94-D21C-4F68-B3A7-916C08D4E2F5"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kLeftByFloor, FailureSeverity::Warning, {"String_Family_LeftByFloor", 60646}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kLeftByFloor, FailureSeverity::Warning, {"String_Family_LeftByFloor", 60646});
 
 // Seen from above, at its foot. A door reaches through its wall, and floors may end at the face of that.
 std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {

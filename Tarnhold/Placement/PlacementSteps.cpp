@@ -29,23 +29,24 @@
 
 namespace {
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message,
-                         int line, const ResourceId& caption = {"IDS_DELETE_INSTANCE", 10539}) {
-    return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line)
-        .addResolutionType(FailureResolutionType::DeleteElements, caption, &DeleteElements::s_GetARunTimeClass);
-}
-constexpr ResourceId kTypeName{"IDS_SYMBOL", 8368}, kCantPlace{"String_Family_CantPlaceInstance", 6208};
+constexpr ResourceId kTypeName{"IDS_SYMBOL", 8368}, kCantPlace{"String_Family_CantPlaceInstance", 6208},
+    kDeleteInstance{"IDS_DELETE_INSTANCE", 10539};
 
 const RegisterFailureDefinition kFailures[] = {
-    define(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error,
-           {"String_Family_CantMoveFrozenInstance", 6139}, __LINE__),
-    define(FamilyFailures::FrozenBecauseMonitorRelationshipGone, FailureSeverity::Error,
-           {"String_Family_FrozenBecauseMonitorRelationshipGone", 6012}, __LINE__),
-    define(FamilyFailures::FrozenBecauseFaceGone, FailureSeverity::Error, {"String_Family_FrozenBecauseFaceGone", 6010},
-           __LINE__),
-    define(FamilyFailures::CantPlaceInstanceWarning, FailureSeverity::Warning, kCantPlace, __LINE__, {"", 0})
+    defineFailure(FamilyFailures::CantMoveFrozenInstance, FailureSeverity::Error,
+                  {"String_Family_CantMoveFrozenInstance", 6139})
+        .addDeletion(kDeleteInstance),
+    defineFailure(FamilyFailures::FrozenBecauseMonitorRelationshipGone, FailureSeverity::Error,
+                  {"String_Family_FrozenBecauseMonitorRelationshipGone", 6012})
+        .addDeletion(kDeleteInstance),
+    defineFailure(FamilyFailures::FrozenBecauseFaceGone, FailureSeverity::Error,
+                  {"String_Family_FrozenBecauseFaceGone", 6010})
+        .addDeletion(kDeleteInstance),
+    defineFailure(FamilyFailures::CantPlaceInstanceWarning, FailureSeverity::Warning, kCantPlace)
+        .addDeletion()
         .addExtraString(kTypeName),
-    define(FamilyFailures::CantPlaceInstanceError, FailureSeverity::Error, kCantPlace, __LINE__)
+    defineFailure(FamilyFailures::CantPlaceInstanceError, FailureSeverity::Error, kCantPlace)
+        .addDeletion(kDeleteInstance)
         .addExtraString(kTypeName),
 };
 

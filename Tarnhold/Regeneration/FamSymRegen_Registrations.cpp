@@ -1,9 +1,7 @@
 // What the sources of type regeneration make known when the module is loaded.
-#define A_SOURCE "Elem\\FamSymRegen"
 #include "Module/FamilySwitches.h"
 #include "Regeneration/FamSymRegenFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailureResolution.h"
 
 namespace DebugModes {
 DebugMode ElemDepsForceRedo4SeparatedFams("ElemDepsForceRedo4SeparatedFams", 5,
@@ -22,20 +20,19 @@ DebugMode DumpFailingFamilies("DumpFailingFamilies", 5, "");
 }  // namespace DebugModes
 
 namespace {
-FailureDefinition define(const FailureDefinitionId& id, const ResourceId& message) {
-    return FailureDefinition::createFailureDefinition(id, FailureSeverity::Error, message, A_SOURCE, __LINE__);
-}
 
 const RegisterFailureDefinition kFailures[] = {
-    define(FamSymRegenFailures::CantBendGeometry, {"IDS_CANT_BEND_GEOM", 697})
+    defineFailure(FamSymRegenFailures::CantBendGeometry, FailureSeverity::Error, {"IDS_CANT_BEND_GEOM", 697})
         .addExtraString({"String_Tovel_TypeName", 7369})
         .addExtraString({"String_Tovel_FileName", 9132})
-        .addResolutionType(FailureResolutionType::DeleteElements, {"String_Family_DeleteType", 6196},
-                           &DeleteElements::s_GetARunTimeClass),
-    define(FamilyFailures::FailedToBecomeNonParametric, {"IDS_FAM_FAILED_TO_BECOME_PARAMETRIC", 40735}),
-    define(FamSymRegenFailures::BadUnattachedVoids, {"String_Family_BadUnattachedVoids", 6369})
+        .addDeletion({"String_Family_DeleteType", 6196}),
+    defineFailure(FamilyFailures::FailedToBecomeNonParametric, FailureSeverity::Error,
+                  {"IDS_FAM_FAILED_TO_BECOME_PARAMETRIC", 40735}),
+    defineFailure(FamSymRegenFailures::BadUnattachedVoids, FailureSeverity::Error,
+                  {"String_Family_BadUnattachedVoids", 6369})
         .addExtraString({"String_Tovel_FamilyName", 7370}),
-    define(FamSymRegenFailures::ProfileFamilyNoProfiles, {"String_Family_ProfileFamilyNoProfiles", 6194})
+    defineFailure(FamSymRegenFailures::ProfileFamilyNoProfiles, FailureSeverity::Error,
+                  {"String_Family_ProfileFamilyNoProfiles", 6194})
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
 };
 }  // namespace

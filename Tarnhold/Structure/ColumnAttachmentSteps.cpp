@@ -23,33 +23,29 @@ namespace {
 // ---- What users hear -----------------------------------------------------------------------------------------------
 
 constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163),
-    kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202);
-
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& text) {
-    return FailureDefinition::createFailureDefinition(id, severity, text, A_SOURCE, __LINE__);
-}
-FailureDefinition defineDetachable(const FailureDefinitionId& id, FailureSeverity::Enum severity,
-                                   const ResourceId& text) {
-    return define(id, severity, text)
-        .addResolutionType(FailureResolutionType::Detach, {"IDS_DETACH_TARGET", 11673},
-                           &UnjoinColumnFromTarget::s_GetARunTimeClass);
-}
+    kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202),
+    kDetach("IDS_DETACH_TARGET", 11673);
 
 const RegisterFailureDefinition kFailures[] = {
-    defineDetachable(ColumnAttachmentFailures::BaseAboveTop, FailureSeverity::Error, kBaseAboveTop),
-    defineDetachable(ColumnAttachmentFailures::TopBelowBase, FailureSeverity::Error, kTopBelowBase),
-    defineDetachable(FailureDefinitionId("F3171052-3271-437C-922B-88DD99C55643"), FailureSeverity::Error, kNoHeight),
-    defineDetachable(FailureDefinitionId("B37146EA-83C4-4C7B-A427-B8F5356BAD48"), FailureSeverity::Fatal,
-                     kBaseAboveTop),
-    defineDetachable(FailureDefinitionId("8D0BA3A9-EB98-4DB7-A3E6-88F1BCD1481A"), FailureSeverity::Fatal,
-                     kTopBelowBase),
-    defineDetachable(FailureDefinitionId("62637E47-47E2-4CB4-9A99-D387BE615364"), FailureSeverity::Fatal, kNoHeight),
-    defineDetachable(ColumnAttachmentFailures::MissesTarget, FailureSeverity::Warning,
-                     {"String_Family_ColumnJoinNonhitFailure", 6179}),
-    define(ColumnAttachmentFailures::CannotCutRefPlane, FailureSeverity::Warning,
-           {"String_Family_TryingToCutRefPlane", 6213}),
-    define(ColumnAttachmentFailures::JoinedInsteadOfCut, FailureSeverity::Warning,
-           {"String_Family_ConcreteToConcreteAttach", 6152}),
+    defineFailure(ColumnAttachmentFailures::BaseAboveTop, FailureSeverity::Error, kBaseAboveTop)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(ColumnAttachmentFailures::TopBelowBase, FailureSeverity::Error, kTopBelowBase)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(FailureDefinitionId("F3171052-3271-437C-922B-88DD99C55643"), FailureSeverity::Error, kNoHeight)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(FailureDefinitionId("B37146EA-83C4-4C7B-A427-B8F5356BAD48"), FailureSeverity::Fatal, kBaseAboveTop)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(FailureDefinitionId("8D0BA3A9-EB98-4DB7-A3E6-88F1BCD1481A"), FailureSeverity::Fatal, kTopBelowBase)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(FailureDefinitionId("62637E47-47E2-4CB4-9A99-D387BE615364"), FailureSeverity::Fatal, kNoHeight)
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(ColumnAttachmentFailures::MissesTarget, FailureSeverity::Warning,
+                  {"String_Family_ColumnJoinNonhitFailure", 6179})
+        .addResolutionType(FailureResolutionType::Detach, kDetach, &UnjoinColumnFromTarget::s_GetARunTimeClass),
+    defineFailure(ColumnAttachmentFailures::CannotCutRefPlane, FailureSeverity::Warning,
+                  {"String_Family_TryingToCutRefPlane", 6213}),
+    defineFailure(ColumnAttachmentFailures::JoinedInsteadOfCut, FailureSeverity::Warning,
+                  {"String_Family_ConcreteToConcreteAttach", 6152}),
 };
 
 // Null when the column is gone, or stands freely by now.

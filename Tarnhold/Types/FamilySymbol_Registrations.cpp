@@ -1,9 +1,7 @@
 // The switches and failures of family types.
-#define A_SOURCE "Elem\\FamilySymbol"
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailureResolution.h"
 
 namespace DebugModes {
 DebugMode DumpFamSymSlaves("DumpFamSymSlaves", 5, "");
@@ -34,48 +32,38 @@ constexpr ResourceId kFamilyName{"String_Tovel_FamilyName", 7370};
 constexpr ResourceId kParamName{"String_Tovel_ParamName", 7371};
 constexpr ResourceId kDeleteType{"String_Family_DeleteType", 6196};
 
-FailureDefinition define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const ResourceId& message,
-                         int line) {
-    return FailureDefinition::createFailureDefinition(id, severity, message, A_SOURCE, line);
-}
-FailureDefinition withDeletion(FailureDefinition&& failure, const ResourceId& caption) {
-    return std::move(failure).addResolutionType(FailureResolutionType::DeleteElements, caption,
-                                                &DeleteElements::s_GetARunTimeClass);
-}
-
 const RegisterFailureDefinition kFailures[] = {
-    withDeletion(define(FamilyFailures::CannotMakeTypeFamilySaved, FailureSeverity::Error,
-                        {"String_Family_CantDrawFamilyDumped", 6187}, __LINE__)
-                     .addExtraString(kTypeName)
-                     .addExtraString(kFileName),
-                 kDeleteType),
-    withDeletion(define(RegenFailures::CannotRegenFamily, FailureSeverity::Error,
-                        {"String_Family_CantRegenFamily", 6153}, __LINE__)
-                     .addExtraString(kTypeName)
-                     .addExtraString(kFileName),
-                 kDeleteType),
-    withDeletion(define(FamilyFailures::CannotRegenerateCorruptFamily, FailureSeverity::Error,
-                        {"String_Family_CannotRegenerateCorruptFamily", 6234}, __LINE__)
-                     .addExtraString(kFamilyName),
-                 kDeleteType),
-    define(FamilyFailures::CantSolve, FailureSeverity::Error, {"String_Family_CantSolve", 6184}, __LINE__)
+    defineFailure(FamilyFailures::CannotMakeTypeFamilySaved, FailureSeverity::Error,
+                  {"String_Family_CantDrawFamilyDumped", 6187})
+        .addExtraString(kTypeName)
+        .addExtraString(kFileName)
+        .addDeletion(kDeleteType),
+    defineFailure(RegenFailures::CannotRegenFamily, FailureSeverity::Error, {"String_Family_CantRegenFamily", 6153})
+        .addExtraString(kTypeName)
+        .addExtraString(kFileName)
+        .addDeletion(kDeleteType),
+    defineFailure(FamilyFailures::CannotRegenerateCorruptFamily, FailureSeverity::Error,
+                  {"String_Family_CannotRegenerateCorruptFamily", 6234})
+        .addExtraString(kFamilyName)
+        .addDeletion(kDeleteType),
+    defineFailure(FamilyFailures::CantSolve, FailureSeverity::Error, {"String_Family_CantSolve", 6184})
         .addExtraString(kTypeName),
-    define(FamilyFailures::DeletingBadFamType, FailureSeverity::Warning, {"String_Family_DeletingBadFamType", 6168},
-           __LINE__)
+    defineFailure(FamilyFailures::DeletingBadFamType, FailureSeverity::Warning,
+                  {"String_Family_DeletingBadFamType", 6168})
         .addExtraString(kFamilyName),
-    define(FamilyFailures::DeletingBadFamTypeDumped, FailureSeverity::Warning,
-           {"String_Family_DeletingBadFamTypeDumped", 6134}, __LINE__)
+    defineFailure(FamilyFailures::DeletingBadFamTypeDumped, FailureSeverity::Warning,
+                  {"String_Family_DeletingBadFamTypeDumped", 6134})
         .addExtraString(kTypeName)
         .addExtraString(kFileName),
-    define(FamilyFailures::DuplicateParamName, FailureSeverity::Fatal, {"String_Family_DuplicateParamName", 6145},
-           __LINE__),
-    define(FamilyFailures::InvalidFormularFoundInParameter, FailureSeverity::Error,
-           {"String_Family_InvalidFormularFoundInParameter", 6423}, __LINE__)
+    defineFailure(FamilyFailures::DuplicateParamName, FailureSeverity::Fatal,
+                  {"String_Family_DuplicateParamName", 6145}),
+    defineFailure(FamilyFailures::InvalidFormularFoundInParameter, FailureSeverity::Error,
+                  {"String_Family_InvalidFormularFoundInParameter", 6423})
         .addExtraString(kParamName)
         .addExtraString(kTypeName),
-    withDeletion(define(FamilyFailures::UnableGenerateTrussByFamilyAndOrientation, FailureSeverity::Error,
-                        {"String_Family_TrussSymbolRegenFailed", 6191}, __LINE__),
-                 {"String_Family_DeleteTrusses", 6214}),
+    defineFailure(FamilyFailures::UnableGenerateTrussByFamilyAndOrientation, FailureSeverity::Error,
+                  {"String_Family_TrussSymbolRegenFailed", 6191})
+        .addDeletion({"String_Family_DeleteTrusses", 6214}),
 };
 
 }  // namespace

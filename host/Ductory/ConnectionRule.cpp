@@ -21,10 +21,8 @@ namespace {
 constexpr FailureDefinitionId kOtherSize{"0B1D5C3A-52F4-4C0E-8E56-2F8C7D1A9E41"};
 constexpr FailureDefinitionId kNotFacing{"7E2A9C64-1B83-4F5D-A0C7-93D46B5E8F12"};
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kOtherSize, FailureSeverity::Warning, {"Failure_JoinedOtherSize", 60712},
-                                               "Ductory\\ConnectionRule", __LINE__),
-    FailureDefinition::createFailureDefinition(kNotFacing, FailureSeverity::Warning, {"Failure_JoinedNotFacing", 60713},
-                                               "Ductory\\ConnectionRule", __LINE__)};
+    defineFailure(kOtherSize, FailureSeverity::Warning, {"Failure_JoinedOtherSize", 60712}),
+    defineFailure(kNotFacing, FailureSeverity::Warning, {"Failure_JoinedNotFacing", 60713})};
 
 const Connector* findOther(const ADocument& doc, const ConnectorId& ref) {
     const Element* element = ref.m_type == ConnectorType::End ? doc.getElement(ref.m_elementId) : nullptr;

@@ -95,18 +95,12 @@ static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F
 static constexpr FailureDefinitionId kOutOfReach{"A7D2640F-5C1B-4E98-8F30-62B9E4D7C51A"};
 static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
 static const RegisterFailureDefinition kDefinitions[] = {
-    FailureDefinition::createFailureDefinition(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755},
-                                               "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kTakenAside, FailureSeverity::Warning, {"Failure_TakenAside", 60762},
-                                               "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758},
-                                               "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756},
-                                               "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kOutOfReach, FailureSeverity::Warning, {"Failure_OutOfReach", 60760},
-                                               "Ductory\\ConnectorSteps", __LINE__),
-    FailureDefinition::createFailureDefinition(kBothHeld, FailureSeverity::Warning, {"Failure_NeitherCanCome", 60757},
-                                               "Ductory\\ConnectorSteps", __LINE__)};
+    defineFailure(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755}),
+    defineFailure(kTakenAside, FailureSeverity::Warning, {"Failure_TakenAside", 60762}),
+    defineFailure(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758}),
+    defineFailure(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756}),
+    defineFailure(kOutOfReach, FailureSeverity::Warning, {"Failure_OutOfReach", 60760}),
+    defineFailure(kBothHeld, FailureSeverity::Warning, {"Failure_NeitherCanCome", 60757})};
 
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown) {
     Owner<FailureMessage> message(new FailureMessage(id));

@@ -101,10 +101,8 @@ namespace {
 constexpr FailureDefinitionId kNoSource{"3C1F7A52-9B0E-4D68-8A35-E6D2740B9F1C"};
 constexpr FailureDefinitionId kRing{"A84D02E7-5F3B-4C19-B7E0-1D96C35F8A24"};
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kNoSource, FailureSeverity::Warning,
-                                               {"Failure_SystemHasNoSource", 60750}, "Ductory\\HylSystem", __LINE__),
-    FailureDefinition::createFailureDefinition(kRing, FailureSeverity::Warning, {"Failure_SystemHasRing", 60751},
-                                               "Ductory\\HylSystem", __LINE__)};
+    defineFailure(kNoSource, FailureSeverity::Warning, {"Failure_SystemHasNoSource", 60750}),
+    defineFailure(kRing, FailureSeverity::Warning, {"Failure_SystemHasRing", 60751})};
 
 const Upgrade kFlows("findFlowsOfSystems", ReleaseVersion::Release11, "7be90f14-2f6d-4a83-9c51-d80e3b6a47f2",
                      [](HylSystem& system) { system.markAtomTouched(AtomType::ConnectorFlows); });

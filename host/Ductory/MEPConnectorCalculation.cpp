@@ -140,8 +140,7 @@ Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting,
 
 static constexpr FailureDefinitionId kTakeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
 static const RegisterFailureDefinition kTakeoffMovedRegistered =
-    FailureDefinition::createFailureDefinition(kTakeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710},
-                                               "Ductory\\MEPConnectorCalculation", __LINE__);
+    defineFailure(kTakeoffMoved, FailureSeverity::Warning, {"Failure_TakeoffMoved", 60710});
 
 void MEPConnectorCalculation::postTakeoffPlacementPointWarning(const Connector* sitting) const {
     Owner<FailureMessage> message(new FailureMessage(kTakeoffMoved));

@@ -232,14 +232,10 @@ constexpr FailureDefinitionId kPushed{"187BEAF5-7597-4B89-8260-66D2A53941D9"};
 constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
 constexpr FailureDefinitionId kAskew{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
 const RegisterFailureDefinition kFailures[] = {
-    FailureDefinition::createFailureDefinition(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752},
-                                               "Ductory\\MEPCurve", __LINE__),
-    FailureDefinition::createFailureDefinition(kPushed, FailureSeverity::Warning, {"Failure_CurvePushed", 60761},
-                                               "Ductory\\MEPCurve", __LINE__),
-    FailureDefinition::createFailureDefinition(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753},
-                                               "Ductory\\MEPCurve", __LINE__),
-    FailureDefinition::createFailureDefinition(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754},
-                                               "Ductory\\MEPCurve", __LINE__)};
+    defineFailure(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752}),
+    defineFailure(kPushed, FailureSeverity::Warning, {"Failure_CurvePushed", 60761}),
+    defineFailure(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
+    defineFailure(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754})};
 
 // ---- How it follows --------------------------------------------------------------------------------------------
 

@@ -18,8 +18,8 @@ namespace {
 constexpr double kReach = 0.001;
 
 constexpr FailureDefinitionId kCopyInPlace{"3F9B61D8-A2C4-4E07-9D5B-E81C04B7F362"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759}, "Ductory\\RepeatedBranches", __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759});
 
 Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
     Element* element = const_cast<Element*>(doc->getElement(id.m_elementId));

@@ -1,6 +1,5 @@
 // Bars go along with the beam, column, wall or floor in which they lie, also into another phase or option. Nothing ties
 // them together: what lay in one before a change lies in the same place of it after that, as far from its nearer faces.
-#define A_SOURCE "Ferrox\\BarsInMembers"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
@@ -38,11 +37,11 @@ namespace {
 constexpr double kNear = 1e-4;
 constexpr double kFits = 0.05;  // a member that gets no more longer or shorter than this needs no other bars
 constexpr FailureDefinitionId kKeepSize{"0D8B51C6-92E7-4A3F-B6D4-5C1E7F20A983"};
-const RegisterFailureDefinition kKeepSizeDefinition = FailureDefinition::createFailureDefinition(
-    kKeepSize, FailureSeverity::Warning, {"String_Ferrox_BarsKeepSize", 60403}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kKeepSizeDefinition =
+    defineFailure(kKeepSize, FailureSeverity::Warning, {"String_Ferrox_BarsKeepSize", 60403});
 constexpr FailureDefinitionId kLeftAlone{"5B0E92D7-C4A1-4F68-93B7-E1D60A82F54C"};
-const RegisterFailureDefinition kLeftAloneDefinition = FailureDefinition::createFailureDefinition(
-    kLeftAlone, FailureSeverity::Warning, {"String_Ferrox_BarsLeftAlone", 60404}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kLeftAloneDefinition =
+    defineFailure(kLeftAlone, FailureSeverity::Warning, {"String_Ferrox_BarsLeftAlone", 60404});
 
 // A solid, as far as it reaches along the axes of what it belongs to.
 struct Body {

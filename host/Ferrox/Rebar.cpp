@@ -1,4 +1,3 @@
-#define A_SOURCE "Ferrox\\Rebar"
 #include "Ferrox/Rebar.h"
 
 #include "Ferrox/RebarShape.h"
@@ -28,8 +27,8 @@ A_FIELDS(Rebar, 1, A_F(m_diameter), A_F(m_place))
 namespace {
 
 constexpr FailureDefinitionId kCannotBend{"5E0C9A47-3B1D-4C8E-8E62-7F2D90B6A113"};
-const RegisterFailureDefinition kCannotBendDefinition = FailureDefinition::createFailureDefinition(
-    kCannotBend, FailureSeverity::Warning, {"String_Ferrox_CannotBend", 60402}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kCannotBendDefinition =
+    defineFailure(kCannotBend, FailureSeverity::Warning, {"String_Ferrox_CannotBend", 60402});
 
 const ParamTableInit kParams(
     [](ParamTable* table) {

@@ -1,4 +1,3 @@
-#define A_SOURCE "Ferrox\\RebarShape"
 #include "Ferrox/RebarShape.h"
 
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -21,8 +20,8 @@ A_FIELDS(RebarShape, 1, A_F(m_line), A_F(m_shapeFamilyId), A_F(m_types))
 namespace {
 
 constexpr FailureDefinitionId kIsNoLine{"1B5D2A6E-7C0F-4E0B-9C53-0A6C1E7B4F21"};
-const RegisterFailureDefinition kIsNoLineDefinition = FailureDefinition::createFailureDefinition(
-    kIsNoLine, FailureSeverity::Warning, {"String_Ferrox_ShapeIsNoLine", 60401}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kIsNoLineDefinition =
+    defineFailure(kIsNoLine, FailureSeverity::Warning, {"String_Ferrox_ShapeIsNoLine", 60401});
 
 constexpr double kMeetingTolerance = 1e-6;
 bool meet(const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b, kMeetingTolerance); }

@@ -1,4 +1,3 @@
-#define A_SOURCE "Gathra\\ElementGroup"
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/CarriersAfterMove.h"

@@ -4,7 +4,6 @@
 // Alike is what users set on them (TovelDB/Copying/RegisterSettings.h), where they lie, and what was drawn in place.
 // What carries a member or meets it, such as a wall beside the group, is another thing in each place: it takes the
 // member along there alone.
-#define A_SOURCE "Gathra\\ElementGroup"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
@@ -23,8 +22,8 @@
 namespace {
 
 constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611});
 
 bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
     const auto* group = doc.getElementAs<ElementGroup>(groupId);

@@ -1,4 +1,3 @@
-#define A_SOURCE "Sectil\\PartMaker"
 #include "Sectil/PartMaker.h"
 
 #include "Kernova/Instances/TvlLinkInstance.h"
@@ -30,8 +29,8 @@ A_CLASS_DEF(PartMaker, Element, A_CREATE)
 A_FIELDS(PartMaker, 1, A_F(m_sources), A_F(m_parts), A_F(m_oGenerator))
 
 static constexpr FailureDefinitionId kLostDividers{"5C2E7A94-0B3D-4F61-A8D7-19E64B0C52F3"};
-static const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kLostDividers, FailureSeverity::Warning, {"String_Sectil_LostDividers", 60510}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kLostDividers, FailureSeverity::Warning, {"String_Sectil_LostDividers", 60510});
 
 PartMaker::PartMaker() = default;
 PartMaker::PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method, ElementId)

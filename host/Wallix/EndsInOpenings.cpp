@@ -1,5 +1,4 @@
 // A partition that ends on another wall just where that has a door. Who moves one of them there is told, once.
-#define A_SOURCE "Wallix\\EndsInOpenings"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
@@ -16,8 +15,8 @@
 namespace {
 
 constexpr FailureDefinitionId kEndsInOpening{"D96018D8-AD82-4B0F-9C06-E03ACD134571"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kEndsInOpening, FailureSeverity::Warning, {"String_Wallix_EndsInOpening", 60509}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kEndsInOpening, FailureSeverity::Warning, {"String_Wallix_EndsInOpening", 60509});
 
 // More than one where another wall has been built in the place of the first.
 Arr<const VWall*> findCarriers(const VWall& wall, int end) {

@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\HostBodyGStep"
 #include "Wallix/HostBodyGStep.h"
 
 #include "Formex/Geometry.h"
@@ -19,23 +18,17 @@ A_CLASS_DEF(HostBodyGStep, GeomStep, A_CREATE)
 A_FIELDS(HostBodyGStep, 1)
 
 static const RegisterFailureDefinition kCannotMakeHost =
-    FailureDefinition::createFailureDefinition(WallixFailures::CannotMakeHost, FailureSeverity::Error,
-                                               {"String_Wallix_CannotMakeHost", 60501}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(WallixFailures::CannotMakeHost, FailureSeverity::Error, {"String_Wallix_CannotMakeHost", 60501})
+        .addDeletion({"IDS_DELETE_ELEMENTS", 3});
 
 // In a damaged file. All else can still be worked on.
 static const RegisterFailureDefinition kHostHasLostParts =
-    FailureDefinition::createFailureDefinition(WallixFailures::HostHasLostParts, FailureSeverity::Warning,
-                                               {"String_Wallix_CannotMakeHost", 60501}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(WallixFailures::HostHasLostParts, FailureSeverity::Warning, {"String_Wallix_CannotMakeHost", 60501})
+        .addDeletion({"IDS_DELETE_ELEMENTS", 3});
 
 static const RegisterFailureDefinition kTypeWithoutLayers =
-    FailureDefinition::createFailureDefinition(WallixFailures::TypeWithoutLayers, FailureSeverity::Error,
-                                               {"String_Wallix_TypeWithoutLayers", 60505}, A_SOURCE, __LINE__)
-        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 3},
-                           &DeleteElements::s_GetARunTimeClass);
+    defineFailure(WallixFailures::TypeWithoutLayers, FailureSeverity::Error, {"String_Wallix_TypeWithoutLayers", 60505})
+        .addDeletion({"IDS_DELETE_ELEMENTS", 3});
 
 static bool hasLostParts(const HostObj& host) {
     kvo::Set<ElementId> named;

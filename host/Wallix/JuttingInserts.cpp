@@ -1,6 +1,5 @@
 // A window stays where it is when its wall gets shorter or lower. As soon as a part of it hangs in the air, that is
 // told.
-#define A_SOURCE "Wallix\\JuttingInserts"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
@@ -15,8 +14,8 @@
 namespace {
 
 constexpr FailureDefinitionId kJutsOut{"B7E05A2C-13F9-4D68-8C41-52D96F0E3A7B"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kJutsOut, FailureSeverity::Warning, {"String_Wallix_InsertJutsOut", 60507}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kJutsOut, FailureSeverity::Warning, {"String_Wallix_InsertJutsOut", 60507});
 
 class InsertJutsOutWarning : public PairWarning {
     A_CLASS(InsertJutsOutWarning)

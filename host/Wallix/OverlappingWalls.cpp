@@ -1,5 +1,4 @@
 // Where two walls stand in each other, quantities count both. Who draws or moves one is told.
-#define A_SOURCE "Wallix\\OverlappingWalls"
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
@@ -20,8 +19,8 @@ namespace {
 
 constexpr double kNear = 0.01;  // walls that overlap by less were drawn to touch
 constexpr FailureDefinitionId kOverlap{"4F1C93D8-6B27-4E0A-95D3-A80E2C7B46F1"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kOverlap, FailureSeverity::Warning, {"String_Wallix_WallsOverlap", 60506}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kOverlap, FailureSeverity::Warning, {"String_Wallix_WallsOverlap", 60506});
 
 struct Overlap {
     double along, aside;

@@ -42,10 +42,8 @@ const Upgrade kLevels("tiePitchedRoofsToLevels", ReleaseVersion::Release11, "510
 constexpr FailureDefinitionId kClosedOutline{"5C2E1B7A-90D4-4F1B-8B63-2D1C7E5A4F93"};
 constexpr FailureDefinitionId kLayersAllRound{"E08B4D26-7C1F-4A95-B3D8-61F5A92C0E74"};
 const RegisterFailureDefinition kDefinitions[] = {
-    FailureDefinition::createFailureDefinition(kClosedOutline, FailureSeverity::Error,
-                                               {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__),
-    FailureDefinition::createFailureDefinition(kLayersAllRound, FailureSeverity::Warning,
-                                               {"String_Wallix_ClosedProfile", 60508}, A_SOURCE, __LINE__)};
+    defineFailure(kClosedOutline, FailureSeverity::Error, {"String_Wallix_ClosedProfile", 60508}),
+    defineFailure(kLayersAllRound, FailureSeverity::Warning, {"String_Wallix_ClosedProfile", 60508})};
 
 bool isClosed(const CurveLoop& loop) {
     return loop.getNumCurves() > 1 &&

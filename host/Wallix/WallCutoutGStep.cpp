@@ -1,4 +1,3 @@
-#define A_SOURCE "Wallix\\WallCutoutGStep"
 #include "Wallix/WallCutoutGStep.h"
 
 #include "Formex/CurveLoop.h"
@@ -247,8 +246,8 @@ void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
 }
 
 constexpr FailureDefinitionId kNothingLeft{"2E9A6C1D-8F47-4B35-A0D2-5C71E3B8F964"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kNothingLeft, FailureSeverity::Warning, {"String_Wallix_NothingLeft", 60511}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kNothingLeft, FailureSeverity::Warning, {"String_Wallix_NothingLeft", 60511});
 
 // A solid of which nothing would be left stays whole, and so does one that cannot be cut. Infills may go as a whole.
 Err WallCutoutGStepBase::regen(Element* host) {

@@ -1,5 +1,4 @@
 // Where one room reaches into another, the areas of both count what they share. Who draws or moves one is told.
-#define A_SOURCE "Zonara\\OverlappingRooms"
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
@@ -19,8 +18,8 @@
 namespace {
 
 constexpr FailureDefinitionId kOverlap{"5D0B7E36-98C1-4A52-B6F7-2E41C8D3A90F"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kOverlap, FailureSeverity::Warning, {"String_Zonara_RoomsOverlap", 60617}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kOverlap, FailureSeverity::Warning, {"String_Zonara_RoomsOverlap", 60617});
 
 Owner<Geometry> raise(const RoomElem& room) {
     Owner<Geometry> prism(new Geometry);

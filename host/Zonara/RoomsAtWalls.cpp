@@ -1,6 +1,5 @@
 // Rooms follow their walls. Nothing ties the two together: a room that was drawn round a place between its walls is
 // drawn round it anew when they have changed.
-#define A_SOURCE "Zonara\\RoomsAtWalls"
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -41,10 +40,8 @@ constexpr double kGlassWidth = 0.5;
 constexpr FailureDefinitionId kKeepsOutline{"C2E7B8A4-5D10-4F6B-9A37-61D4E0F2B9C5"};
 constexpr FailureDefinitionId kNewPlace{"7A1D5E93-0C64-4B28-8EF1-39B6D2C7A054"};
 const RegisterFailureDefinition kDefinitions[] = {
-    FailureDefinition::createFailureDefinition(kKeepsOutline, FailureSeverity::Warning,
-                                               {"String_Zonara_KeepsOutline", 60606}, A_SOURCE, __LINE__),
-    FailureDefinition::createFailureDefinition(kNewPlace, FailureSeverity::Warning, {"String_Zonara_NewPlace", 60616},
-                                               A_SOURCE, __LINE__),
+    defineFailure(kKeepsOutline, FailureSeverity::Warning, {"String_Zonara_KeepsOutline", 60606}),
+    defineFailure(kNewPlace, FailureSeverity::Warning, {"String_Zonara_NewPlace", 60616}),
 };
 
 // Rooms that stand for each other in the groups of a type are one to the user.

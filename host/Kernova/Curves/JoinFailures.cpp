@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\JoinFailures"
 #include "Kernova/Curves/JoinFailures.h"
 
 #include "Kernova/Curves/CurveDriver.h"
@@ -14,12 +13,11 @@ A_CLASS_DEF(UnjoinWalls, FailureResolution, A_KIND_ONLY)
 A_CLASS_DEF(SilentUnjoin, FailureResolution, A_KIND_ONLY)
 
 static const RegisterFailureDefinition kCannotStayJoined =
-    FailureDefinition::createFailureDefinition(KernovaFailures::CannotStayJoined, FailureSeverity::Error,
-                                               {"String_Kernova_CannotStayJoined", 60308}, A_SOURCE, __LINE__)
+    defineFailure(KernovaFailures::CannotStayJoined, FailureSeverity::Error, {"String_Kernova_CannotStayJoined", 60308})
         .addResolutionType(FailureResolutionType::Detach, {"IDS_UNJOIN", 10540}, &UnjoinWalls::s_GetARunTimeClass);
 static const RegisterFailureDefinition kNoLongerMeet =
-    FailureDefinition::createFailureDefinition(KernovaFailures::JoinedEndsNoLongerMeet, FailureSeverity::Warning,
-                                               {"String_Kernova_JoinedEndsNoLongerMeet", 60309}, A_SOURCE, __LINE__)
+    defineFailure(KernovaFailures::JoinedEndsNoLongerMeet, FailureSeverity::Warning,
+                  {"String_Kernova_JoinedEndsNoLongerMeet", 60309})
         .addResolutionType(FailureResolutionType::Detach, {"IDS_UNJOIN", 10540});
 
 namespace {

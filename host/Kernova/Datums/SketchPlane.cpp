@@ -468,8 +468,8 @@ void SketchPlane::becomeFree() {
 }
 
 namespace {
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    CarrierFailures::LeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(CarrierFailures::LeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311});
 
 // Lamps and signs whose ceiling or wall has been deleted. Rows have deleted by now what stood on their members.
 void tellWhatIsLeftHanging(ADocument* doc) {

@@ -1,4 +1,3 @@
-#define A_SOURCE "Kernova\\Storeys"
 #include "Kernova/Datums/Storeys.h"
 
 #include "Kernova/Datums/Level.h"
@@ -271,8 +270,8 @@ private:
 };
 
 constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kNoLevelThere, FailureSeverity::Error, {"String_Kernova_NoLevelForWalls", 60610}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kNoLevelThere, FailureSeverity::Error, {"String_Kernova_NoLevelForWalls", 60610});
 
 }  // namespace
 

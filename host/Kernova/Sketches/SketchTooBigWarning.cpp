@@ -1,4 +1,3 @@
-#define A_SOURCE "SketchTooBigWarning"
 #include "Kernova/Sketches/SketchTooBigWarning.h"
 
 #include "Ostrel/ADDTable.h"
@@ -10,8 +9,8 @@ A_FIELDS(SketchTooBigWarning, 1)
 namespace {
 constexpr FailureDefinitionId kSketchTooBig{"653DF7BC-7DF4-4091-A35C-50B580399A94"};
 
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kSketchTooBig, FailureSeverity::Warning, {"String_Family_SketchTooBig"}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kSketchTooBig, FailureSeverity::Warning, {"String_Family_SketchTooBig"});
 }  // namespace
 
 FailureMessage* SketchTooBigWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {

@@ -1,6 +1,5 @@
 // First the closure: everything that cannot live without what goes. Then the survivors that refer to it repair
 // themselves, and only then the elements are taken out of the document.
-#define A_SOURCE "TovelDB\\ElementDeletion"
 #include "TovelDB/Document/ElementDeletion.h"
 
 #include "TovelDB/Copying/CopiedFamilies.h"
@@ -31,8 +30,8 @@ private:
 };
 
 constexpr FailureDefinitionId kPartsLost{"5B0C7D1E-93A4-4E0B-8D5E-2C61F7A9B384"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kPartsLost, FailureSeverity::Warning, {"String_TovelDB_PartsLost", 60605}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kPartsLost, FailureSeverity::Warning, {"String_TovelDB_PartsLost", 60605});
 
 void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers, const kvo::Set<ElementId>& going) {
     kvo::Set<ElementId> components;

@@ -101,8 +101,8 @@ void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
 }
 
 constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313"};
-const RegisterFailureDefinition kDefinition = FailureDefinition::createFailureDefinition(
-    kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604}, A_SOURCE, __LINE__);
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604});
 
 // A copy that leaves its place in an array would jump back with the next change of the first member.
 Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) {

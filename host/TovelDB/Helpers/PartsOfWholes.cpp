@@ -1,4 +1,3 @@
-#define A_SOURCE "TovelDB\\PartsOfWholes"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 
 #include "TovelDB/Document/ADocument.h"
@@ -11,10 +10,8 @@ namespace {
 constexpr FailureDefinitionId kGoesWithWhole{"3C8E41D7-52FA-4B0E-9A66-0E7D91B4C2A8"};
 constexpr FailureDefinitionId kGivenByWhole{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
 const RegisterFailureDefinition kDefinitions[] = {
-    FailureDefinition::createFailureDefinition(kGoesWithWhole, FailureSeverity::Warning, kPartsGoWithWhole, A_SOURCE,
-                                               __LINE__),
-    FailureDefinition::createFailureDefinition(kGivenByWhole, FailureSeverity::Warning,
-                                               {"String_TovelDB_GivenByWhole", 60644}, A_SOURCE, __LINE__),
+    defineFailure(kGoesWithWhole, FailureSeverity::Warning, kPartsGoWithWhole),
+    defineFailure(kGivenByWhole, FailureSeverity::Warning, {"String_TovelDB_GivenByWhole", 60644}),
 };
 
 bool isRefused(const Element& element, const FailureDefinitionId& reason) {

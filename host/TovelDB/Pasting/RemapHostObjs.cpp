@@ -1,4 +1,3 @@
-#define A_SOURCE "CopyPaste\\RemapHostObjs"
 #include "TovelDB/Pasting/RemapHostObjs.h"
 
 #include "TovelDB/Document/ADocument.h"
@@ -6,9 +5,8 @@
 #include "TovelDB/Pasting/PastingFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
-static const RegisterFailureDefinition kWithoutHost =
-    FailureDefinition::createFailureDefinition(PastingFailures::CopiesWithoutHost, FailureSeverity::Warning,
-                                               {"String_Pasting_CopiesWithoutHost", 60601}, A_SOURCE, __LINE__);
+static const RegisterFailureDefinition kWithoutHost = defineFailure(
+    PastingFailures::CopiesWithoutHost, FailureSeverity::Warning, {"String_Pasting_CopiesWithoutHost", 60601});
 
 void RemapHostObjsContext::computeDeletionReport(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                  const Arr<ElementId>& failed, DeletionReport* report,

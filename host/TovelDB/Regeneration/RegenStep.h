@@ -12,7 +12,8 @@
 //
 // For those who write steps:
 // - Listing parents is quick, changes nothing, and copes with a missing element.
-// - A step may run several times in a commit, and so may the finish: find what you added before, and don't add it twice.
+// - A step may run several times in a commit, and so may the finish: find what you added before, and don't add it
+// twice.
 // - Compare before you write, since a pre-touch counts as a change. Say setStepDidNothing() when nothing came of it.
 // - Touch only what really changed: a touch of something that has run costs another pass, and after ten passes the rest
 //   is dropped.

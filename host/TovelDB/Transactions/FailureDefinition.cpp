@@ -7,6 +7,7 @@
 #include "Ostrel/FieldTypes.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ObjectVisitor.h"
+#include "TovelDB/Transactions/FailureResolution.h"
 
 #include <map>
 
@@ -25,6 +26,10 @@ std::map<FailureDefinitionId, Entry>& registry() {
 bool haveSameContent(const FailureDefinition& a, const FailureDefinition& b) {
     return a.getSeverity() == b.getSeverity() && a.getMessage() == b.getMessage() &&
            a.getExtraStrings() == b.getExtraStrings() && a.getResolutionTypes().size() == b.getResolutionTypes().size();
+}
+
+std::string describeSource(const FailureDefinition& definition) {
+    return std::string(definition.getSourceFile()) + ':' + std::to_string(definition.getSourceLine());
 }
 
 }  // namespace
@@ -52,6 +57,11 @@ FailureDefinition&& FailureDefinition::addResolutionType(FailureResolutionType::
     return std::move(*this);
 }
 
+FailureDefinition&& FailureDefinition::addDeletion(const ResourceId& caption) && {
+    return std::move(*this).addResolutionType(FailureResolutionType::DeleteElements, caption,
+                                              &DeleteElements::s_GetARunTimeClass);
+}
+
 FailureDefinition&& FailureDefinition::setIsMergeable_(bool mergeable) && {
     m_mergeable = mergeable;
     return std::move(*this);
@@ -76,7 +86,8 @@ RegisterFailureDefinition::RegisterFailureDefinition(FailureDefinition&& definit
     if (entry.registrations++ == 0)
         entry.definition = std::move(definition);
     else if (!haveSameContent(entry.definition, definition))
-        refuseRegistration("Two failures have the id " + m_id.toString().str());
+        refuseRegistration("Two failures have the id " + m_id.toString().str() + ": " +
+                           describeSource(entry.definition) + " and " + describeSource(definition));
 }
 
 RegisterFailureDefinition::~RegisterFailureDefinition() {

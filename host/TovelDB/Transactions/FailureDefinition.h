@@ -2,11 +2,9 @@
 // the trouble posts a FailureMessage naming the definition. Definitions are registered by static objects:
 //
 //     static const RegisterFailureDefinition kCannotMakeType =
-//         FailureDefinition::createFailureDefinition(FamilyFailures::CannotMakeType, FailureSeverity::Error,
-//                                                    {"String_Family_CantDrawFamily", 6149}, A_SOURCE, __LINE__)
+//         defineFailure(FamilyFailures::CannotMakeType, FailureSeverity::Error, {"String_Family_CantDrawFamily", 6149})
 //             .addExtraString({"String_Tovel_FamilyName", 7370})
-//             .addResolutionType(FailureResolutionType::DeleteElements, {"String_Family_DeleteType", 6196},
-//                                &DeleteElements::s_GetARunTimeClass);
+//             .addDeletion({"String_Family_DeleteType", 6196});
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"
@@ -14,6 +12,7 @@
 #include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureEnumerations.h"
 
+#include <source_location>
 #include <vector>
 
 class ARuntimeClass;
@@ -51,6 +50,7 @@ public:
     FailureDefinition&& addExtraString(const ResourceId& text) &&;
     FailureDefinition&& addResolutionType(FailureResolutionType::Enum type, const ResourceId& caption,
                                           const ARuntimeClass* (*resolutionClass)() = nullptr) &&;
+    FailureDefinition&& addDeletion(const ResourceId& caption = {}) &&;  // of the elements that are shown
     // Messages that differ only in their elements are shown as one.
     FailureDefinition&& setIsMergeable_(bool mergeable) &&;
 
@@ -65,6 +65,8 @@ public:
     const std::vector<ResolutionType>& getResolutionTypes() const { return m_resolutionTypes; }
     const ResolutionType* findResolutionType(FailureResolutionType::Enum type) const;
     bool isMergeable() const { return m_mergeable; }
+    const char* getSourceFile() const { return m_sourceFile; }
+    int getSourceLine() const { return m_sourceLine; }
 
 private:
     FailureDefinitionId m_id;
@@ -76,6 +78,13 @@ private:
     int m_sourceLine = 0;
     bool m_mergeable = false;
 };
+
+// With the place of the call as its source.
+inline FailureDefinition defineFailure(const FailureDefinitionId& id, FailureSeverity::Enum severity,
+                                       const ResourceId& message,
+                                       std::source_location place = std::source_location::current()) {
+    return FailureDefinition::createFailureDefinition(id, severity, message, place.file_name(), place.line());
+}
 
 // Keeps a definition registered as long as it lives: a module takes its definitions along when it is unloaded.
 class RegisterFailureDefinition {

@@ -82,8 +82,8 @@ struct HostFailures {
     HostFailures() {
         definitions.reserve(std::size(kRows));
         for (const Row& row : kRows)
-            definitions.push_back(new RegisterFailureDefinition(FailureDefinition::createFailureDefinition(
-                row.id, row.severity, {row.message, row.messageNumber}, "HostFailures", __LINE__)));
+            definitions.push_back(
+                new RegisterFailureDefinition(defineFailure(row.id, row.severity, {row.message, row.messageNumber})));
     }
     ~HostFailures() {
         for (RegisterFailureDefinition* definition : definitions)
