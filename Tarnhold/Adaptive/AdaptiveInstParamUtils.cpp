@@ -10,7 +10,6 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/VecOps.h"
@@ -47,8 +46,7 @@ bool adaptiveInstBehavesLikeWPB(const FamilyInstance* instance) {
 }
 
 PointElement* AdaptiveInstParamUtils::getDrivingPoint(const FamilyInstance* instance) {
-    return enableAdditionalDrivingPointUIInFormElemAndAdaptiveFamInst() &&
-                   InstanceUtils::isAdaptiveComponentInstance(instance)
+    return InstanceUtils::isAdaptiveComponentInstance(instance)
                ? InstanceUtils::getAdaptivePlacementPointIfOnlyOne(instance)
                : nullptr;
 }

@@ -8,7 +8,6 @@
 #include "Kernova/Datums/GroupMembership.h"
 #include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Kernova/FamilyContent/RigidBodyFit.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -92,31 +91,6 @@ bool enableMirrorTrfForFamInst() { return s_enableMirrorTrf; }
 
 // ---- What drives the instance --------------------------------------------------------------------------------------
 
-namespace {
-
-// A point on a curve stands for that curve.
-Owner<AdaptiveGeomData> getDataWithCurves(const ControlledConstDocAccess& doc, const GeomRef& ref,
-                                          Owner<AdaptiveGeomData> ofPoint) {
-    const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
-    const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
-    const AdaptiveElementData* element = membership ? membership->getAdaptiveElementData() : nullptr;
-    if (!element)
-        return A_WARNED(nullptr, !point        ? "Where is the PointElement?"
-                                 : !membership ? "Where is the membership?"
-                                               : "Where is the data?");
-    if (element->getAdaptiveElementType() != AdaptiveElementType::Curve)
-        return ofPoint;
-    const auto* carrier = asKindOf<PointOnCurveElementData>(point->getPointElementReference());
-    if (!carrier || !carrier->getGeomRef().getElementId().isValid())
-        return Owner<AdaptiveGeomData>(new AdaptiveCurveGeomData(point->getCoordinateSystem(), nullptr));
-    Owner<AdaptiveGeomData> data = PLIMOProto_getAdaptiveGeomDataFromCurveGeomRef(doc, carrier->getGeomRef());
-    if (!data)
-        A_WARN("Could not get adaptive geom data");
-    return data;
-}
-
-}  // namespace
-
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const {
     if (!family)
         return A_WARNED(Err_Failure, "NULL inputs to FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs()");
@@ -127,8 +101,6 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
     AdaptiveGeomDataMap found;
     for (const auto& [id, ref] : refs) {
         Owner<AdaptiveGeomData> data = getAdaptiveGeomDataFromGeomRef(doc, ref);
-        if (data && enableCurveBasedAdaptiveComponents())
-            data = getDataWithCurves(doc, ref, std::move(data));
         if (!data)
             return A_WARNED(Err_Failure, "Where is adaptive geom data?");
         found.emplace(id, std::move(data));
@@ -313,28 +285,6 @@ Err getPointInInstance(const Family* family, const AUID& id, const GeomRef& ref,
     return Err_Success;
 }
 
-// A curve that nothing drives is as the family has it.
-Err getCurveInInstance(const Family* family, const AUID& id, const AdaptiveGeomData& data, const Trf& intoInstance,
-                       const AdaptiveGeomDataMap& master, Owner<AdaptiveGeomData>* result) {
-    if (!enableCurveBasedAdaptiveComponents())
-        return A_WARNED(Err_Failure, "Invalid context for PLIMO data");
-    const auto* curve = asKindOf<const AdaptiveCurveGeomData>(&data);
-    if (!curve || !asKindOf<const AdaptiveCurveElementData>(id.getAdaptiveElementData(family)))
-        return A_WARNED(Err_Success, curve ? "Where is the Curve Data?" : "Where is the Curve Geom Data?");
-    if (curve->getCurve()) {
-        result->reset(new AdaptiveCurveGeomData(intoInstance * curve->getLocation(), curve->getCurve()));
-        return Err_Success;
-    }
-    const Owner<AdaptiveGeomData>* drawn = kvo::find(master, id);
-    const auto* drawnCurve = drawn ? asKindOf<const AdaptiveCurveGeomData>(drawn->get()) : nullptr;
-    if (!drawnCurve || !drawnCurve->getCurve())
-        return A_WARNED(Err_Failure, !drawn        ? "AUID not found in master data"
-                                     : !drawnCurve ? "No adatpive curve geom data."
-                                                   : "Where is the Curve?");
-    *result = drawnCurve->copy();
-    return Err_Success;
-}
-
 }  // namespace
 
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map,
@@ -354,9 +304,7 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(const Family* fa
         intoInstance = Trf({1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ()) * intoInstance;
     for (const auto& [id, data] : driving) {
         Owner<AdaptiveGeomData> result;
-        const bool isPoint = data->getAdaptiveElementType() == AdaptiveElementType::Point;
-        if (const Err err = isPoint ? getPointInInstance(family, id, refs.at(id), *data, intoInstance, &result)
-                                    : getCurveInInstance(family, id, *data, intoInstance, master, &result))
+        if (const Err err = getPointInInstance(family, id, refs.at(id), *data, intoInstance, &result))
             return err;
         if (result)
             found.emplace(id, std::move(result));

@@ -68,11 +68,11 @@ bool enableMirrorTrfForFamInst();
 
 // ---- On types ------------------------------------------------------------------------------------------------------
 
-// Where the points of a type lie. With adaptive curves the second map counts, without them the first.
+// Where the points of a type lie.
 class FlexGeomSymbFamRefBase : public FamilyRef {
     A_CLASS(FlexGeomSymbFamRefBase)
 public:
-    explicit FlexGeomSymbFamRefBase(AdaptiveGeomDataMap&& data);
+    explicit FlexGeomSymbFamRefBase(const AdaptiveGeomDataMap& data);
 
     Err getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) const;
     Arr<FamilyPointLocation> getFamilyPointLocations(const Family* family) const;
@@ -93,7 +93,7 @@ protected:
 
 private:
     kvo::Map<AUID, Trf> m_locationMap;
-    AdaptiveGeomDataMap m_geomDataMap_adaptiveCurveProto;
+    AdaptiveGeomDataMap m_geomDataMap_adaptiveCurveProto;  // files may have curves, too; they are only kept
 };
 
 // Whether a type with these references is shaped by points. Its family has no placeholder for them.

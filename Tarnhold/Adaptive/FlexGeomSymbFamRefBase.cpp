@@ -4,7 +4,6 @@
 #include "Adaptive/OldPointArrays.h"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -32,12 +31,7 @@ bool isShapedByPoints(const OwnerArr<FamilyRef>& refs) {
     return refs.size() == 1 && asKindOf<FlexGeomSymbFamRefBase>(refs[0]);
 }
 
-FlexGeomSymbFamRefBase::FlexGeomSymbFamRefBase(AdaptiveGeomDataMap&& data) {
-    if (enableCurveBasedAdaptiveComponents())
-        m_geomDataMap_adaptiveCurveProto = std::move(data);
-    else
-        upgrade_geomMapData(data);
-}
+FlexGeomSymbFamRefBase::FlexGeomSymbFamRefBase(const AdaptiveGeomDataMap& data) { upgrade_geomMapData(data); }
 
 FlexGeomSymbFamRefBase::FlexGeomSymbFamRefBase(const FlexGeomSymbFamRefBase& other)
     : FamilyRef(other), m_locationMap(other.m_locationMap) {
@@ -46,8 +40,6 @@ FlexGeomSymbFamRefBase::FlexGeomSymbFamRefBase(const FlexGeomSymbFamRefBase& oth
 }
 
 void FlexGeomSymbFamRefBase::upgrade_geomMapData(const AdaptiveGeomDataMap& data) {
-    if (enableCurveBasedAdaptiveComponents())
-        return;
     for (const auto& [id, entry] : data)
         if (asKindOf<AdaptivePointGeomData>(entry.get()))
             m_locationMap[id] = entry->getLocation();
@@ -59,52 +51,19 @@ void FlexGeomSymbFamRefBase::upgrade_geomMapData(const AdaptiveGeomDataMap& data
 
 bool FlexGeomSymbFamRefBase::isAppropriate(const FamilyRef* other, const Family*, bool) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
-    if (!ref)
-        return false;
-    if (!enableCurveBasedAdaptiveComponents())
-        return std::equal(
-            m_locationMap.begin(), m_locationMap.end(), ref->m_locationMap.begin(), ref->m_locationMap.end(),
-            [](const auto& a, const auto& b) { return a.first == b.first && a.second.isEqual(b.second); });
-    const AdaptiveGeomDataMap &own = m_geomDataMap_adaptiveCurveProto, &others = ref->m_geomDataMap_adaptiveCurveProto;
-    return std::equal(own.begin(), own.end(), others.begin(), others.end(), [](const auto& a, const auto& b) {
-        if (a.first == b.first && !(a.second && b.second))
-            A_WARN("Where is the GeomData?");
-        return a.first == b.first && a.second && b.second && a.second->isEqual(*b.second);
-    });
+    return ref &&
+           std::equal(m_locationMap.begin(), m_locationMap.end(), ref->m_locationMap.begin(), ref->m_locationMap.end(),
+                      [](const auto& a, const auto& b) { return a.first == b.first && a.second.isEqual(b.second); });
 }
 
-namespace {
-
-// -1 and 1 when the names alone decide; 0 when both maps name the same elements.
-template <class Map>
-int compareKeys(const Map& a, const Map& b) {
-    if (a.size() != b.size())
-        return a.size() < b.size() ? -1 : 1;
-    for (auto i = a.begin(), j = b.begin(); i != a.end(); ++i, ++j)
-        if (!(i->first == j->first))
-            return i->first < j->first ? -1 : 1;
-    return 0;
-}
-
-}  // namespace
-
-// Without curves the places themselves are not compared.
+// By the points that the types have. Where these lie is not compared.
 bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Family*) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
-    if (!ref)
-        return false;
-    if (!enableCurveBasedAdaptiveComponents())
-        return compareKeys(m_locationMap, ref->m_locationMap) < 0;
-    const AdaptiveGeomDataMap &own = m_geomDataMap_adaptiveCurveProto, &others = ref->m_geomDataMap_adaptiveCurveProto;
-    if (const int order = compareKeys(own, others))
-        return order < 0;
-    for (auto i = own.begin(), j = others.begin(); i != own.end(); ++i, ++j) {
-        if (!i->second || !j->second)
-            return A_WARNED(false, "Where is the GeomData?");
-        if (!i->second->isEqualForSorting(*j->second))
-            return i->second->isLessForSorting(*j->second);
-    }
-    return false;
+    if (!ref || m_locationMap.size() != ref->m_locationMap.size())
+        return ref && m_locationMap.size() < ref->m_locationMap.size();
+    return std::lexicographical_compare(m_locationMap.begin(), m_locationMap.end(), ref->m_locationMap.begin(),
+                                        ref->m_locationMap.end(),
+                                        [](const auto& a, const auto& b) { return a.first < b.first; });
 }
 
 // ---- Into the family -----------------------------------------------------------------------------------------------
@@ -132,12 +91,8 @@ Err FlexGeomSymbFamRefBase::getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) con
     if (!map)
         return A_WARNED(Err_Failure, "NULL pointer input to function");
     AdaptiveGeomDataMap result;
-    if (enableCurveBasedAdaptiveComponents())
-        for (const auto& [id, data] : m_geomDataMap_adaptiveCurveProto)
-            result.emplace(id, data ? data->copy() : Owner<AdaptiveGeomData>());
-    else
-        for (const auto& [id, location] : m_locationMap)
-            result.emplace(id, new AdaptivePointGeomData(location));
+    for (const auto& [id, location] : m_locationMap)
+        result.emplace(id, new AdaptivePointGeomData(location));
     *map = std::move(result);
     return Err_Success;
 }

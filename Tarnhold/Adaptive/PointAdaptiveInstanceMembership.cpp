@@ -8,7 +8,6 @@
 #include "Kernova/Datums/PointCarriers.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
@@ -147,12 +146,6 @@ bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRe
     return false;
 }
 
-bool pointHasOnlyACurveGeomRef(const PointElement* point) {
-    if (!point)
-        return A_WARNED(false, "NULL inputs to pointHasOnlyACurveGeomRef()");
-    return asKindOf<PointOnCurveElementData>(point->getPointElementReference());
-}
-
 // Whether the point lies where the reference meets something else that is still there.
 bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
     const auto* meeting = asKindOf<PointOnIntersectionBase>(point->getPointElementReference());
@@ -203,7 +196,6 @@ private:
         const Family* family = nullptr;
         const PointElement* csys = nullptr;
         bool isCSys = false;
-        int dataKind = 0;
         AdaptivePointConstraintType::Enum constraint = AdaptivePointConstraintType::None;
         AString name;
     };
@@ -221,9 +213,8 @@ private:
         if (data && facts->isCSys)
             return A_WARNED(Err_Failure, "Where is the data for non CSys Element?");
         if (data) {
-            facts->dataKind = data->getAdaptiveElementType();
             const auto* pointData = asKindOf<const AdaptivePointElementData>(data);
-            if (facts->dataKind == AdaptiveElementType::Point && !pointData)
+            if (data->getAdaptiveElementType() == AdaptiveElementType::Point && !pointData)
                 return A_WARNED(Err_Failure, "Where is the Point Data?");
             if (pointData) {
                 facts->constraint = pointData->getConstraintType();
@@ -276,11 +267,6 @@ private:
         facts.point->setPointName(facts.name);
         if (facts.isCSys)
             return keepCSysPoint(facts);
-        if (facts.dataKind == AdaptiveElementType::Curve && enableCurveBasedAdaptiveComponents()) {
-            if (!facts.point->getPointElementReference() || pointHasOnlyACurveGeomRef(facts.point))
-                return keep();
-            return replace(facts, nullptr);
-        }
         if (facts.constraint == AdaptivePointConstraintType::None)
             return leaveCSys(doc, facts);
         GeomRef ref;

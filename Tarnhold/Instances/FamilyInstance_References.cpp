@@ -10,7 +10,6 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Mullara/CGDriver.h"
@@ -220,7 +219,7 @@ bool FamilyInstance::isPriorityReference(const Pick& pick) const {
     convertSymRefToInstRef(ref, type->getId());
     if (!type->isStrongRef(ref))
         return false;
-    if (!isStructFramingCategory(this) || allowLongHiPriorityReferences())
+    if (!isStructFramingCategory(this))
         return true;
     // The long sides of beams would hide what lies beside them.
     const XYZ across(0, 1, 0);

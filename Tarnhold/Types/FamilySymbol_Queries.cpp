@@ -4,7 +4,6 @@
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
-#include "Kernova/FamilyContent/ContentSwitches.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -262,7 +261,7 @@ bool FamilySymbol::isValidDefaultFamilyType_(ElementId categoryId) const {
 
 bool FamilySymbol::existingElemIsValidInDocumentProtectedVirtual() const {
     const Family* family = getSymbolFamily();
-    return enableCurveBasedAdaptiveComponents() || !family || family->existingElemIsValidInDocument();
+    return !family || family->existingElemIsValidInDocument();
 }
 
 // ---- For developers ------------------------------------------------------------------------------------------------

@@ -360,10 +360,3 @@ Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocA
         return nullptr;
     return Owner<AdaptiveGeomData>(new AdaptivePointGeomData(plane.getFrame()));
 }
-
-Owner<AdaptiveGeomData> PLIMOProto_getAdaptiveGeomDataFromCurveGeomRef(const ControlledConstDocAccess& doc,
-                                                                       const GeomRef& ref) {
-    const Owner<GCurve> curve = getCurveOfGeomRef(doc, ref);
-    return Owner<AdaptiveGeomData>(curve ? new AdaptiveCurveGeomData(Trf::translation(curve->getEnd(0)), curve.get())
-                                         : nullptr);
-}

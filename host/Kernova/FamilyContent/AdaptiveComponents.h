@@ -105,5 +105,3 @@ bool isValidPlacementNumber(const ControlledConstDocAccess& doc, int number, int
 
 // Where the point is that drives an element of an instance; null when it is gone.
 Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);
-Owner<AdaptiveGeomData> PLIMOProto_getAdaptiveGeomDataFromCurveGeomRef(const ControlledConstDocAccess& doc,
-                                                                       const GeomRef& ref);

@@ -91,7 +91,7 @@ private:
     AdaptivePointOrientationType::Enum m_orientation = AdaptivePointOrientationType::InstanceAxes;
 };
 
-// A curve that drives content. They are switched off; see enableCurveBasedAdaptiveComponents.
+// A curve that drives content. Files may have some; they are kept, and nothing follows them.
 class AdaptiveCurveElementData : public AdaptiveElementData {
     A_CLASS(AdaptiveCurveElementData)
 public:
