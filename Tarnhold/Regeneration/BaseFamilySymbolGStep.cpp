@@ -12,7 +12,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Document/ProxyLink.h"
-#include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -48,7 +47,6 @@ Err BaseFamilySymbolGStep::regen(Element* element) {
     if (family->isFamilyContentDocCorrupt())
         return reportCorruptFamily(type);
 
-    const GRepAccessSetter access(type->getDocument(), 0);
     const Owner<ParallelizableExecutionData> data = getParallelExecutionData(type);
     Owner<ParallelizableExecutionResult> result;
     {

@@ -23,7 +23,6 @@
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/VWall.h"
@@ -67,7 +66,6 @@ Err FamSymGathering::run() {
     findHostFace();
     findCutPlanes();
     const DrawOrderMgr* drawOrder = findDrawOrder();
-    const GRepAccessSetter access(m_doc, 0);
     m_args.m_histMaker = &m_histories;
     Err result = Err_Success;
     for (ElementId id : m_family.getContents().getIds()) {

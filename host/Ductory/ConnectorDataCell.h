@@ -25,7 +25,6 @@ public:
     // The values that the connector has of its own. A parameter of the family may drive one of them; -1 when none does.
     const FamilyParams* getRelevantParams() const { return m_params.get(); }
     FamilyParams* getRelevantParams() { return m_params.get(); }
-    const FamilyParams* getRelevantParams_() const { return m_params.get(); }
     ElementId getDrivingFamParam(ElementId connectorParam) const;
     void setDrivingFamParam(ElementId connectorParam, ElementId familyParam);
     // Of the given cells those with a size that the family parameter drives: how many there are, and their indices.

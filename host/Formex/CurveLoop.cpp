@@ -23,15 +23,6 @@ CurveLoop& CurveLoop::operator=(const CurveLoop& other) {
 
 // ---- Content ------------------------------------------------------------------------------------------------------
 
-Err CurveLoop::insertAfter(const GCurve* predecessor, Owner<GCurve> curve) {
-    for (int i = 0; i < m_curves.size(); ++i)
-        if (m_curves[i] == predecessor) {
-            m_curves.insertAt(i + 1, std::move(curve));
-            return Err_Success;
-        }
-    return Err_InvalidInput;
-}
-
 Owner<GCurve> CurveLoop::removeCurveFromLoop(const GCurve* curve) {
     for (int i = 0; i < m_curves.size(); ++i)
         if (m_curves[i] == curve) {

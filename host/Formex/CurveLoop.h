@@ -26,7 +26,6 @@ public:
     OwnerArr<GCurve>::iterator begin() const { return m_curves.begin(); }
     OwnerArr<GCurve>::iterator end() const { return m_curves.end(); }
     void append(Owner<GCurve> curve) { m_curves.append(std::move(curve)); }
-    Err insertAfter(const GCurve* predecessor, Owner<GCurve> curve);  // fails when the predecessor is not here
     Owner<GCurve> removeCurveFromLoop(const GCurve* curve);
 
     // The open mark is brought up to date by updateOpenStatus.

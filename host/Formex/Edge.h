@@ -19,7 +19,6 @@ public:
 
     // ---- Neighbours -----------------------------------------------------------------------------------------------
     Face* getFace(int side) const { return m_uses[side].face; }
-    Face* getFace_(int side) const { return getFace(side); }
     Face* getOtherFace(const Face* face) const;
     int getSide(const Face* face) const;  // -1 when the edge is not on it
     const EdgeLoop* getLoop(int side) const;

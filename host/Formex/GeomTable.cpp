@@ -56,8 +56,6 @@ int GeomTable::getGeomGeneratorId(int id) const {
     return id >= 0 && id < m_generators.size() && m_generators[id] != kReserved ? m_generators[id] : -1;
 }
 
-int GeomTable::getFaceTypeForTag(int id) const { return id >= 0 && id < m_faceTypes.size() ? m_faceTypes[id] : -1; }
-
 int GeomTable::reserveId(int count, bool) {
     int first = m_generators.size();
     for (int i = 0; i < count; ++i)
@@ -105,10 +103,4 @@ const GNode* GeomTable::getNode(int id) const {
 void GeomTable::clearGeomPointerForId(int id) {
     if (id >= 0 && id < int(m_nodes.byId.size()))
         m_nodes.byId[id] = nullptr;
-}
-
-void GeomTable::clearGeomPointersForGeneratorId(int generatorId) {
-    for (int id = 0; id < int(m_nodes.byId.size()); ++id)
-        if (m_generators[id] == generatorId)
-            m_nodes.byId[id] = nullptr;
 }

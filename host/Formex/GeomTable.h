@@ -14,7 +14,6 @@ class GeomTable {
 public:
     int getMaxId() const { return m_generators.size() - 1; }  // -1: none yet
     int getGeomGeneratorId(int id) const;                     // -1: none, or only reserved
-    int getFaceTypeForTag(int id) const;                      // the kind in the face's history; -1 for all else
 
     int reserveId(int count = 1, bool flag = false);  // ids without geometry; answers the first
     int addId(int generatorId, int faceType = -1);
@@ -28,7 +27,6 @@ public:
     void forgetNodes();
     const GNode* getNode(int id) const;
     void clearGeomPointerForId(int id);
-    void clearGeomPointersForGeneratorId(int generatorId);
 
     static bool canHold(int id);  // negative ids, and those given for the time of one regeneration, are in no table
     // A table that was read may lack ids that histories have. Its element enters them before it uses the table.

@@ -78,7 +78,6 @@ public:
     int getNumEdges() const { return m_body.edges.size(); }
     Edge* getEdge(int index) const { return m_body.edges[index]; }
     void getEdges(Arr<Edge*>* edges) const;
-    void getAllEdges(Arr<Edge*>* edges) const { getEdges(edges); }
     TessEpsCntrl getEpsCntrl() const { return TessEpsCntrl(m_epsType); }
     // Faces that are no longer part of the body. They can be read until the element's steps have run.
     int getNumConsumedFaces() const { return m_body.consumed.size(); }

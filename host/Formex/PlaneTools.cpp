@@ -6,10 +6,6 @@ double distPointToPlane(const XYZ& point, const XYZ& planeOrigin, const XYZ& pla
     return std::abs(vecDot(point - planeOrigin, planeNormal.unit()));
 }
 
-double planePntDist(const Plane& plane, const XYZ& point) {
-    return distPointToPlane(point, plane.getOrigin(), plane.getNorm());
-}
-
 double planePlaneDist(const Plane& first, const Plane& second) {
     return planePlaneDist(first.getOrigin(), first.getNorm(), second.getOrigin(), second.getNorm());
 }

@@ -4,7 +4,6 @@
 #include "Formex/Plane.h"
 
 // Never negative. Planes that cross have no distance.
-double planePntDist(const Plane& plane, const XYZ& point);
 double planePlaneDist(const Plane& first, const Plane& second);
 double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ& secondNormal);
 double distPointToPlane(const XYZ& point, const XYZ& planeOrigin, const XYZ& planeNormal);

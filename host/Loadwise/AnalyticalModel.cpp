@@ -56,10 +56,6 @@ const GeomStep* AnalyticalModel::getMainGeomStep() const {
     const OwnerArr<GeomStep>* steps = hasGeomSteps() ? &getGeomSteps().getGList(GStepType::NonSolid) : nullptr;
     return steps && !steps->empty() ? (*steps)[0] : nullptr;
 }
-GeomStep* AnalyticalModel::getMainGeomStepForWrite_() {
-    const GeomStep* step = getMainGeomStep();
-    return step ? getGeomStepsForWrite().findGStepForWrite(step->getId()) : nullptr;
-}
 int AnalyticalModel::getMainGeomStepId_() const {
     const GeomStep* step = getMainGeomStep();
     return step ? step->getId() : -1;

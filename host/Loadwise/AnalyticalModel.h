@@ -32,7 +32,6 @@ public:
 
     // ---- The line, which a step of the first list makes ---------------------------------------------------------
     const GeomStep* getMainGeomStep() const;
-    GeomStep* getMainGeomStepForWrite_();
     int getMainGeomStepId_() const;  // -1: none
     void addMainGeomStep();          // as the physical element wants it, which may have none
     // Copies, with the ids of the originals.

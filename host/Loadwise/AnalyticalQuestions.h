@@ -1,5 +1,5 @@
-// What can be asked and set of any analytical model. A model that does not know better answers as below: it has no
-// choices, and nothing of it is found, adjusted or approximated.
+// What the application's analysis tools ask and set of any analytical model, most of which nobody here calls. A model
+// that does not know better answers as below: it has no choices, and nothing of it is found, adjusted or approximated.
 #pragma once
 
 #include "Loadwise/AnalyticalEnumerations.h"

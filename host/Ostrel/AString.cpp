@@ -199,11 +199,6 @@ bool AString::toInt(int* value) const {
     return true;
 }
 
-AString AString::fromDouble(double value) {
-    char text[40];
-    return std::string_view(text, std::to_chars(text, text + sizeof text, value).ptr - text);
-}
-
 AString AString::fromInt(long long value) { return std::to_string(value); }
 
 AString AString::format(const char* format, ...) {

@@ -71,7 +71,6 @@ public:
     // A whole finite number with a point; anything else is refused and leaves the value.
     bool toDouble(double* value) const;
     bool toInt(int* value) const;
-    static AString fromDouble(double value);  // the shortest text that reads back as the same number
     static AString fromInt(long long value);
 
     // As printf does.

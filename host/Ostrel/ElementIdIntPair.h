@@ -9,7 +9,6 @@ struct ElementIdIntPair {
 
     constexpr ElementId getElementId() const { return m_id; }
     constexpr int getInt() const { return m_int; }
-    void setInt(int number) { m_int = number; }
     constexpr auto operator<=>(const ElementIdIntPair&) const = default;
 
     ElementId m_id;

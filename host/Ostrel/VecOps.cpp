@@ -75,7 +75,6 @@ int vecsAreParallelExact(const XYZ& a, const XYZ& b) { return parallelSense(a, b
 int vecsAreParallelApprox(const XYZ& a, const XYZ& b) { return parallelSense(a, b, kSineApprox); }
 bool vecsAreOrthogonal(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSine); }
 bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSineExact); }
-bool vecsAreOrthogonalApprox(const XYZ& a, const XYZ& b) { return areOrthogonal(a, b, kSineApprox); }
 
 double vecAngle(const XYZ& from, const XYZ& to) { return std::atan2(vecLength(vecCross(from, to)), vecDot(from, to)); }
 double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal) {
@@ -89,7 +88,6 @@ double vecAngle2d(const XYZ& from, const XYZ& to) {
 }
 
 XYZ vecGetBasis(int axis) { return {axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0}; }
-void vecSetBasis(int axis, XYZOut v) { v = vecGetBasis(axis); }
 int vecGetBaseIndex(const XYZ& v) {
     for (int axis = 0; axis < 3; ++axis)
         if (vecsAreParallel(v, vecGetBasis(axis)))

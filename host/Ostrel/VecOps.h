@@ -61,14 +61,12 @@ int vecsAreParallelExact(const XYZ& a, const XYZ& b);   // 1e-9
 int vecsAreParallelApprox(const XYZ& a, const XYZ& b);  // 0.1 degree
 bool vecsAreOrthogonal(const XYZ& a, const XYZ& b);
 bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b);
-bool vecsAreOrthogonalApprox(const XYZ& a, const XYZ& b);
 
 double vecAngle(const XYZ& from, const XYZ& to);                     // in [0, pi]
 double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal);  // counter-clockwise about it, in [0, 2 pi)
 double vecAngle2d(const XYZ& from, const XYZ& to);                   // in plan, in [0, 2 pi)
 
 XYZ vecGetBasis(int axis);
-void vecSetBasis(int axis, XYZOut v);
 int vecGetBaseIndex(const XYZ& v);  // the axis along which it lies, in either sense, or -1
 
 // A unit vector square to v that depends on v alone: horizontal, to the left of it; the x axis for vertical ones.

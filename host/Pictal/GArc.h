@@ -18,7 +18,6 @@ public:
     XYZ getNorm() const { return vecCross(m_x, m_y); }
     void getVecs(XYZOut x, XYZOut y, XYZOut normal, XYZOut center = nullptr) const;
     double getRadius() const { return m_radius; }
-    void setRadius(double radius) { m_radius = radius; }
     Owner<GArc> copy() const { return Owner<GArc>(copy_()); }
 
     // GCurve

@@ -14,12 +14,10 @@ public:
 
     bool isActive() const;  // at least one face has it
     virtual GFace* getGFace(int side) const = 0;
-    bool isPreferredFace(const GFace* face) const { return face && getGFace(0) == face; }  // it runs along that one
 
     // Points 0 to the number of inner points + 1; a straight edge has no inner ones.
     virtual int getNumInnerPnts() const = 0;
     virtual XYZ getEdgePntXyz(int index) const = 0;
-    void getEndsXyz(XYZOut start, XYZOut end) const;
 
 protected:
     GEdge() { setFlag(kFirstPoint | kLastPoint); }

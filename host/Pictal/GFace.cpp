@@ -78,13 +78,6 @@ void GFace::transformContent(const Trf& trf) {
 
 bool GEdge::isActive() const { return getGFace(0) || getGFace(1); }
 
-void GEdge::getEndsXyz(XYZOut start, XYZOut end) const {
-    if (start)
-        start = getEdgePntXyz(0);
-    if (end)
-        end = getEdgePntXyz(getNumInnerPnts() + 1);
-}
-
 // ---- Neighbours ---------------------------------------------------------------------------------------------------
 
 ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& gFace, bool onlyWhenAllAgree) {

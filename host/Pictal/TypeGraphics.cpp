@@ -115,12 +115,6 @@ void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Ma
             correctGCurveTags(curve, generator, tags, nodes);
 }
 
-void markHandlesOld(GCurveLists& curves, const kvo::Set<int>& ids) {
-    for (OwnerArr<GCurve>& list : curves)
-        for (GCurve* curve : list)
-            markHandles_(curve, ids);
-}
-
 void shiftGCurvesOld(GCurveLists& curves, const Outline& box, GGroup* target) {
     constexpr int modelList = 3;
     Arr<SymbolicNode> symbols;

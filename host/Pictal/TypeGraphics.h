@@ -48,7 +48,6 @@ void dontReallyShiftGCurves(Arr<SymbolicNode>& nodes, GGroup* target, const kvo:
 using GCurveLists = OwnerArr<GCurve>[4];
 void correctGCurveTagsOld(GCurveLists& curves, GeomGenerator* generator, kvo::Map<int, int>* tags,
                           kvo::Map<int, GNode*>* nodes);
-void markHandlesOld(GCurveLists& curves, const kvo::Set<int>& ids);
 void shiftGCurvesOld(GCurveLists& curves, const Outline& box, GGroup* target);
 
 // Reference faces have no bounds. What stands for one in the graphics covers the envelope of its plane and has its id,

@@ -5,7 +5,6 @@
 
 class DPartData;
 class PartMaker;
-class RegenStepExecutionData;
 
 class DPart : public Element {
     A_CLASS(DPart)
@@ -31,9 +30,4 @@ protected:
 private:
     DPart() = default;
     ElementId m_makerId;
-};
-
-struct PartUtils {
-    // The maker runs before what stands on its parts, so nothing has to wait for them.
-    static bool isPartDeferredToNextRegenPass(const DPart*, const RegenStepExecutionData*) { return false; }
 };

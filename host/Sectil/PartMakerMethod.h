@@ -24,7 +24,6 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
 
     virtual AllowedSources::Enum getAllowedSources_() const = 0;
-    virtual bool canHandleMultipleSourceElements_() const { return false; }
     virtual bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const = 0;
     virtual kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const = 0;
     virtual void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const = 0;
@@ -42,5 +41,4 @@ public:
 
 protected:
     PartMakerMethod() = default;
-    void removeUnusedDPartParentsInRegen_(const FailureDefinitionId&) {}
 };

@@ -31,7 +31,6 @@ public:
 
     // PartMakerMethod
     AllowedSources::Enum getAllowedSources_() const override { return AllowedSources::Any; }
-    bool canHandleMultipleSourceElements_() const override { return true; }
     bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const override;
     kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const override;
     void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const override;

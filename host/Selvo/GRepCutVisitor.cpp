@@ -80,7 +80,6 @@ void GRepCutVisitor::markAsInside(const GNode*) { m_result->isUsable = true; }
 void GRepCutVisitor::markAsOutside(const GNode*) { m_result->isCut = true; }
 void GRepCutVisitor::markAsCut(const GNode*) { m_result->isCut = m_result->isUsable = true; }
 void GRepCutVisitor::markAsCopied(const GNode*) { m_result->isUsable = true; }
-void GRepCutVisitor::logMessage(const char*) const {}
 
 void GRepCutVisitor::attachToResult(Owner<GNode> node) { m_target->attachSubNode(std::move(node)); }
 

@@ -40,7 +40,6 @@ public:
 
     Owner<GRep> getCutGRep();  // once the root has been visited
     void attachToResult(Owner<GNode> node);
-    void logMessage(const char* text) const;
 
     const Element* getElement() const { return m_element; }
     const GenericCutterBase& getCutter() const { return *m_cutter; }

@@ -24,7 +24,6 @@ public:
 
     void transform(const Trf& trf);
     // A local cutter stands in the coordinates of a type, not of the model.
-    bool isLocal() const { return m_isLocal; }
     void setLocal(bool isLocal = true) { m_isLocal = isLocal; }
 
 protected:

@@ -121,7 +121,6 @@ public:
     // ---- Analysis, and links
     virtual void addAnalyticalCell(AnalyticalModel*) {}
     virtual Err getAnalyticalOrderParents(const Element*, kvo::Set<ElementId>*) const { return Err_NotApplicable; }
-    virtual const CopyWatchProperties* getLinkCopyWatchProperties(const ADocument*, ElementId) const { return nullptr; }
 
 private:
     static DLLAccess_Trussel* s_pInstance;

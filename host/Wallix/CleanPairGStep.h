@@ -7,9 +7,6 @@
 class DBView;
 class ElemGeometry;
 
-// What stands for an instance of an in-place family in joins: itself.
-inline void makeInPlaceInstanceItsSymbol(Element*& /*element*/) {}
-
 class CleanPairGStep : public PairBaseGStep {
     A_CLASS(CleanPairGStep)
 public:

@@ -28,7 +28,6 @@ public:
 
     // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.
     bool isCoping() const { return m_isCoping; }
-    static void setUserSetForAllCopingSteps(Element* element, bool userSet);
 
     // GeomStep
     bool runsAfterOthers() const override { return true; }  // ends are joined first

@@ -89,7 +89,6 @@ public:
     Arr<ElementId> findInserts(bool = false, bool = true, bool = false, bool = true) const;
     // The place of the cut among those of the host.
     bool containsInstanceCut_(ElementId instanceId, int* index) const;
-    bool containsSketch_(ElementId sketchId, int* index) const;
     void removeAllWallCutoutGSteps_(bool = true);
     // Whether a cut of the instance and one of another insert take away the same.
     bool elementOverlapsInserts(ElementId instanceId) const;

@@ -94,10 +94,6 @@ bool HostObj::containsInstanceCut_(ElementId instanceId, int* index) const {
     return findCut<WallCutoutGStepBase>(*this, index, [&](const auto& cut) { return cut.getInsertId() == instanceId; });
 }
 
-bool HostObj::containsSketch_(ElementId sketchId, int* index) const {
-    return findCut<CutoutSketchGStep>(*this, index, [&](const auto& cut) { return cut.getSketchId() == sketchId; });
-}
-
 void HostObj::removeAllWallCutoutGSteps_(bool) {
     for (ElementId id : findInserts())
         WallCutoutGStepBase::remove(this, id, true, true);

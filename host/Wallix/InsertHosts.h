@@ -42,25 +42,9 @@ void updateInsertHostWarning(ADocument* doc, ElementId hostId, ElementId insertI
 void getAllGrids(const ADocument* doc, int options, Arr<const Grid*>* grids);
 // The lines of the walls of a level, or of one wall. They stay where they are when a wall gets thicker.
 void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, Arr<GeomRef>* refs);
-// References to the edges of hosts could be kept for many inserts that are placed together. They are not: null.
-class GRefsCache {
-public:
-    bool isValid() const { return false; }
-    bool hasGRefsForHost(ElementId /*host*/) const { return false; }
-    Arr<GeomRef>& getGRefsForHost(ElementId /*host*/) { return m_refs; }
-
-private:
-    Arr<GeomRef> m_refs;
-};
-inline GRefsCache* getGRefsCache() { return nullptr; }
 // A reference to a face or an edge of an element, also when its graphics are those of its type.
 GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag);
 
-// Prepares the solid that an insert takes away for a quicker cut. There is no such way.
-inline bool extractAcceleratedComplexCutData(const Element* /*host*/, int /*cut*/, const void* /*step*/,
-                                             void* /*args*/) {
-    return false;
-}
 // With the holes that were cut into walls, floors and roofs, such as skylights: these belong to their hosts.
 Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids);
 // Also with the doors and whatever else stands in them, and with the rows that these are in.

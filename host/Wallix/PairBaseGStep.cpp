@@ -163,13 +163,6 @@ Arr<const CutPairGStep*> CutPairGStep::getAllCutPairSteps(const Element* element
     return found;
 }
 
-void CutPairGStep::setUserSetForAllCopingSteps(Element* element, bool userSet) {
-    for (const CutPairGStep* cut : getAllCutPairSteps(element))
-        if (cut->m_isCoping && cut->m_isUserSet != userSet)
-            static_cast<CutPairGStep*>(element->getGeomStepsForWrite().findGStepForWrite(cut->getId()))->m_isUserSet =
-                userSet;
-}
-
 namespace {
 
 // Where one of two cuts the other, they do not clean each other besides.

@@ -172,14 +172,6 @@ bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step) {
     return false;
 }
 
-bool anyFacesOrEdgesActiveFromGStep(const Geometry* solid, const GeomStep* step) {
-    EdgeHist history;
-    bool isFound = anyFacesActiveFromGStep(solid, step);
-    for (int i = 0; solid && !isFound && i < solid->getNumEdges(); ++i)
-        isFound = step->getEdgeHistForId(solid->getEdge(i)->getTag(), &history);
-    return isFound;
-}
-
 bool WallCutoutGStepBase::didCutSomethingExt(const Element* host, const Geometry* solid) const {
     return anyFacesActiveFromGStep(solid || !host ? solid : host->getGeometry(), this);
 }

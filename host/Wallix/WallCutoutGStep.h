@@ -82,4 +82,3 @@ private:
 
 // Whether a face of the solid comes from the step.
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step);
-bool anyFacesOrEdgesActiveFromGStep(const Geometry* solid, const GeomStep* step);

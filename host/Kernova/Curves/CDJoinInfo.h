@@ -50,7 +50,6 @@ public:
 
     void setMembers(const Arr<EndInfo>& members) { m_members = members; }
     void setElemsAtJoin(const Arr<EndInfo>& members) { setMembers(members); }
-    void addElemToEndOfJoin(const EndInfo& member) { m_members.push_back(member); }
     void assign(const CDJoinInfo& other) { *this = other; }
 
 private:

@@ -180,7 +180,7 @@ Err CurveDriver::getCenterCurveImpl(const Element*, Owner<GCurve>& out, VCurveSh
 Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
     const auto* line = asKindOf<GLine>(getCurve());
     if (!line)
-        return static_cast<Err>(7);
+        return Err_NotApplicable;
     const bool isReversed = vecAlmostEqual(start, line->getEnd(1)) && vecAlmostEqual(end, line->getEnd(0));
     Owner<GCurve> copy = line->copy();
     static_cast<GLine*>(copy.get())->dragEnds(start, end);
@@ -232,19 +232,19 @@ Err CurveDriver::transformCurve(Element* element, const Trf& trf, bool touch) {
 
 Err CDUtil::setLineEnds(Element* element, const XYZ& start, const XYZ& end) {
     CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
-    return driver ? driver->setLineEnds(element, start, end) : static_cast<Err>(7);
+    return driver ? driver->setLineEnds(element, start, end) : Err_NotApplicable;
 }
 Err CDUtil::setLineEnd(Element* element, int end, const XYZ& point) {
     CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
-    return driver ? driver->setLineEnd(element, end, point) : static_cast<Err>(7);
+    return driver ? driver->setLineEnd(element, end, point) : Err_NotApplicable;
 }
 Err CDUtil::setCurveEndParams(Element* element, double start, double end) {
     CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
-    return driver ? driver->setCurveEndParams(element, start, end) : static_cast<Err>(7);
+    return driver ? driver->setCurveEndParams(element, start, end) : Err_NotApplicable;
 }
 Err CDUtil::transformCurve(Element* element, const Trf& trf) {
     CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
-    return driver ? driver->transformCurve(element, trf) : static_cast<Err>(7);
+    return driver ? driver->transformCurve(element, trf) : Err_NotApplicable;
 }
 Err CDUtil::moveCurve(Element* element, const XYZ& vector) { return transformCurve(element, Trf::translation(vector)); }
 

@@ -140,9 +140,6 @@ public:
         return getAppropriatePick(element, end, pick);
     }
     virtual bool isEndPick(const Element* element, const Pick& pick, int* end) const;
-    bool whichEndPicked(const Element* element, const Pick& pick, int* end) const {
-        return isEndPick(element, pick, end);
-    }
     virtual void createControls(const Element*, ADocument*, Arr<ElementId>* /*created*/, ElementId /*view*/,
                                 const GView*, RestrictTempElemCreation) const {}
     Err createSelfDims(ADocument*, const Element*, const Pick*, ElementId, const DBView*, Arr<ElementId>*) const {

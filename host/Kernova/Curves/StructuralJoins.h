@@ -10,7 +10,6 @@ class Element;
 
 // Beams, braces, columns and foundations.
 bool isStructuralMember(const Element& element);
-inline bool isConcreteAutoJoinDisabled() { return false; }  // concrete members are always joined
 
 // For the changed elements, after their curves were joined. `joins`: what is new among those.
 void joinStructure(ADocument* doc, const Arr<ElementId>& changed, const Arr<CDAutoJoin>& joins);

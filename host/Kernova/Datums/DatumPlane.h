@@ -15,9 +15,6 @@ class DatumPlane : public Element {
 public:
     ~DatumPlane() override;
 
-    // Datum planes keep a surface; older ones were made from a cut vector and two ends.
-    static bool expectedFunctionalityRevision() { return true; }
-
     XYZ getNrmVec() const;
     XYZ getOrigin() const;
     const Trf& getFrame() const { return m_frame; }
@@ -29,10 +26,6 @@ public:
     // Takes the plane, and its bounds when it has some; `touch` tells the elements that follow.
     void acquireSurface(Owner<Surface> surface, bool touch);
     bool hasOwnSurface() const { return bool(m_oSurface); }
-
-    XYZ getGenCutVec_Depricated() const { return m_cutVec; }
-    XYZ getGenBubbleEnd_Depricated() const { return m_bubbleEnd; }
-    XYZ getGenFreeEnd_Depricated() const { return m_freeEnd; }
 
     // The plane is referred to as a whole, so that it has one reference only.
     int getRefFaceId() const { return -1; }

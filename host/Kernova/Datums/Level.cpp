@@ -37,13 +37,6 @@ Level* Level::create(ADocument* doc, ElementId requestedId, ElementId typeId, co
     return level;
 }
 
-Level* Level::create_(ADocument* doc, ElementId requestedId, ElementId typeId, const Plane& plane, const AString& name,
-                      double bubbleSize, bool withExtents) {
-    XYZ x, y, origin;
-    plane.getVecs(&x, &y, nullptr, &origin);
-    return create(doc, requestedId, typeId, y, origin, origin + 30.0 * x, name, bubbleSize, withExtents);
-}
-
 double Level::getReferenceHeightForRelativeElevation(const ADocument*, int) { return 0.0; }
 
 double Level::getElevation() const { return getOrigin().z; }

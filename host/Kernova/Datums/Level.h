@@ -14,8 +14,6 @@ public:
 
     static Level* create(ADocument* doc, ElementId requestedId, ElementId typeId, const XYZ& cutVec, const XYZ& from,
                          const XYZ& to, const AString& name, double bubbleSize, bool withExtents);
-    static Level* create_(ADocument* doc, ElementId requestedId, ElementId typeId, const Plane& plane,
-                          const AString& name, double bubbleSize, bool withExtents);
 
     // What "relative" elevations are measured from: the project's zero for mode 0.
     static double getReferenceHeightForRelativeElevation(const ADocument* doc, int mode);

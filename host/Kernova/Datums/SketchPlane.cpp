@@ -230,19 +230,6 @@ Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
     return Err_Success;
 }
 
-Err SketchPlane::initTrfs_() {
-    Trf frame;
-    const Err err = m_oPlaneRef->getFrame(getDocument(), &frame);
-    if (err != Err_Success)
-        return err;
-    preTouch();
-    m_frame = m_refFrame = frame;
-    m_adjustingTrf = Trf();
-    refile(this);
-    markAtomTouched(AtomType::SketchPlane);
-    return Err_Success;
-}
-
 namespace {
 // The plane that the referenced element is drawn or placed on; -1 for what stands by itself.
 ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {

@@ -41,9 +41,6 @@ public:
     // was the identity, so that nobody follows the same motion twice.
     Err getAdjustingTrf_(Trf* trf) const;
 
-    // Takes the frame of the reference anew, as if the plane had just been made on it.
-    Err initTrfs_();
-
     // Planes that were stored when faces had other frames count as faces do now, and stay.
     static bool renewRefFrames(ADocument* doc);
 

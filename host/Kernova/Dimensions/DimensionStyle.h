@@ -11,14 +11,7 @@ class DimensionStyle : public ElementType {
 public:
     using ElementType::ElementType;
     LeaderStyle* getLeaderStyle() const;  // its arrowhead; null for none
-    // Styles that the program keeps for itself, by the beginning of their names.
-    bool isSecretInternalStyle(AString* /*prefix*/ = nullptr) const { return false; }
-    bool isTempDimDimensionStyle() const { return false; }
 
 protected:
     DimensionStyle() = default;
 };
-
-inline ElementId getDimensionStyleIdFromSecretStyleNamePrefix(const ADocument*, const AString& /*prefix*/) {
-    return ElementId();
-}

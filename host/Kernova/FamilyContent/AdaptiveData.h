@@ -110,7 +110,6 @@ public:
     void dump(ADumpContext& out) const override;
     virtual bool isEqual(const AdaptiveGeomData& other) const = 0;
     // For sorting: equal data are neither less nor more.
-    virtual bool isEqualForSorting(const AdaptiveGeomData& other) const = 0;
     virtual bool isLessForSorting(const AdaptiveGeomData& other) const = 0;
     virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
     virtual const Trf& getLocation() const { return m_location; }
@@ -130,7 +129,6 @@ class AdaptivePointGeomData : public AdaptiveGeomData {
 public:
     explicit AdaptivePointGeomData(const Trf& location) : AdaptiveGeomData(location) {}
     bool isEqual(const AdaptiveGeomData& other) const override;
-    bool isEqualForSorting(const AdaptiveGeomData& other) const override { return isEqual(other); }
     bool isLessForSorting(const AdaptiveGeomData& other) const override;
     AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Point; }
 
@@ -148,7 +146,6 @@ public:
     ~AdaptiveCurveGeomData() override;
     const GCurve* getCurve() const { return m_oCurve.get(); }
     bool isEqual(const AdaptiveGeomData& other) const override;
-    bool isEqualForSorting(const AdaptiveGeomData& other) const override { return isEqual(other); }
     bool isLessForSorting(const AdaptiveGeomData& other) const override;
     AdaptiveElementType::Enum getAdaptiveElementType() const override { return AdaptiveElementType::Curve; }
 

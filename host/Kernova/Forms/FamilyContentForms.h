@@ -30,7 +30,3 @@ void registerElementWithFamily(ADocument* doc, Element* element, int visibility)
 
 // What cuts the host that a family's document has in the place of a wall or a floor; null when nothing does.
 ComplexOpening* getComplexOpeningFromHostInFamEnv(const Element* host);
-
-inline const GNode* getGNodeFromGeomRefForNew2010(const Element* element, const GeomRef& ref, Trf* trf = nullptr) {
-    return getGNodeFromGeomRef(element, ref, trf);
-}

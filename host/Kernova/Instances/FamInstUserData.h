@@ -1,5 +1,5 @@
-// What a category adds to its instances: framing, columns, foundations, masses. The modules that know the category
-// derive from it and register their classes; every answer here is "nothing special".
+// What a category adds to its instances: framing, columns, foundations, masses. The modules that know the category,
+// here and in the application, derive from it and register their classes; every answer here is "nothing special".
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -9,5 +9,4 @@ class Element;
 struct RegenSplitterElem {
     static ElementId getHostIfNeeded(const Element*, ElementId stored) { return stored; }
     static ElementId getSplitterIfNeeded(const Element*, ElementId host) { return host; }
-    static ElementId getRegenSplitterIdForElement(const ADocument*, ElementId) { return ElementId(); }
 };

@@ -87,14 +87,3 @@ Err IndependentCutting::pasteToFile(ADocument* doc, ClipboardType::Enum clipboar
 Err IndependentCutting::deleteElementsAndChildrenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
     return doc->deleteElementsAndChildren(ids);
 }
-
-bool IndependentCutting::isRegularProjectView(const DBView* view) {
-    return view && view->getViewType() != ViewType::None && !view->isTransient() && !view->isInAFamily();
-}
-
-int IndependentCutting::getDraftingSheetNumViewports(const DBView* view) {
-    int count = 0;
-    for (ElemIter it(*view->getDocument(), Viewport::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        count += static_cast<const Viewport*>(it.getElement())->getDBViewId() == view->getId();
-    return count;
-}

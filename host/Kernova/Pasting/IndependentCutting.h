@@ -28,7 +28,4 @@ struct IndependentCutting {
     // In a transaction of its own, unless one is open.
     static Err pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, const PasteToFileOptions& options);
     static Err deleteElementsAndChildrenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
-
-    static bool isRegularProjectView(const DBView* view);  // which a browser lists
-    static int getDraftingSheetNumViewports(const DBView* view);
 };

@@ -243,7 +243,3 @@ Err KrnCuttingEnvironment::moveToNewPlane(ADocument* doc, const DBView* view, co
 Err KrnCuttingEnvironment::finishPaste(ADocument* doc, const DBView*) {
     return doc->regenerate(RegenerateOptions("finishPaste"));
 }
-
-Err KrnCuttingEnvironment::transformElement(Element* element, const Trf& trf) {
-    return MoveHelper::genericTrf(element, nullptr, PickIsMemberOfElementIdSet({element->getId()}), TrfInfo(trf));
-}

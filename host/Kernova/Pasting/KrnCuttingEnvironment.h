@@ -48,7 +48,6 @@ public:
     Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
     Err doTranslationIfAny(ADocument*, const DBView*, bool) override { return Err_Success; }
     void setLevelId(ElementId) override {}
-    Err transformElement(Element* element, const Trf& trf) override;
 
 protected:
     // The new elements lie in the planes that were found for the old ones.

@@ -98,7 +98,6 @@ public:
     ElementId getSketchAnyId() const;
     Sketch* getSketchAny() const;
     VarSketch* getSketchSolver() const;
-    VarSketch* getSketchSolver_() const { return getSketchSolver(); }
     ElementId getSketchPlaneId() const;
     SketchPlane* getSketchPlane() const;
     Err getPlaneNorm(XYZ* normal) const;

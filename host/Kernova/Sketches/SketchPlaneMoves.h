@@ -5,8 +5,7 @@
 
 class Sketch;
 
-// Writes the reference of the plane in which a sketch is drawn. The plane stays where it is until
-// SketchPlane::initTrfs_ takes it to the reference.
+// Writes the reference of the plane in which a sketch is drawn. The plane stays where it is.
 class SketchPlanePlaneRefWriteAccess {
 public:
     static Err setPlaneRefOfAssociatedSketchPlane(Sketch* sketch, Owner<PlaneRef> ref);

@@ -98,11 +98,6 @@ int ConnectorManager::connectorIdToIndex(const ConnectorId& id) const {
     return -1;
 }
 
-ConnectorId ConnectorManager::indexToConnectorId(int position) const {
-    const Connector* connector = getAt(position);
-    return connector ? connector->connectorId() : ConnectorId();
-}
-
 // ---- Connections -----------------------------------------------------------------------------------------------
 
 void ConnectorManager::getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const {

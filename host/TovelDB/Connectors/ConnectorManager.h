@@ -30,7 +30,6 @@ public:
     Arr<Connector*> getConnectors(int types) const;
     Connector* getConnectorFromConnectorId(const ConnectorId& id) const;
     int connectorIdToIndex(const ConnectorId& id) const;  // the position; -1 when there is none
-    ConnectorId indexToConnectorId(int position) const;
 
     // ---- Connections. `types` are those of the connectors on the other side
     // Where something is joined that comes to a connector: there, or at a place of its own on a surface, which is made

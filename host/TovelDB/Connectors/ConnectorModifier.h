@@ -64,7 +64,6 @@ protected:
     // Z points out of the element. Null when the connector has no place.
     virtual bool specifiesCoordinateSystem_() const { return true; }
     virtual Owner<Trf> getCoordinateSystem_() const { return nullptr; }
-    virtual bool specifiesOrigin_() const { return specifiesCoordinateSystem_(); }
     virtual XYZ getOrigin_() const;         // the null vector without a place
     virtual void setOrigin_(const XYZ&) {}  // as far as the connector can move within its element
 };

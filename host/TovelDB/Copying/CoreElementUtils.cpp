@@ -19,7 +19,6 @@ void CoreElementUtils::replicateReferencedFamilyOwnedCores(ADocument*, ADocument
 
 bool CoreElementUtils::checkCoreConsistency(const ADocument*) { return true; }
 bool CoreElementUtils::checkCoreElemClosureAllDocs(const ADocument*, bool) { return true; }
-bool CoreElementUtils::checkNoCoreElems(const ADocument*, const GUIDvalue&) { return true; }
 bool CoreElementUtils::validateCommonIdSpace(const ADocument*) { return true; }
 
 ADocument* CoreElementUtils::getNeutralDocumentPointer_() {

@@ -21,7 +21,6 @@ struct CoreElementUtils {
                                                     kvo::Map<ElementId, ElementId>* map);
     static bool checkCoreConsistency(const ADocument* doc);
     static bool checkCoreElemClosureAllDocs(const ADocument* doc, bool flag);
-    static bool checkNoCoreElems(const ADocument* doc, const GUIDvalue& guid);
     static bool validateCommonIdSpace(const ADocument* doc);
 
     // An empty document, one for the process, that parked elements refer to.

@@ -126,5 +126,4 @@ bool CoreHelper::findEquivalentElemInHost(const ADocument* host, const std::func
 }
 
 bool CoreHelper::isCoreId_(const ControlledConstDocAccess&, ElementId) { return false; }
-bool CoreHelper::isCoreId(ElementId) const { return false; }
 bool CoreHelper::isCore_(const Element*) { return false; }

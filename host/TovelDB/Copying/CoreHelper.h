@@ -46,7 +46,6 @@ public:
     // Whether the id, or the element, is the same in every document.
     static bool isCoreId_(const ControlledConstDocAccess& doc, ElementId id);
     static bool isCore_(const Element* element);
-    bool isCoreId(ElementId id) const;
 
 private:
     explicit CoreHelper(const Element* element) : m_element(element) {}

@@ -114,12 +114,10 @@ public:
     // Before any write to an element: saves how it was. False when writing is refused.
     bool preTouchElement(ElementId id);
     bool preTouchElement(const Element* element);
-    bool preTouchElement_(ElementId id) { return preTouchElement(id); }
     void markAtomTouched(const Atom& atom);
     void markAtomTouched(int atomType, ElementId id, int otherData = -1) {
         markAtomTouched(Atom(atomType, id, otherData));
     }
-    void markAtomTouched_(const Atom& atom) { markAtomTouched(atom); }
     DocTransactions& getTransactions() const { return *m_transactions; }
     DocTransactions* getUndoMgrForWrite() { return m_transactions.get(); }
     bool isModified() const;
@@ -134,7 +132,6 @@ public:
     // Data that lives for one regeneration, filed under an atom or a wildcard.
     RegenTempDataEntry* getRegenTempDataEntry(const Atom& atom) const;
     void setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry);
-    bool isInDelayedPropagation() const { return false; }
     bool isRubberbanding() const { return false; }
     RegenDependencyIndex& getRegenDependencyIndex() const { return *m_dependencyIndex; }
 
@@ -218,7 +215,6 @@ public:
 
     // ---- Views, styles and units (ADocument_Views.cpp) ----------------------------------------------------------
     StyleSettings* getStyleSettings() const;
-    StyleSettings* getStyleSettings_() const { return getStyleSettings(); }
     const AUnits* getAUnits_() const;
     Arr<DBView*> getAllDBViews() const;
     Arr<DBView*> getAllDBViewsForWrite() const { return getAllDBViews(); }
@@ -233,7 +229,6 @@ public:
     struct ContentAccessScope {
         ~ContentAccessScope() {}
     };
-    ContentAccessScope loadingFamilyScope() { return {}; }
     ContentAccessScope setContentTemporarilyAccessible(bool = true) { return {}; }
 
 private:

@@ -53,11 +53,6 @@ void AppInfo::addAppInfo(ADocument* doc, AppInfo* info) {
         doc->getAppInfos()->add(std::move(owned));
 }
 
-void AppInfo::informOfElemDeletion(ADocument* doc, const Arr<ElementId>& ids) {
-    if (doc)
-        doc->getAppInfos()->onElementDeletion(ids);
-}
-
 void AppInfo::preTouchAppInfo() {
     if (m_pADoc && m_pADoc->getAppInfos()->get(getInfoType()) == this)
         m_pADoc->getAppInfos()->aboutToChange(getInfoType());

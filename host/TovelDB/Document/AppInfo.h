@@ -51,7 +51,6 @@ public:
     }
     // The document takes the information over; one of the same type that it had is replaced.
     static void addAppInfo(ADocument* doc, AppInfo* info);
-    static void informOfElemDeletion(ADocument* doc, const Arr<ElementId>& ids);
     // Before each change, so that it can be undone.
     void preTouchAppInfo();
 

@@ -94,8 +94,8 @@ public:
     virtual void listAllParams_(Arr<ElementId>* ids) const { listParams_(ids); }
     virtual Owner<ParameterValue> getParameterValue_(ElementId paramId) const;  // null: not this cell's
     virtual Owner<ParameterValue> getOrRequestParamValueImpl_(ElementId paramId) const;
-    virtual Err setParameterValue_(ElementId, const ParameterValue*) { return static_cast<Err>(11); }
-    virtual Err getParameterValueAtoms_(ElementId, Arr<Atom>*) const { return static_cast<Err>(11); }
+    virtual Err setParameterValue_(ElementId, const ParameterValue*) { return Err_NotFound; }
+    virtual Err getParameterValueAtoms_(ElementId, Arr<Atom>*) const { return Err_NotFound; }
     virtual TrueFalseMaybe isValidParameterValue_(ElementId paramId, const ParameterValue* value,
                                                   Owner<FailureMessage>* failure) const;
     virtual TrueFalseMaybe isParameterModifiable_(ElementId paramId) const;

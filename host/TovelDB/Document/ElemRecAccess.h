@@ -23,7 +23,6 @@ public:
     Element* getElementFW() const { return m_element; }
     const ADocument* getDocument() const { return m_doc; }
     bool isElementKindOf(const ARuntimeClass* elementClass) const;
-    bool elementExpanded() const { return isElementValid(); }
 
     ElementId categoryId() const;
     ElementId familyId() const;
@@ -31,7 +30,6 @@ public:
     ElementId getDesignOptionId() const;
     bool isTransient() const;
     bool isSlaveSymbol() const;
-    bool inUpgrade() const;
     const GRep* getGRep() const;
     bool getBBox(Outline* box) const;
     bool grepObjectTypeIsModel() const;

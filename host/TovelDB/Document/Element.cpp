@@ -153,7 +153,7 @@ void Element::setAssocLevelId_Internal(ElementId levelId) { setStoredId(&Element
 
 Err Element::setAssocLevelIdIfSupported(ElementId levelId) {
     if (!supportAssocLevelId())
-        return static_cast<Err>(7);
+        return Err_NotApplicable;
     if (levelId != m_assocLevelId) {
         setAssocLevelId_Internal(levelId);
         markAtomTouched(AtomType::AssocLevel);
@@ -268,7 +268,6 @@ Err Element::makeConsistent(ADocument* doc) {
 }
 
 Err Element::makeConsistentGivenSet(ADocument*, const kvo::Set<ElementId>&) { return Err_Success; }
-void Element::runElementConsistencyChecks(ADocument*, bool) const {}
 bool Element::canRefViolateDesignOptionRules(const Element*) const { return false; }
 
 bool Element::existingElemIsValidInDocumentProtectedVirtual() const {

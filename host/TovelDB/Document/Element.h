@@ -229,7 +229,6 @@ public:
     Err makeConsistent(ADocument* doc);
     virtual Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
     bool existingElemIsValidInDocument() const { return existingElemIsValidInDocumentProtectedVirtual(); }
-    virtual void runElementConsistencyChecks(ADocument* doc, bool fix) const;
     virtual bool canRefViolateDesignOptionRules(const Element* referring) const;
     virtual void dumpElem(ADumpContext& out, bool full) const;
 
@@ -244,7 +243,6 @@ public:
     virtual bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const;
     virtual bool convertGeomRefToPick(const GeomRef& ref, Pick* pick) const;
     virtual bool convertPickToRef(const Pick& pick, Owner<Ref>* ref) const;
-    virtual bool convertRefToPick(const Ref& ref, Pick* pick) const;
     Pick getWholeElementPick() const;
     Pick createWholeElementPick() const;
     GeomRef getWholeElementGeomRef() const;

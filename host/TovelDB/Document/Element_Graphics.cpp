@@ -123,7 +123,7 @@ const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf
     if (hasTrf)
         *hasTrf = isPlaced;
     if (err)
-        *err = node ? Err_Success : static_cast<Err>(7);
+        *err = node ? Err_Success : Err_NotApplicable;
     return node;
 }
 
@@ -160,5 +160,5 @@ Err Element::tweakGRepsInView(const DBView*, const Arr<ElementId>&) const { retu
 
 Err Element::getEffectiveSegInPlane_(const SegInPlaneRef&, const Plane&, ElementId, GLine*, GArc*, Owner<GCurve>*,
                                      Arr<Atom>*) const {
-    return static_cast<Err>(7);
+    return Err_NotApplicable;
 }

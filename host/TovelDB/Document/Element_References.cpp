@@ -5,16 +5,10 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/GeomRef.h"
 
-namespace {
-
-constexpr Err kDoesNotApply = static_cast<Err>(7);
-
-}  // namespace
-
 // ---- Moving ------------------------------------------------------------------------------------------------------
 
 Err Element::move(const double* vector, Arr<Atom>* atoms) { return movePick(vector, getWholeElementPick(), atoms); }
-Err Element::movePick(const double*, const Pick&, Arr<Atom>*) { return kDoesNotApply; }
+Err Element::movePick(const double*, const Pick&, Arr<Atom>*) { return Err_NotApplicable; }
 
 Err Element::getPreferredMoveNormVector(const Pick*, double*, bool* found) const {
     *found = false;
@@ -50,26 +44,25 @@ bool Element::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
 }
 
 bool Element::convertPickToRef(const Pick&, Owner<Ref>*) const { return false; }
-bool Element::convertRefToPick(const Ref&, Pick*) const { return false; }
 
 Pick Element::getWholeElementPick() const { return getWholeElementPick_(); }
 Pick Element::createWholeElementPick() const { return getWholeElementPick_(); }
 Pick Element::getWholeElementPick_() const { return Pick(m_id); }
 GeomRef Element::getWholeElementGeomRef() const { return GeomRef(m_id); }
 
-Err Element::getPlaneFromGeomRef(const GeomRef&, Plane*, Arr<Atom>*) const { return kDoesNotApply; }
+Err Element::getPlaneFromGeomRef(const GeomRef&, Plane*, Arr<Atom>*) const { return Err_NotApplicable; }
 Err Element::getUnderlyingRefPlane(const SegInPlaneRef&, const double*, const Plane*, Plane*, Arr<Atom>*) const {
-    return kDoesNotApply;
+    return Err_NotApplicable;
 }
 Err Element::toggleRef(const CurveSegInPlaneRef*, Owner<CurveSegInPlaneRef>*, const ADocument*, const XYZ&) const {
-    return kDoesNotApply;
+    return Err_NotApplicable;
 }
 void Element::addAssociatedPicks(const DBView&, const Pick&, OwnerArr<Pick>*) const {}
 bool Element::isPriorityReference(const Pick&) const { return false; }
-Err Element::getRefsToDimensionFrom(bool, const Pick*, Arr<TempDimData>*) const { return kDoesNotApply; }
+Err Element::getRefsToDimensionFrom(bool, const Pick*, Arr<TempDimData>*) const { return Err_NotApplicable; }
 Err Element::createSelfDims(ADocument*, const Pick*, ElementId, int, const GView*, OwnerArr<Dimension>*,
                             Arr<ElementId>*) const {
-    return kDoesNotApply;
+    return Err_NotApplicable;
 }
 
 bool Element::getInstanceTrf(Trf* trf) const {

@@ -318,8 +318,6 @@ public:
     virtual Err applyDefaultParams() { return Err_Success; }  // gives the content the shape that the defaults ask for
     virtual bool alwaysCopyWithInplaceFamily(ElementId) const { return true; }
     virtual void getMoveRestrictionsWithIds(Matrix*, const PickPredicate&) const {}
-    virtual bool atomAffectsSymbol(const Atom& atom) const;
-    virtual void upgradeRemoveInvalidIds();
 
     // Placeholders of what instances attach to, and what lies outside the family.
     virtual ElementId getDummysCounterpart(ElementId) const { return ElementId(); }

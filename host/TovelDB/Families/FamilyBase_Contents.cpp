@@ -134,12 +134,6 @@ void FamilyBase::getAllAtoms(Arr<Atom>* atoms) const {
     Element::getAllAtoms(atoms);
 }
 
-bool FamilyBase::atomAffectsSymbol(const Atom& atom) const {
-    return atom.getElementId() == getId() &&
-           (atom.getType() == AtomType::FamilyParamAdded || atom.getType() == AtomType::FamilyParamsChanged ||
-            atom.getType() == AtomType::FamilyContents);
-}
-
 void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);
@@ -193,16 +187,6 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
         m_ownerSymbolId = ElementId();
     if (m_oFamilyDocument)
         m_oFamilyDocument->removePairs(this, isDeleted, {this, m_oFamilyDocument});
-}
-
-void FamilyBase::upgradeRemoveInvalidIds() {
-    ADocument* doc = getDocument();
-    if (!doc)
-        return;
-    const Arr<ElementId> members = m_contents.getIds();
-    for (int i = 0; i < members.size(); ++i)
-        if (!doc->isElementValid(members[i]))
-            removeElement(members[i]);
 }
 
 void FamilyBase::dumpElem(ADumpContext& out, bool full) const {

@@ -29,14 +29,6 @@ ElementId FamilyMgrBase::getLoadedFamilyId(int index) const {
     return surrogate ? surrogate->getElementIdOfKing() : id;
 }
 
-ElementId FamilyMgrBase::getLoadedFamilySurrogateId(int index) const {
-    const ElementId id = m_loadedFamilies[index].m_id;
-    if (!getADocument() || asKindOf<const Surrogate>(getADocument()->getElement(id)))
-        return id;
-    const FamilyBase* family = getADocument()->getElementAs<FamilyBase>(id);
-    return family ? family->getSurrogateId() : ElementId();
-}
-
 int FamilyMgrBase::findRecord(ElementId familyId) const {
     updateIndex();
     auto it = m_byId.find(familyId.getInt());

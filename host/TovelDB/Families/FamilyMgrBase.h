@@ -29,10 +29,9 @@ public:
     int getInfoType() const override { return AppInfoType::FamilyManager; }
 
     int getNumLoadedFamilies() const { return m_loadedFamilies.size(); }
-    ElementId getLoadedFamilyId(int index) const;           // of the family itself, also behind a surrogate
-    ElementId getLoadedFamilySurrogateId(int index) const;  // -1 without one
-    void addLoadedFamily(ElementId familyId);               // once; the owner family of a document is not loaded
-    void setLoadedFamilyIds(const Arr<ElementId>& ids);     // forgets what was there
+    ElementId getLoadedFamilyId(int index) const;        // of the family itself, also behind a surrogate
+    void addLoadedFamily(ElementId familyId);            // once; the owner family of a document is not loaded
+    void setLoadedFamilyIds(const Arr<ElementId>& ids);  // forgets what was there
 
     // Ignores case; among several, an exact match comes first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;

@@ -12,8 +12,6 @@ public:
         : FamilySurrogateBase(doc, familyId, name), m_isAdaptive(isAdaptive), m_partitionGUID(partition) {}
     bool isAdaptive() const { return m_isAdaptive; }
     void setPartitionGUID(const GUIDvalue& guid);
-    bool isPartitionLoaded() const { return true; }
-    Err loadPartition(ADocument*) { return Err_Success; }
 
 protected:
     FamilySurrogate() = default;

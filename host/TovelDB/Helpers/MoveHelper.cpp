@@ -72,17 +72,8 @@ Err MoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate&, Arr<Ato
     return m_element ? m_element->move(vector, atoms) : Err_Failure;
 }
 
-Err MoveHelper::moveUnknownPick(const double* vector, const Pick&, Arr<Atom>* atoms) {
-    return m_element ? m_element->move(vector, atoms) : Err_Failure;
-}
-
 Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     return element->getMoveHelper()->genericTrfImpl(trf, moved, atoms);
-}
-
-void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className) {
-    if (helper->classAndAllSubclassesConvertedToGenTrf() != classIsConverted)
-        A_WARN(AString::format("%s and its move helper disagree about transformations", className));
 }
 
 // ---- Selections --------------------------------------------------------------------------------------------------

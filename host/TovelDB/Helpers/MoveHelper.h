@@ -102,13 +102,13 @@ public:
     virtual bool canMirrorDespiteRestrictions() const { return false; }
     virtual bool allowMirrorOrRotateZ() const { return true; }
     virtual bool QuilletProto_canScaleSubPick(const Pick&) const { return false; }
-    virtual Err QuilletProto_scaleSubPick(const Pick&, double) { return static_cast<Err>(7); }
+    virtual Err QuilletProto_scaleSubPick(const Pick&, double) { return Err_NotApplicable; }
 
     // ---- Directions, for dragging -------------------------------------------------------------------------------
     virtual Err getElementMoveDir(const Pick*, double* /*direction*/, bool* /*isDoor*/) const {
-        return static_cast<Err>(7);
+        return Err_NotApplicable;
     }
-    virtual Err getActualMoveDir(const Pick*, double* /*direction*/) const { return static_cast<Err>(7); }
+    virtual Err getActualMoveDir(const Pick*, double* /*direction*/) const { return Err_NotApplicable; }
     // The surface or curve on which the pick slides.
     virtual bool getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double* /*centre*/, bool* /*centreSet*/) const;
     virtual bool getRotationPlane(const Pick*, double* /*normal*/, double* /*origin*/) const { return false; }
@@ -126,9 +126,6 @@ public:
     virtual bool isSystemControlled() const { return false; }
     virtual bool isSystemOrGridControlled() const { return isSystemControlled(); }
 
-    virtual bool classAndAllSubclassesConvertedToGenTrf() const { return true; }
-    static bool classConvertedToGenTrf() { return true; }
-
     // As part of a selection, by the rules that hold for all elements.
     friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved,
                                          Arr<Atom>* atoms);
@@ -137,16 +134,12 @@ protected:
     virtual bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                           SuppressGenTrfArgs* args) const;
     virtual Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
-    virtual Err moveUnknownPick(const double* vector, const Pick& pick, Arr<Atom>* atoms);
 
 private:
     Element* m_element;
 };
 
 Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
-
-// Reports a class whose helper disagrees with it about what it supports.
-void _testConvertedToGenTrf(const MoveHelper* helper, bool classIsConverted, const char* className);
 
 // Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
 // transforms the others. Elements that nothing can move are left out; Err_NotApplicable when there are no others. With

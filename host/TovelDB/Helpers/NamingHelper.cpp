@@ -10,7 +10,7 @@
 #include <algorithm>
 
 Err HostHelper::getCorrespondingCutterRefFromCutter(const GeomStep*, const GeomRef&, Owner<GeomRef>*) const {
-    return static_cast<Err>(7);
+    return Err_NotApplicable;
 }
 
 // ---- Names -------------------------------------------------------------------------------------------------------
@@ -29,7 +29,7 @@ bool NamingHelper::isUsable(const AString& name) {
 Err NamingHelper::setName(ADocument*, const AString& name) {
     auto* type = asKindOf<ElementType>(getElement());
     if (!type)
-        return static_cast<Err>(7);
+        return Err_NotApplicable;
     if (!isUsable(name))
         return Err_InvalidInput;
     type->setName(name);
@@ -57,8 +57,6 @@ AString NamingHelper::uniqifyName(ADocument* doc, const AString& name) const {
         candidate = AString::format("%s %d", name.c_str(), number);
     return candidate;
 }
-
-AString NamingHelper::getDistinguishingText(const ADocument*) const { return AString(); }
 
 void NamingHelper::getNaturalName(const ADocument*, AString* name, bool) const {
     if (getElement())

@@ -23,7 +23,6 @@ public:
     // Takes the name, or the name with the lowest number that makes it free.
     virtual Err setNameUnique(ADocument* doc, const AString& name);
     virtual AString uniqifyName(ADocument* doc, const AString& name) const;
-    virtual AString getDistinguishingText(const ADocument* doc) const;
     virtual void getNaturalName(const ADocument* doc, AString* name, bool flag) const;
     AString getNameForPick(const Pick& pick) const { return getNameForPick_(pick); }
 

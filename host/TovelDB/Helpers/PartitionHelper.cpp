@@ -37,5 +37,3 @@ ElementId PartitionHelper::createSurrogateIfNecessary(Element* element, ADocumen
         return ElementId();
     return helper->getSurrogateId().isValid() ? helper->getSurrogateId() : helper->createSurrogate(doc);
 }
-
-bool PartitionHelper::createsNewPartitions() const { return createsNewPartitionsImpl(nullptr, nullptr, nullptr); }

@@ -84,7 +84,6 @@ public:
                                           OwnerArr<NewPartitionCB>*) const {
         return false;
     }
-    virtual bool createsNewPartitions() const;
     virtual bool deleteMyPartitionWithMeImpl(const ADocument*, PartitionId) const { return false; }
     virtual bool mayHaveSubordinates() const { return false; }
     virtual bool goesToPartitionOfOtherElement(PartitionMembershipOwner*) const { return false; }
@@ -94,7 +93,6 @@ public:
     virtual void remapIdsInSafeMerge(const MergeIdMaps&) {}
     virtual void onElementDeletion(ElementId) {}
     virtual bool elementNeverInDesignOption(FailureDefinitionId*) const { return false; }
-    virtual bool elementHidesDesignOptionParameter() const { return false; }
     virtual void OnChangeOldElementOption() {}
     virtual ElementId getOwnerForOption() const { return ElementId(); }  // with which it goes into an option
     virtual void insertMembers(kvo::Set<ElementId>*) const {}            // of a group, a row or an assembly (Wholes.h)
@@ -108,7 +106,6 @@ class ElementTypePartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
     bool elementNeverInDesignOption(FailureDefinitionId*) const override { return true; }
-    bool elementHidesDesignOptionParameter() const override { return true; }
 };
 
 // For all families.

@@ -7,15 +7,6 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 
-class PartitionInterface {
-public:
-    const AString& getName() const { return m_name; }
-    void setName(const AString& name) { m_name = name; }
-
-private:
-    AString m_name;
-};
-
 class PartitionTableInterface {
 public:
     static constexpr PartitionId kOnly = 0;
@@ -24,11 +15,6 @@ public:
     PartitionId getPartitionIdOf(ElementId) const { return kOnly; }
     void setPartitionIdOf(ElementId, PartitionId) {}
     bool isLocked(PartitionId) const { return false; }
-    // Null for every other partition.
-    PartitionInterface* getPartitionForWrite(PartitionId id) { return id == kOnly ? &m_partition : nullptr; }
-
-private:
-    PartitionInterface m_partition;
 };
 
 // The table of a document, for reading and for writing.

@@ -95,8 +95,8 @@ public:
 
     // ---- The sketch plane under the element ---------------------------------------------------------------------
     virtual ElementId getSketchPlaneParentId() const { return ElementId(); }
-    virtual Err setSketchPlaneParentId(ElementId) { return static_cast<Err>(7); }
-    virtual Err setSketchId(ElementId) { return static_cast<Err>(7); }
+    virtual Err setSketchPlaneParentId(ElementId) { return Err_NotApplicable; }
+    virtual Err setSketchId(ElementId) { return Err_NotApplicable; }
 
 protected:
     virtual bool canCopyInternal(const PickPredicate&, ResourceId*, const ElementCuttingOptions&, CanCopyArgs*) const {

@@ -24,18 +24,6 @@ Err SketchHelper::getHostsForWorkplaneViewerImpl(Arr<ElementId>* ids, Arr<GeomRe
     return Err_Success;
 }
 
-Err SketchHelper::getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements,
-                                                 Arr<ElementId>* ids) {
-    for (const ElementId id : elements) {
-        const Element* element = doc->getElement(id);
-        const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
-        const ElementId host = helper ? helper->getWorkPlaneElementId() : ElementId();
-        if (host.isValid() && !ids->contains(host))
-            ids->push_back(host);
-    }
-    return ids->empty() ? Err_Failure : Err_Success;
-}
-
 Err SketchHelper::findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
                                                         PrimaryHostLocation* primary) {
     if (ids.empty() && refs.empty())

@@ -38,12 +38,9 @@ public:
     virtual bool hasOrCanHaveWorkPlaneParam(ElementId* planeId, Owner<Plane>* plane, bool wantPlane) const;
     virtual bool hasWorkPlaneParamForListParams(ElementId* planeId) const { return hasWorkPlaneParam(planeId); }
     virtual Err setWorkPlaneParam(ADocument*, SketchPlane*, bool /*keepPosition*/, void* /*callback*/) {
-        return static_cast<Err>(7);
+        return Err_NotApplicable;
     }
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
-    // What the work planes of some elements stand on, each once. Fails when it is nothing.
-    static Err getHostsForWorkplaneViewerUtil(const ADocument* doc, const Arr<ElementId>& elements,
-                                              Arr<ElementId>* ids);
     // The host that is shown first: a reference before a whole element. Both lists count as one, the ids first.
     static Err findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
                                                      PrimaryHostLocation* primary);

@@ -56,7 +56,6 @@ public:
     StorageTypeEnum::Enum getStorageType() const { return getStorageType_(); }
     bool isReadOnly() const { return m_isReadOnly; }
     void setReadOnly(bool readOnly) { m_isReadOnly = readOnly; }
-    bool getRequireUnique() const { return m_requireUnique; }  // two elements must not have the same value
 
     // False when the value cannot be shown, or the text read; then the value stays, and the error text says why.
     bool formatString(const ADocument* doc, const ParamStorage& value, AString* text,
@@ -86,7 +85,6 @@ protected:
     virtual StorageTypeEnum::Enum getStorageType_() const = 0;
     virtual bool isValidValueImpl(const ADocument*, const ParamStorage&) const { return true; }
     virtual int compareValuesImpl(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const;
-    virtual bool formatAsGTextImpl(const ADocument*, const ParamStorage&, GText*) const { return false; }
 
 private:
     ElementId m_id;

@@ -80,12 +80,3 @@ Err ParamElemGlobal::setValue(const ParamStorage& value) {
 bool GlobalParametersManager::isValidGlobalParameter(const ADocument* doc, ElementId id) {
     return doc && asKindOf<const ParamElemGlobal>(doc->getElement(id));
 }
-
-ElementId GlobalParametersManager::findByName(const ADocument* doc, const AString& name) {
-    for (ElemIter it(*doc, ParamElemGlobal::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        AString found;
-        if (doc->getElement(it.elementId())->getName(&found) == name)
-            return it.elementId();
-    }
-    return ElementId();
-}

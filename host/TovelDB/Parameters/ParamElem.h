@@ -16,7 +16,6 @@ public:
     const ParamDef* getParamDef() const { return m_oParamDef.get(); }
     const ParamDef* getParamDef_() const { return m_oParamDef.get(); }
     ParamDef* getParamDefForWrite();
-    ParamDef* getParamDefForWrite_() { return getParamDefForWrite(); }
     void acquireParamDef(ParamDef* definition);
     void acquireParamDef(Owner<ParamDef> definition);
     Owner<ParamDef> relinquishParamDef();
@@ -82,5 +81,4 @@ private:
 
 struct GlobalParametersManager {
     static bool isValidGlobalParameter(const ADocument* doc, ElementId id);
-    static ElementId findByName(const ADocument* doc, const AString& name);
 };

@@ -42,7 +42,6 @@ public:
     // Asked for another kind than its own, a value answers that kind's empty value.
     int getInt() const { return m_int; }
     double getDbl() const { return m_double; }
-    double* getDblPtr() { return &m_double; }
     const AString& getStr() const { return m_string; }
     ElementId getElemId() const { return m_id; }
 

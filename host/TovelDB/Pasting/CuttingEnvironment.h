@@ -39,7 +39,6 @@ public:
     virtual Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) = 0;
     virtual Err doTranslationIfAny(ADocument* doc, const DBView* view, bool) = 0;
     virtual void setLevelId(ElementId levelId) = 0;
-    virtual Err transformElement(Element* element, const Trf& trf) = 0;
 
 protected:
     // Of the view that all of the cut belongs to. Each output may be null; Err_Failure when there is no such view.

@@ -76,7 +76,6 @@ public:
         for (const auto& [message, ids] : other.m_messages)
             m_messages[message].insert(ids.begin(), ids.end());
     }
-    const Messages& getMessages() const { return m_messages; }
 
 private:
     Messages m_messages;

@@ -8,24 +8,6 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/Element.h"
 
-namespace {
-thread_local const GRepAccessSetter* s_innermost = nullptr;
-}
-
-GRepAccessSetter::GRepAccessSetter(const ADocument* doc, int access)
-    : m_doc(doc), m_access(access), m_outer(s_innermost) {
-    s_innermost = this;
-}
-
-GRepAccessSetter::~GRepAccessSetter() { s_innermost = m_outer; }
-
-int GRepAccessSetter::getAccess(const ADocument* doc) {
-    const GRepAccessSetter* setter = s_innermost;
-    while (setter && setter->m_doc != doc)
-        setter = setter->m_outer;
-    return setter ? setter->m_access : -1;
-}
-
 void GRepAccessSetter::parseForGeometries(const Element* element, Arr<const GBRep*>* solids,
                                           const GFilterTestData* view, Arr<Trf>* trfs, const void*, const void*,
                                           const void*) {

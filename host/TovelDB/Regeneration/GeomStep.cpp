@@ -35,8 +35,6 @@ void GeomStep::markMyAtomTouched() const {
         m_pElement->markAtomTouched(AtomType::GeomStep, getId());
 }
 
-void GeomStep::setBitFlag(int bit, bool on) { m_bitFlags = on ? m_bitFlags | 1u << bit : m_bitFlags & ~(1u << bit); }
-
 Owner<ParallelizableExecutionData> GeomStep::getParallelExecutionData(Element*) { return nullptr; }
 Err GeomStep::storeParallelExecutionResult(Element*, ParallelizableExecutionData*, ParallelizableExecutionResult*) {
     return Err_Failure;

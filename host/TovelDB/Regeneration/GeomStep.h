@@ -38,7 +38,6 @@ public:
     void markMyAtomTouched() const;
     unsigned getVersion() const { return m_version; }
     void setVersion(unsigned version) { m_version = version; }
-    void setBitFlag(int bit, bool on);
     unsigned getBitFlags() const { return m_bitFlags; }
     void assignBitFlags(unsigned flags) { m_bitFlags = flags; }
 
@@ -46,7 +45,6 @@ public:
     virtual int getGStepType() const = 0;  // the number of the list it belongs to
     virtual void getParents(Arr<Atom>*) const {}
     virtual void getOrderOnlyParents(Arr<Atom>*) const {}
-    virtual void getNecessaryParents(Arr<Atom>*) const {}
     virtual Err regen(Element*) { return Err_Success; }
     // A parallelizable step is prepared, executed and stored instead.
     virtual bool isParallelizable(const Element*) const { return false; }
@@ -83,10 +81,6 @@ public:
     virtual bool removeDegenFacesOnCompletion() const { return false; }
     // Whether its cuts and joins may leave bodies that touch along an edge only.
     virtual bool booleansHandleNonManifoldConditions() const { return false; }
-    // What a history came from; nobody here needs more than the history itself.
-    virtual void getParentNodes(const CurveHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
-    virtual void getParentNodes(const EdgeHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
-    virtual void getParentNodes(const FaceHist&, Arr<const GNode*>* nodes) const { nodes->clear(); }
 
     const GeomTable& getGeomTable() const override;
     GeomTable& getGeomTableForWrite() override;

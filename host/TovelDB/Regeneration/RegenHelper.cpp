@@ -46,7 +46,7 @@ Owner<FailureMessage> RegenHelper::getFailureMessageForCircularChain(const Contr
 
 Err RegenHelper::getControlParamTolerance(double* tolerance) const {
     *tolerance = 0.0;
-    return static_cast<Err>(7);
+    return Err_NotApplicable;
 }
 
 bool RegenHelper::canTakeSnapshot() const { return m_element && m_element->hasGeomSteps(); }
@@ -57,7 +57,7 @@ Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeom
     faces.clear();
     ElemGeometry::makeElemGeometries(m_element, &geometries, stepType);
     if (geometries.empty())
-        return static_cast<Err>(11);
+        return Err_NotFound;
     typeId = m_element->getTypeId();
     return Err_Success;
 }

@@ -85,7 +85,6 @@ public:
     virtual Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) = 0;
     // Atoms after which the step runs, although their change is no reason to run it.
     virtual void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
-    virtual void getNecessaryParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
     // True skips the step. What was found out on the way can be handed to the execution; data may be null. So may the
     // atoms: a regeneration leaves it to the step to ask for them with getRegeneratingAtoms().
     virtual bool isAboutToDoNothing(const ControlledConstDocAccess&, const kvo::Set<Atom>* /*regenerating*/,
@@ -101,12 +100,8 @@ public:
 
     // ---- What kind of step it is --------------------------------------------------------------------------------
     virtual bool isBRepGeomStep() const { return false; }
-    virtual bool isDoNothingStep() const { return false; }
     virtual bool isFaultyStepForPostError() const { return false; }
     virtual bool wildcardDependencyIsValid(const Atom&) const { return true; }
-    virtual bool isParallelizableStep() const { return false; }
-    virtual RegenStep* getParallelizableRegenStep() { return nullptr; }
-    virtual const RegenStep* getParallelizableRegenStep() const { return nullptr; }
     virtual bool merge(const RegenStep*) { return false; }
     virtual bool stealGrepImmediately() const { return false; }
 
@@ -168,7 +163,6 @@ public:
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
-    bool isDoNothingStep() const override { return true; }
 
 private:
     std::vector<Atom> m_parents;
@@ -179,5 +173,4 @@ class DoNothingPropagationStep : public RegenStep {
 public:
     using RegenStep::RegenStep;
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
-    bool isDoNothingStep() const override { return true; }
 };

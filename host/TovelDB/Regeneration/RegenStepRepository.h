@@ -221,4 +221,3 @@ struct TempAllowWrongElemChangeInRegen {
     explicit TempAllowWrongElemChangeInRegen(const Args&...) {}
     ~TempAllowWrongElemChangeInRegen() {}
 };
-inline bool shouldSortRegenStepsForParallel() { return false; }

@@ -26,7 +26,6 @@ ElementId ElemRecAccess::familyId() const { return m_element ? m_element->getFam
 ElementId ElemRecAccess::unplacedOwnerId() const { return m_element ? m_element->getUnplacedOwnerId_() : ElementId(); }
 ElementId ElemRecAccess::getDesignOptionId() const { return m_element ? m_element->getDesignOptionId() : ElementId(); }
 bool ElemRecAccess::isTransient() const { return m_element && m_element->isTransient(); }
-bool ElemRecAccess::inUpgrade() const { return m_doc && m_doc->isBeforeDocUpgrade(); }
 const GRep* ElemRecAccess::getGRep() const { return m_element ? m_element->getGRep() : nullptr; }
 bool ElemRecAccess::getBBox(Outline* box) const { return m_element && m_element->getBBox(box); }
 bool ElemRecAccess::grepObjectTypeIsModel() const { return m_element && !m_element->isElementViewSpecific(); }

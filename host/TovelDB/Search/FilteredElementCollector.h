@@ -38,7 +38,6 @@ public:
     FilteredElementCollector& allowElementsFromNonOwnerFamily_() { return allow(OtherFamilies); }
     // Unique elements and dummies are never hidden.
     FilteredElementCollector& allowUniqueElements_() { return *this; }
-    FilteredElementCollector& allowDummyElements_() { return *this; }
     // Everything there is, for upgrades.
     FilteredElementCollector& allowElementsForUpgrade_() { return allow(~0u); }
     FilteredElementCollector& allowElementsForUpgrade() { return allow(~0u); }

@@ -28,15 +28,6 @@ void PostedWarning::elemsPosted(kvo::Set<ElementId>* elements) const {
             elements->insert(id);
 }
 
-bool PostedWarning::isWarningRelatedToAnyOfElements(const kvo::Set<ElementId>& elements) const {
-    kvo::Set<ElementId> own;
-    elemsPosted(&own);
-    for (ElementId id : own)
-        if (elements.count(id))
-            return true;
-    return false;
-}
-
 bool PostedWarning::isStillValid(const ControlledConstDocAccess& doc) const {
     kvo::Set<ElementId> parents;
     addDeletionParents(nullptr, &parents);

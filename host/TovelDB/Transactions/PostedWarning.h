@@ -51,7 +51,6 @@ public:
     // The warning goes with any of these.
     virtual void addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>*) const {}
     virtual void elemsPosted(kvo::Set<ElementId>* elements) const;
-    virtual bool isWarningRelatedToAnyOfElements(const kvo::Set<ElementId>& elements) const;
     virtual bool isSilent() const { return false; }
     // Below, at or above 0. The other warning is of the same class.
     virtual int internalCompare(const PostedWarning* other) const = 0;

@@ -159,7 +159,6 @@ public:
     double getSlantedColumnSymbolElevation_() const { return getCutPlaneElev_(); }
 
     // Plan regions, with a cut plane of their own, do not exist here.
-    bool hasPlanRegions_() const { return false; }
     Arr<ElementId> getPlanRegionIds_() const { return {}; }
     ElementId isPntInPlanRegion(const XYZ&) const { return ElementId(); }
     Err getPlanRegionSymbolElev_(ElementId /*region*/, double* /*elevation*/) const { return Err_NotApplicable; }

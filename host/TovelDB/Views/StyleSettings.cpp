@@ -24,14 +24,6 @@ ElementId FillPatternTable::getSolidFillId() const {
     return ElementId();
 }
 
-ElementId FillPatternTable::findByName(const AString& name) const {
-    if (m_doc)
-        for (ElemIter it(*m_doc, FillPatternElement::s_GetARunTimeClass()); !it.isDone(); it.increment())
-            if (static_cast<const FillPatternElement*>(it.getElement())->getName() == name)
-                return it.elementId();
-    return ElementId();
-}
-
 // ---- New documents ---------------------------------------------------------------------------------------------
 
 void initStyleSettings(ADocument* doc, UnitSystem::Enum units, bool) {

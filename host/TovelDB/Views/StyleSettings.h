@@ -11,15 +11,9 @@ public:
     explicit FillPatternTable(const ADocument* doc) : m_doc(doc) {}
     const FillPatternElement* getPattern(ElementId patternId) const;
     ElementId getSolidFillId() const;
-    ElementId findByName(const AString& name) const;
 
 private:
     const ADocument* m_doc;
-};
-
-// The tile patterns that a document offers besides its elements: there are none.
-class TilePatternTableInterface {
-public:
 };
 
 class StyleSettings {
@@ -29,12 +23,10 @@ public:
     const CategoryTableInterface* getCategoryTable() const { return &m_categories; }
     FillPatternTable* getFillPatternTable() { return &m_fillPatterns; }
     const FillPatternTable* getFillPatternTable() const { return &m_fillPatterns; }
-    const TilePatternTableInterface* getTilePatternTable() const { return &m_tilePatterns; }
 
 private:
     CategoryTableInterface m_categories;
     FillPatternTable m_fillPatterns;
-    TilePatternTableInterface m_tilePatterns;
 };
 
 // Gives a new document its styles, solid patterns and units.
