@@ -53,7 +53,8 @@ namespace DebugModes {
 static DebugMode AllowCreateFlexGenericModelTemplateOption(
     "AllowCreateFlexGenericModelTemplateOption", 5,
     "Provide option during template creation to create flexible component family templates for Generic Model");
-static DebugMode CreateSpiralRebarShapeFamilyTemplates("CreateSpiralRebarShapeFamilyTemplates", 5, "");
+static DebugMode CreateSpiralRebarShapeFamilyTemplates("CreateSpiralRebarShapeFamilyTemplates", 5,
+                                                       "New families for rebar shapes are spirals.");
 }  // namespace DebugModes
 
 namespace {

@@ -11,7 +11,8 @@
 #define A_SOURCE "Elem\\FamDimConstrGroup"
 
 namespace {
-DebugModes::DebugMode s_propagateGroups("FamDimConstrPropagateGroups", 5, "");
+DebugModes::DebugMode s_propagateGroups("FamDimConstrPropagateGroups", 5,
+                                        "Dimension constraints in one copy of a group hold in its other copies, too.");
 }
 
 // ---- One group type -----------------------------------------------------------------------------------------------

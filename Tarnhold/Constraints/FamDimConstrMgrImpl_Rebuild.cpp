@@ -32,8 +32,10 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5, "");
-DebugModes::DebugMode s_journal("FamDimConstrJournal", 5, "");
+DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5,
+                                         "Dimension constraints keep references apart that can only move together.");
+DebugModes::DebugMode s_journal("FamDimConstrJournal", 5,
+                                "Write the size of the dimension constraints, and contradictions, to the journal.");
 
 // One constraint that is considered.
 struct Candidate {

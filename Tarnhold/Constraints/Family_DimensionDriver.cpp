@@ -23,7 +23,7 @@
 
 namespace {
 
-DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "");
+DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "Driven dimensions do not follow.");
 
 // The family whose document is edited: nothing is kept elsewhere, and the document is its own.
 bool isEditorFamily(const Family& family) {

@@ -37,7 +37,7 @@
 namespace {
 
 constexpr XYZ Orientation(1.23, 2.34, 3.45);
-DebugModes::DebugMode s_dump("FamRegenDumpRefPlanes", 5, "");
+DebugModes::DebugMode s_dump("FamRegenDumpRefPlanes", 5, "Print how the reference planes of a family are moved.");
 
 double getDatumPlaneOffset(const DatumPlane& plane) {
     Plane geometry;

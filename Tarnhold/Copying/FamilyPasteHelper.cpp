@@ -25,7 +25,8 @@ namespace DebugModes {
 static DebugMode FamilyMatchByGUIDOnly("FamilyMatchByGUIDOnly", 5,
                                        "When doing copy-paste related operations, match Families only by Last Finished "
                                        "Episode GUID    and ignore the names.");
-static DebugMode RequireInstanceRefsInPaste("RequireInstanceRefsInPaste", 5, "");
+static DebugMode RequireInstanceRefsInPaste("RequireInstanceRefsInPaste", 5,
+                                            "Copy a family drawn in place as a whole, with what it refers to.");
 }  // namespace DebugModes
 
 bool hasCorruptVersionKey(const Family& family) {

@@ -5,8 +5,9 @@
 
 namespace DebugModes {
 DebugMode FamDimConstrDebug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
-DebugMode FamReferenceIdxMgrDebug("FamReferenceIdxMgrDebug", 5, "");
-DebugMode OldFamilyGroupPropagation("OldFamilyGroupPropagation", 5, "");
+DebugMode FamReferenceIdxMgrDebug("FamReferenceIdxMgrDebug", 5, "Dump the reference indices when dumping a family.");
+DebugMode OldFamilyGroupPropagation("OldFamilyGroupPropagation", 5,
+                                    "Regenerate each copy of a group in a family by itself.");
 DebugMode Family__getSymbolParentAtoms_Verbose("Family__getSymbolParentAtoms_Verbose", 5,
                                                "Print all parent atoms added by getSymbolParentAtoms()."
                                                "                                                          "

@@ -32,8 +32,9 @@ Owner<FillPatternPlacerBase> createCutPatternPlacer(const HostObj& host, const E
 
 namespace {
 
-// For walls that are drawn in their place, once their types have layers.
-DebugModes::DebugMode s_layersOfInPlaceWalls("InPlaceWallCompoundStructure", DebugModeCategory::Behavior, "");
+DebugModes::DebugMode s_layersOfInPlaceWalls(
+    "InPlaceWallCompoundStructure", DebugModeCategory::Behavior,
+    "Show the layers of walls drawn in place in cuts, once their types have any.");
 
 struct LayeredSideFace {
     const Face* sideFace;  // beyond an edge of the cut

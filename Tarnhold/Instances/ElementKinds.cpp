@@ -23,7 +23,7 @@
 #include "Types/FamilySymbol.h"
 
 namespace DebugModes {
-DebugMode RadialArrayParam("RadialArrayParam", 5, "");  // arrays can be repeated by arrays
+DebugMode RadialArrayParam("RadialArrayParam", 5, "Arrays in families can be repeated by arrays.");
 }
 
 namespace {

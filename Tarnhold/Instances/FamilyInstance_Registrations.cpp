@@ -6,8 +6,9 @@
 #include "TovelDB/Transactions/FailureIds.h"
 
 namespace DebugModes {
-DebugMode CeilingInsertsNotUseGrid("CeilingInsertsNotUseGrid", 5, "");
-DebugMode ExtraHostsAreTDPs("ExtraHostsAreTDPs", 5, "");
+DebugMode CeilingInsertsNotUseGrid("CeilingInsertsNotUseGrid", 5,
+                                   "Components in ceilings do not keep to the ceiling grid.");
+DebugMode ExtraHostsAreTDPs("ExtraHostsAreTDPs", 5, "Delete a component with any of its further hosts.");
 DebugMode FamilyInstanceTracing("FamilyInstanceTracing", 5,
                                 "Trace creation of FamilyInstances and their changing symbols");
 DebugMode GoodSymbolStepDidNothingOFF("GoodSymbolStepDidNothingOFF", 5,

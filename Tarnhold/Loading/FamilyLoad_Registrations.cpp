@@ -12,8 +12,10 @@ DebugMode FamSepTimersOn("FamSepTimersOn", 5, "Turn on family separation timers.
 DebugMode FamilyLoadActiveCheck("FamilyLoadActiveCheck", 5,
                                 "While loading families, refuse to delete Elements that belong to nested families - "
                                 "i.e. ones that should not exist.");
-DebugMode FamilySaveCorrupt("FamilySaveCorrupt", 5, "");
-DebugMode FamilySaveRegenAll("FamilySaveRegenAll", 5, "");
+DebugMode FamilySaveCorrupt("FamilySaveCorrupt", 5,
+                            "Regenerate each family before it is saved to a new document, and ask whether to save it.");
+DebugMode FamilySaveRegenAll("FamilySaveRegenAll", 5,
+                             "Regenerate everything in a family before it is saved to a new document.");
 DebugMode MakeFamilyFaceHostBased("MakeFamilyFaceHostBased", 5,
                                   "Replace host in loaded file with extrusion, and make family face-host based.");
 DebugMode SafeFamilySaveOFF("SafeFamilySaveOFF", 5,

@@ -41,7 +41,9 @@
 
 namespace {
 
-DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5, "");
+DebugModes::DebugMode s_regenerateDummies(
+    "RegenerateDummyFamilyInstances", 5,
+    "Regenerate the components that stand for others in families like all others.");
 
 // What may change on a member of a group although its twins stay as they are: how it was pasted, and what it joins.
 constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable,   AtomType::StructEndAttachment,

@@ -4,7 +4,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 
 namespace DebugModes {
-DebugMode DumpFamSymSlaves("DumpFamSymSlaves", 5, "");
+DebugMode DumpFamSymSlaves("DumpFamSymSlaves", 5, "Dump the hidden types when dumping a family type.");
 DebugMode FailFamSymRegen("FailFamSymRegen", 5,
                           "Force FamSym regeneration to fail. Will not affect nested FamSym regens.");
 DebugMode FamSymAddParentAtomsTiming("FamSymAddParentAtomsTiming", 5,
@@ -13,7 +13,7 @@ DebugMode FamSymDontDeactivateUnusedMasters("FamSymDontDeactivateUnusedMasters",
                                             "Don't deactivate unused master family symbols");
 DebugMode FamSymDumpDeactivatedMasters("FamSymDumpDeactivatedMasters", 5, "Dump master symbol deactivation in upgrade");
 DebugMode FamSymRegenParallel("FamSymRegenParallel", 5, "Regenerate family symbols in parallel");
-DebugMode FamSymRegenTiming("FamSymRegenTiming", 5, "");
+DebugMode FamSymRegenTiming("FamSymRegenTiming", 5, "Time the regeneration of family types.");
 DebugMode FamilySlaveTrackersOn("FamilySlaveTrackersOn", 5, "Enable family slave trackers");
 DebugMode FamilySlaveTrackerCheck("FamilySlaveTrackerCheck", 5, "Check integrity of family slave tracker often");
 DebugMode FamilySlaveTrackerDump("FamilySlaveTrackerDump", 5, "Dump family slave tracker often");

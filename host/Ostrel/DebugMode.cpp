@@ -74,7 +74,6 @@ ScopedDebugMode::~ScopedDebugMode() { setDebugMode(m_name, m_before); }
 
 DebugMode AllowStructuralConnectionGRepDeferral("AllowStructuralConnectionGRepDeferral", 5,
                                                 "Graphics of structural connections may be deferred and simplified.");
-DebugMode BlockTimer_ForceXML("BlockTimer_ForceXML", 5, "Timing blocks are written to the XML timing log too.");
 DebugMode DebugCorruptFiles("DebugCorruptFiles", 5, "Prints the damaged elements that a load check deletes.");
 DebugMode DebugFamGeomRefHandles("DebugFamGeomRefHandles", 5,
                                  "Prints the geometric-reference handles of families, types and instances.");
@@ -107,8 +106,6 @@ DebugMode NoOffAxisWarningForDetailCurvesAndInstances(
     "The check for lines slightly off axis is not suppressed for line-based instances.");
 DebugMode RegenCheckNestedFamConstraints("RegenCheckNestedFamConstraints", 5,
                                          "Constraints of nested families are checked during regeneration.");
-DebugMode SuppressViewFlashingWithInvisibleProjectFiles("SuppressViewFlashingWithInvisibleProjectFiles", 5,
-                                                        "A paste shows no view of the destination.");
 DebugMode TemplateCreation("TemplateCreation", 5,
                            "Family templates can be made, with every category and a flexible Generic Model.");
 

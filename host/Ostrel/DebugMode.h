@@ -60,7 +60,6 @@ private:
 
 // The switches of the host itself.
 extern DebugMode AllowStructuralConnectionGRepDeferral;
-extern DebugMode BlockTimer_ForceXML;
 extern DebugMode DebugCorruptFiles;
 extern DebugMode DebugFamGeomRefHandles;
 extern DebugMode DisallowJoinForStructuralFramingEndDisabled;
@@ -78,6 +77,5 @@ extern DebugMode MakeRefLinesVisibleInFamilyInstance;
 extern DebugMode NoFamilyGReps;
 extern DebugMode NoOffAxisWarningForDetailCurvesAndInstances;
 extern DebugMode RegenCheckNestedFamConstraints;
-extern DebugMode SuppressViewFlashingWithInvisibleProjectFiles;
 extern DebugMode TemplateCreation;
 }  // namespace DebugModes
