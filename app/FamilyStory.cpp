@@ -47,13 +47,13 @@ void FamilyStory::makeFamily() {
     expect(
         !change(m_doc, "Board",
                 [this] {
-                    m_width = m_drawing.addParameter("Width", 600 * kMillimetre);
-                    m_depth = m_drawing.addParameter("Depth", 200 * kMillimetre);
-                    m_thickness = m_drawing.addParameter("Thickness", 20 * kMillimetre);
-                    m_planes[0] = m_drawing.addPlane(0, -300 * kMillimetre, "Left");
-                    m_planes[1] = m_drawing.addPlane(0, 300 * kMillimetre, "Right");
-                    m_planes[2] = m_drawing.addPlane(1, -100 * kMillimetre, "Front");
-                    m_planes[3] = m_drawing.addPlane(1, 100 * kMillimetre, "Back");
+                    m_width = m_drawing.addParameter("Width", 600 * kMm);
+                    m_depth = m_drawing.addParameter("Depth", 200 * kMm);
+                    m_thickness = m_drawing.addParameter("Thickness", 20 * kMm);
+                    m_planes[0] = m_drawing.addPlane(0, -300 * kMm, "Left");
+                    m_planes[1] = m_drawing.addPlane(0, 300 * kMm, "Right");
+                    m_planes[2] = m_drawing.addPlane(1, -100 * kMm, "Front");
+                    m_planes[3] = m_drawing.addPlane(1, 100 * kMm, "Back");
                     ElementEvaluator& evaluator = m_drawing.evaluator;
                     m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0})->setSegParamId(evaluator, 0, m_width);
                     m_drawing.addDimension(m_planes[2], m_planes[3], {0, 1, 0})->setSegParamId(evaluator, 0, m_depth);
@@ -85,7 +85,7 @@ void FamilyStory::showTypes() {
 }
 
 void FamilyStory::widenSmall() {
-    expect(!change(m_doc, "Width", [this] { expect(!family().setValue(m_width, 900 * kMillimetre), "the new width"); }),
+    expect(!change(m_doc, "Width", [this] { expect(!family().setValue(m_width, 900 * kMm), "the new width"); }),
            "a wider board");
     showBoard("Width of Small set to 900 mm", 900, 300, 20);
     expect(m_doc.getTransactions().undo(), "undo");
@@ -99,7 +99,7 @@ void FamilyStory::contradictWidth() {
     LinearConstraint* contradiction = nullptr;
     const int result = change(m_doc, "Contradiction", [&] {
         contradiction = m_drawing.addDimension(m_planes[0], m_planes[1], {1, 0, 0});
-        contradiction->setSegValue(m_drawing.evaluator, 0, 500 * kMillimetre);
+        contradiction->setSegValue(m_drawing.evaluator, 0, 500 * kMm);
         contradiction->setSegLocked(m_drawing.evaluator, 0, true);
         family().applyDefaultParams();
     });
@@ -132,9 +132,8 @@ void FamilyStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
 
     StdMessage reason;
-    change(m_doc, "Negative width", [&] {
-        expect(family().setValue(m_width, -100 * kMillimetre, &reason) && !reason.isEmpty(), "the refused width");
-    });
+    change(m_doc, "Negative width",
+           [&] { expect(family().setValue(m_width, -100 * kMm, &reason) && !reason.isEmpty(), "the refused width"); });
     tell("Width -100 mm is refused: %s", reason.getText().c_str());
 
     reason = StdMessage();
@@ -162,19 +161,19 @@ void FamilyStory::addBoard() {
     expect(level, "a level to draw on");
     if (!level)
         return;
-    const double x = 300 * kMillimetre, y = 100 * kMillimetre;
+    const double x = 300 * kMm, y = 100 * kMm;
     VarSketch* sketch =
         m_drawing.addSketch(m_drawing.addSketchPlane(level), {{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}});
     const int planeOfLine[] = {2, 1, 3, 0};
     for (int i = 0; i < 4; ++i)
         m_drawing.addDimension(m_planes[planeOfLine[i]], sketch->getCurveElem(i), vecGetBasis(i % 2 ? 0 : 1), sketch,
                                true);
-    m_board = ExtrusionElem::create(&m_doc, sketch, 0, 20 * kMillimetre);
+    m_board = ExtrusionElem::create(&m_doc, sketch, 0, 20 * kMm);
     expect(!PEP::bindProp(m_board, ExtrusionElem::getEndParamId(1), m_thickness), "the board's thickness");
 }
 
 void FamilyStory::addType(const char* name, double width, double thickness) {
-    expect(!m_drawing.addType(name, {{m_width, width * kMillimetre}, {m_thickness, thickness * kMillimetre}}), name);
+    expect(!m_drawing.addType(name, {{m_width, width * kMm}, {m_thickness, thickness * kMm}}), name);
 }
 
 // ---- Changing and showing ----------------------------------------------------------------------------------------
@@ -184,13 +183,13 @@ FamilyBase& FamilyStory::family() const { return *m_doc.getOwnerFamilyBase(); }
 double FamilyStory::valueOf(ElementId parameter) const {
     ParamStorage value;
     family().getDefaultParams()->getParam_(parameter, &value);
-    return value.getDbl() / kMillimetre;
+    return value.getDbl() / kMm;
 }
 
 void FamilyStory::showBoard(const char* when, double width, double depth, double thickness) {
     Outline box;
     const bool hasBox = m_board->getBBox(&box);
-    const XYZ size = hasBox ? (box.getMax() - box.getMin()) / kMillimetre : XYZ();
+    const XYZ size = hasBox ? (box.getMax() - box.getMin()) / kMm : XYZ();
     const double volume = Drawing::volumeOf(m_board) / kCubicMetre;
     tell("%s: Width %.0f, Depth %.0f, Thickness %.0f mm; the board measures %.0f x %.0f x %.0f mm, %.4f m3.", when,
          valueOf(m_width), valueOf(m_depth), valueOf(m_thickness), size.x, size.y, size.z, volume);

@@ -1,13 +1,13 @@
 // What all stories do: change a document, tell a line, and hold what came out against what it must be.
 #pragma once
 
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Transactions/Transaction.h"
 
 #include <string>
 #include <vector>
 
-inline constexpr double kMillimetre = 1 / 304.8;  // in feet, the unit of all stored lengths
-inline constexpr double kCubicMetre = 1e9 * kMillimetre * kMillimetre * kMillimetre;
+inline constexpr double kCubicMetre = 1e9 * kMm * kMm * kMm;
 
 class Story {
 public:

@@ -10,6 +10,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Views/Controls.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -73,7 +74,7 @@ public:
     ControlMaker(ADocument* doc, const FamilyInstance& instance, const FamilyInstanceConnectorManager& manager,
                  const DBView* view, const GView* window, Arr<ElementId>* created)
         : m_doc(doc), m_instance(instance), m_manager(manager), m_view(view), m_created(created) {
-        constexpr double onPaper = 2.0 / 304.8, onScreen = 2.0;  // millimetres in feet, and points
+        constexpr double onPaper = 2 * kMm, onScreen = 2.0;  // lengths, and points
         m_size = window ? onScreen / (window->getModelScale() * window->getDeviceScale() * view->getViewScale_())
                         : onPaper / view->getViewScale_();
         view->getViewDirections(&m_right, &m_up, &m_towards);

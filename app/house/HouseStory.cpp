@@ -84,39 +84,38 @@ bool HouseStory::play() {
 // ---- The chapters ------------------------------------------------------------------------------------------------
 
 void HouseStory::build() {
-    const double x = kLength * kMillimetre, y = kDepth * kMillimetre;
+    const double x = kLength * kMm, y = kDepth * kMm;
     const XYZ corners[] = {{0, 0, 0}, {x, 0, 0}, {x, y, 0}, {0, y, 0}};
     const int result = change(m_doc, "House", [&] {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         for (int i = 0; i < 3; ++i)
-            m_floors[i] = m_drawing.addLevel(i * kStoreyHeight * kMillimetre);
+            m_floors[i] = m_drawing.addLevel(i * kStoreyHeight * kMm);
         const ElementId wallType =
-            m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMillimetre, WallFunction::Exterior))->getId();
-        m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * kMillimetre, WallFunction::Exterior))->getId();
+            m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMm, WallFunction::Exterior))->getId();
+        m_slabType = m_drawing.draw(new BasicWallType(&m_doc, 200 * kMm, WallFunction::Exterior))->getId();
         Arr<ElementId> ids;
         for (int storey = 0; storey < 2; ++storey) {
             m_plans[storey] = m_drawing.draw(new DBViewPlan(&m_doc, ElementId(), m_floors[storey]->getId()));
             for (int i = 0; i < 4; ++i) {
-                const XYZ up(0, 0, storey * kStoreyHeight * kMillimetre);
+                const XYZ up(0, 0, storey * kStoreyHeight * kMm);
                 m_walls.push_back(makeNewWall(WallClass::Basic, &m_doc,
                                               GLine(corners[(i + 1) % 4] + up, corners[i] + up), wallType,
-                                              m_floors[storey]->getId(), kStoreyHeight * kMillimetre));
+                                              m_floors[storey]->getId(), kStoreyHeight * kMm));
                 ids.push_back(m_walls.back()->getId());
             }
         }
-        const double middle = kPartition * kMillimetre;
-        const auto* thin = m_drawing.draw(new BasicWallType(&m_doc, 116 * kMillimetre, WallFunction::Interior));
+        const double middle = kPartition * kMm;
+        const auto* thin = m_drawing.draw(new BasicWallType(&m_doc, 116 * kMm, WallFunction::Interior));
         m_partition = makeNewWall(WallClass::Basic, &m_doc, GLine({middle, 0, 0}, {middle, y, 0}), thin->getId(),
-                                  m_floors[0]->getId(), 2600 * kMillimetre);
+                                  m_floors[0]->getId(), 2600 * kMm);
         ids.push_back(m_partition->getId());
         autoJoin(&m_doc, false, ids);
         for (int i = 0; i < 3; ++i) {
             // The ground floor and the roof reach a little beyond the walls, the floor between ends in them.
-            const double out = i == 1 ? 0 : 300 * kMillimetre;
+            const double out = i == 1 ? 0 : 300 * kMm;
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
-                outline.push_back(corner +
-                                  XYZ(corner.x ? out : -out, corner.y ? out : -out, i * kStoreyHeight * kMillimetre));
+                outline.push_back(corner + XYZ(corner.x ? out : -out, corner.y ? out : -out, i * kStoreyHeight * kMm));
             VarSketch* sketch = m_drawing.addSketch(m_drawing.addSketchPlane(m_floors[i]), outline);
             m_outlines.push_back(sketch);
             SketchedHost* slab = nullptr;
@@ -183,7 +182,7 @@ void HouseStory::changeValues() {
     const auto set = [this](Element* element, const char* name, double value) {
         ElementId id;
         m_inserts[0]->getFamInstFamilyBase()->getDefaultParams()->lookup(&m_doc, name, &id);
-        return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * kMillimetre)).get());
+        return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * kMm)).get());
     };
     expect(!change(m_doc, "Width", [&] { expect(!set(type, "Width", 1000), "the new width"); }), "a wider type");
     tell("The narrow door becomes 1000 mm wide, for all that are of this type:");
@@ -202,7 +201,7 @@ void HouseStory::moveWalls() {
     const RegenLog log(&m_doc);
     expect(!change(m_doc, "Move",
                    [&] {
-                       const XYZ way(0, -1000 * kMillimetre, 0);
+                       const XYZ way(0, -1000 * kMm, 0);
                        for (int wall : {0, 4})
                            Drawing::move(m_walls[wall], way);
                        for (const VarSketch* outline : m_outlines)
@@ -220,13 +219,13 @@ void HouseStory::moveWalls() {
     m_solidWalls += 4 * 1.0 * kThickness * kStoreyHeight * 1e-6;
     expect(isAbout(m_solidWalls - volumeOfWalls(), opened), "the same openings");
     showInsert("900 x 2100", m_inserts[0], 1000, 2100);
-    expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * kMillimetre), "the door in its wall");
+    expect(isAbout(m_inserts[0]->getTrf().getOrigin().y, -1000 * kMm), "the door in its wall");
 
     expect(!change(m_doc, "Thickness",
                    [&] {
                        auto* type = m_doc.getElementAs<BasicWallType>(m_walls[0]->getTypeId());
                        CompoundStructure layers = type->getCompoundStructure();
-                       layers.getLayersForWrite()[0].m_width = 400 * kMillimetre;
+                       layers.getLayersForWrite()[0].m_width = 400 * kMm;
                        expect(!type->setCompoundStructure(layers), "thicker layers");
                    }),
            "thicker walls");
@@ -252,8 +251,8 @@ void HouseStory::copyStorey() {
     const double opened = m_solidWalls - volumeOfWalls();
     expect(!change(m_doc, "Another storey",
                    [&] {
-                       m_floors[2]->setElevation_(3 * kStoreyHeight * kMillimetre);
-                       const Level* added = m_drawing.addLevel(2 * kStoreyHeight * kMillimetre);
+                       m_floors[2]->setElevation_(3 * kStoreyHeight * kMm);
+                       const Level* added = m_drawing.addLevel(2 * kStoreyHeight * kMm);
                        expect(!copyToClipboard(&m_doc, nullptr, storey), "a copied storey");
                        PasteOptions options;
                        options.levelId = added->getId();
@@ -299,8 +298,8 @@ void HouseStory::addCanopy() {
     constexpr double kPosts[] = {600, 3200, 9400};
     std::vector<FamilyInstance*> posts, beams;
     const int result = change(m_doc, "Canopy", [&] {
-        const Level* level = m_drawing.addLevel(kTop * kMillimetre);
-        const auto pointAt = [&](double x, double y, double z) { return kMillimetre * XYZ(x, y, z); };
+        const Level* level = m_drawing.addLevel(kTop * kMm);
+        const auto pointAt = [&](double x, double y, double z) { return kMm * XYZ(x, y, z); };
         for (const double x : kPosts)
             posts.push_back(placePost(pointAt(x, kFront, 0), level));
         for (int i = 0; i < 2; ++i)
@@ -318,7 +317,7 @@ void HouseStory::addCanopy() {
     tell("Three posts and two beams carry a canopy before the door. Each beam ends at the faces of its posts:");
     showBeam(beams[0], 2450);
     showBeam(beams[1], 6050);
-    expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * kMillimetre, 0, 0}); }), "a moved post");
+    expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * kMm, 0, 0}); }), "a moved post");
     tell("The post in the middle moves by 800 mm, out of the way. The beams follow:");
     showBeam(beams[0], 3250);
     showBeam(beams[1], 5250);
@@ -327,13 +326,13 @@ void HouseStory::addCanopy() {
 // Engineers read them from the type; what a rectangle is, only this module knows.
 void HouseStory::measureBeams() {
     FamilySymbol* type = findType("Beam", "Beam");
-    const RectangleSection section(kBeamWidth * kMillimetre, kBeamHeight * kMillimetre);
+    const RectangleSection section(kBeamWidth * kMm, kBeamHeight * kMm);
     expect(!change(m_doc, "Section", [&] { type->setStructuralSection(&section); }), "a section");
     const Owner<StructuralSection> kept = type->getStructuralSection();
     expect(kept.get(), "the section of the beams");
     if (!kept)
         return;
-    constexpr double kCentimetre = 10 * kMillimetre, kArea = kCentimetre * kCentimetre;
+    constexpr double kCentimetre = 10 * kMm, kArea = kCentimetre * kCentimetre;
     const double area = kept->getSectionArea() / kArea, strong = kept->getMomentOfInertiaStrongAxis() / (kArea * kArea),
                  weak = kept->getMomentOfInertiaWeakAxis() / (kArea * kArea);
     tell("The beams get a section: %.0f cm2, and moments of inertia of %.0f and %.0f cm4.", area, strong, weak);
@@ -385,12 +384,11 @@ void HouseStory::addLeanTo() {
     FamilyInstance* post = nullptr;
     ProfileRoof* roof = nullptr;
     const int result = change(m_doc, "Lean-to", [&] {
-        auto* profile = m_drawing.draw(
-            new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, kMiddle * kMillimetre))->getId()));
-        profile->addCurve(Owner<GCurve>(
-            new GLine(kMillimetre * XYZ(kMiddle, kWall, kHigh), kMillimetre * XYZ(kMiddle, kEaves, kLow))));
-        roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * kMillimetre, 1500 * kMillimetre);
-        post = placePost(kMillimetre * XYZ(kMiddle, kPostAt, 0), m_floors[1]);
+        auto* profile =
+            m_drawing.draw(new Sketch(&m_doc, m_drawing.addSketchPlane(m_drawing.addPlane(0, kMiddle * kMm))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine(kMm * XYZ(kMiddle, kWall, kHigh), kMm * XYZ(kMiddle, kEaves, kLow))));
+        roof = ProfileRoof::create(&m_doc, m_slabType, profile, -1500 * kMm, 1500 * kMm);
+        post = placePost(kMm * XYZ(kMiddle, kPostAt, 0), m_floors[1]);
         ColumnAttachment::addColumnAttachment(&m_doc, post, roof, FamInstBaseOrTop::Top,
                                               ColumnAttachmentCutStyle::CutColumn,
                                               ColumnAttachmentJustification::Maximum, 0);
@@ -398,9 +396,9 @@ void HouseStory::addLeanTo() {
     expect(!result, "the lean-to");
     if (!m_isRight)
         return;
-    const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(kMillimetre, 3)); };
+    const auto height = [&] { return Drawing::volumeOfAll(post) / (150 * 150 * std::pow(kMm, 3)); };
     const double before = height();
-    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(kRise * kMillimetre); }), "a higher roof");
+    expect(!change(m_doc, "Raise", [&] { roof->setHeightAboveLevel(kRise * kMm); }), "a higher roof");
     tell(
         "A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the "
         "slope.",
@@ -490,10 +488,9 @@ void HouseStory::saveFamily(const char* name, ElementId category,
     listenTo(doc);
     std::optional<InsertFamily> family;
     const int result = change(doc, name, [&] {
-        family.emplace(&doc, category, types[0].second * kMillimetre, height * kMillimetre, sill * kMillimetre,
-                       frameWidth * kMillimetre);
+        family.emplace(&doc, category, types[0].second * kMm, height * kMm, sill * kMm, frameWidth * kMm);
         for (const auto& [type, width] : types)
-            expect(!family->addType(type, {{family->width, width * kMillimetre}}), type);
+            expect(!family->addType(type, {{family->width, width * kMm}}), type);
     });
     expect(!result, name);
     if (category == OST_Doors) {
@@ -521,10 +518,9 @@ void HouseStory::saveFrameFamily(const char* name, ElementId category) {
                                  family->setStructMaterialType(StructuralMaterialType::Wood);
                                  family->setStructuralSectionShape(StructuralSectionShape::Other);
                                  if (category == OST_StructuralColumns)
-                                     drawPost(&doc, 150 * kMillimetre);
+                                     drawPost(&doc, 150 * kMm);
                                  else
-                                     drawBeam(&doc, kBeamWidth * kMillimetre, kBeamHeight * kMillimetre,
-                                              kBeamHeight * kMillimetre);
+                                     drawBeam(&doc, kBeamWidth * kMm, kBeamHeight * kMm, kBeamHeight * kMm);
                              }),
            name);
     expect(!DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()), "the family's file");
@@ -547,7 +543,7 @@ int HouseStory::countOfferedTypes() const {
 
 FamilyInstance* HouseStory::click(const char* family, const char* type, int wall, double along) {
     const GCurve* line = m_walls[wall]->getCurve();
-    const XYZ at = line->getEnd(1) - along * kMillimetre * line->getTangent(0);
+    const XYZ at = line->getEnd(1) - along * kMm * line->getTangent(0);
     return PlacementTool(&m_doc, m_plans[wall / 4], findType(family, type)).click(at, m_walls[wall]);
 }
 
@@ -575,7 +571,7 @@ double HouseStory::findLeaf(const FamilyInstance* insert) const {
         if (box.getSize().y >= thickness)
             continue;
         thickness = box.getSize().y;
-        place = (box.getCenter().y - insert->getTrf().getOrigin().y) / kMillimetre;
+        place = (box.getCenter().y - insert->getTrf().getOrigin().y) / kMm;
     }
     return place;
 }
@@ -589,15 +585,15 @@ void HouseStory::showInsert(const char* what, const FamilyInstance* insert, doub
         expect(false, "something to see of it");
         return;
     }
-    const XYZ size = box.getSize() / kMillimetre, at = box.getCenter() / kMillimetre;
+    const XYZ size = box.getSize() / kMm, at = box.getCenter() / kMm;
     const double across = std::max(size.x, size.y);
-    tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / kMillimetre, across, size.z);
+    tell("  %s at (%.0f, %.0f, %.0f): %.0f x %.0f mm.", what, at.x, at.y, box.getMin().z / kMm, across, size.z);
     expect(isAbout(across, width, 1e-4) && isAbout(size.z, height, 1e-4), "its size");
 }
 
 void HouseStory::showBeam(const FamilyInstance* beam, double length) {
     Outline box;
-    const double found = beam->getBBox(&box) ? box.getSize().x / kMillimetre : 0;
+    const double found = beam->getBBox(&box) ? box.getSize().x / kMm : 0;
     tell("  %.0f mm.", found);
     expect(isAbout(found, length, 1e-4), "the length of the beam");
 }
@@ -607,7 +603,7 @@ void HouseStory::showPicture(const char* file, const char* what, const DBView& v
     const ViewPicture picture(&view);
     UV min, max;
     picture.getBox(&min, &max);
-    const UV size = (1 / kMillimetre) * (max - min);
+    const UV size = (1 / kMm) * (max - min);
     int found = 0;
     for (const ViewPicture::Shape& shape : picture.getShapes())
         found += shape.kind == ViewPicture::Kind::Cut && !shape.isLayer;

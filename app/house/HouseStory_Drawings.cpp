@@ -50,10 +50,10 @@ ElementId addGroundCategory(Drawing* drawing) {
 // Looks north, and has the ground drawn in it.
 DBViewSection* addView(Drawing* drawing, DBViewSection::SectionOrElevation::Enum kind, double y, ElementId ground) {
     auto* view = drawing->draw(new DBViewSection(ElementId(), drawing->paper, ElementId(), kind));
-    const XYZ origin(0, y * kMillimetre, 0), right(1, 0, 0), up(0, 0, 1);
+    const XYZ origin(0, y * kMm, 0), right(1, 0, 0), up(0, 0, 1);
     view->setViewFrameInfo(kScale, &origin, &right, &up, nullptr);
     const SketchPlane* plane = drawing->addSketchPlane(drawing->addPlane(1, origin.y));
-    const auto at = [&](double x) { return XYZ(x * kMillimetre, origin.y, -200 * kMillimetre); };
+    const auto at = [&](double x) { return XYZ(x * kMm, origin.y, -200 * kMm); };
     CurveElem* line = CurveElem::create(drawing->paper, Owner<GCurve>(new GLine(at(-1500), at(kWidth + 1500))),
                                         plane->getId(), CurveElem::Type::Detail);
     line->setCategoryId(ground);
@@ -97,13 +97,13 @@ void HouseStory::addRooms() {
     const Row rows[] = {{"1", "Living room", kInside, kPartition - kBeside, 4200},
                         {"2", "Kitchen", kPartition + kBeside, kWidth - kInside, 4200}};
     const double low = kFront + kInside, high = kBack - kInside;
-    const auto at = [](double x, double y) { return kMillimetre * XYZ(x, y, 0); };
+    const auto at = [](double x, double y) { return kMm * XYZ(x, y, 0); };
     const int result = change(m_doc, "Rooms", [&] {
         m_plans[0]->setViewFrameInfo(kScale, nullptr, nullptr, nullptr, nullptr);
         for (const Row& row : rows) {
             RoomElem* room = RoomElem::create(
                 &m_doc, makePolygon({at(row.from, low), at(row.to, low), at(row.to, high), at(row.from, high)}),
-                2600 * kMillimetre);
+                2600 * kMm);
             const StringParameterValue number(row.number), name(row.name);
             expect(room && !room->setParameterValue(ROOM_NUMBER, &number) && !room->setParameterValue(ROOM_NAME, &name),
                    row.name);
@@ -126,7 +126,7 @@ void HouseStory::tagDoors() {
             const StringParameterValue number(AString::format("D%d", ++count));
             expect(!door->setParameterValue(DOOR_NUMBER, &number), "the number of a door");
             // On the side to which it does not open.
-            const XYZ beside = (door->flippedY() ? -650 : 650) * kMillimetre * door->getTrf().getY();
+            const XYZ beside = (door->flippedY() ? -650 : 650) * kMm * door->getTrf().getY();
             m_drawing.draw(new IndependentTag(&m_doc, m_plans[0]->getId(), HostOrLinkElementId(id),
                                               door->getTrf().getOrigin() + beside, false, 0,
                                               findType("DoorTag", "DoorTag")->getId()));
@@ -145,8 +145,8 @@ void HouseStory::saveTagFamily(const char* name, ElementId category, const std::
         double below = 0;
         for (const ElementId param : labels) {
             const double size = below || labels.size() == 1 ? 2.5 : 4;
-            const auto* letters = drawing.draw(new TextNoteAttributes(&doc, "Letters", size * kMillimetre));
-            auto* label = drawing.draw(new TagNote(&doc, letters->getId(), {0, -below * kMillimetre, 0}));
+            const auto* letters = drawing.draw(new TextNoteAttributes(&doc, "Letters", size * kMm));
+            auto* label = drawing.draw(new TagNote(&doc, letters->getId(), {0, -below * kMm, 0}));
             ParamFormatting shown;
             shown.m_paramId = param;
             shown.m_format = param == HOST_AREA_COMPUTED ? FormatOptions(1) : FormatOptions();
@@ -183,7 +183,7 @@ void HouseStory::addDimensions() {
             if (!dimension)
                 return;
             dimension->setOwnerDBViewId(m_plans[0]->getId());
-            Drawing::move(dimension, kMillimetre * XYZ(0, kFront - away, 0));
+            Drawing::move(dimension, kMm * XYZ(0, kFront - away, 0));
             away += 500;
         }
     });

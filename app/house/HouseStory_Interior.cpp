@@ -37,10 +37,9 @@ ElementId addMaterial(Drawing* drawing, const MaterialRow& row) {
         pattern->setLines(lines);
         return pattern->getId();
     };
-    material->setCutPatternId(
-        addPattern(", cut", false, {row.angle * kDegree, row.apart * kMillimetre, row.isCrossed}));
+    material->setCutPatternId(addPattern(", cut", false, {row.angle * kDegree, row.apart * kMm, row.isCrossed}));
     if (row.rows > 0)
-        material->setSurfacePatternId(addPattern(", rows", true, {0.0, row.rows * kMillimetre, false}));
+        material->setSurfacePatternId(addPattern(", rows", true, {0.0, row.rows * kMm, false}));
     return material->getId();
 }
 
@@ -60,7 +59,7 @@ void HouseStory::addLayers() {
         CompoundStructure structure;
         for (const auto& row : rows) {
             CompoundLayer layer;
-            layer.m_width = row.width * kMillimetre;
+            layer.m_width = row.width * kMm;
             layer.m_materialId = addMaterial(&m_drawing, row.material);
             layer.m_function = row.function;
             layer.m_isCore = row.function == LayerFunction::Structure;
@@ -91,7 +90,7 @@ void HouseStory::saveFurniture(const char* name, ElementId category, const std::
         Drawing drawing(&doc);
         const SketchPlane* floor = drawing.addSketchPlane(drawing.addPlane(2, 0));
         for (const Block& block : blocks) {
-            const XYZ low = kMillimetre * block.low, high = kMillimetre * block.high;
+            const XYZ low = kMm * block.low, high = kMm * block.high;
             ExtrusionElem::create(
                 &doc,
                 drawing.addSketch(floor,
@@ -129,13 +128,13 @@ void HouseStory::furnish() {
                 {"Chair", 4150, 2250, 0},  {"Chair", 5050, 2250, 0},  {"Chair", 4150, 950, 180},
                 {"Chair", 5050, 950, 180}, {"Counter", 7979, 7800, 0}};
     const int result = change(m_doc, "Furniture", [&] {
-        const double y = 6600 * kMillimetre;
+        const double y = 6600 * kMm;
         expect(
             m_drawing.place(findType("Door", "900 x 2100"), {m_partition->getCurve()->getEnd(0).x, y, 0}, m_partition),
             "a door between the rooms");
         m_inserts[0]->flipY();  // the front door opens inwards again
         for (const auto& row : rows) {
-            XYZ at = kMillimetre * XYZ(row.x, row.y, 0);
+            XYZ at = kMm * XYZ(row.x, row.y, 0);
             const double turn = row.turn * kDegree;
             const double direction[] = {std::cos(turn), std::sin(turn), 0};
             m_drawing.draw(FamilyInstance::create(&m_doc, at.data(), findType(row.name, row.name)->getId(), direction,

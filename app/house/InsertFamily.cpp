@@ -5,6 +5,7 @@
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/Opening.h"
+#include "Ostrel/Millimetres.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -19,9 +20,8 @@
 #include <numbers>
 
 namespace {
-constexpr double kMillimetre = 1 / 304.8;
-constexpr double kFrameDepth = 150 * kMillimetre, kLeafDepth = 40 * kMillimetre;
-constexpr double kKnobInset = 70 * kMillimetre, kKnobHeight = 1000 * kMillimetre;
+constexpr double kFrameDepth = 150 * kMm, kLeafDepth = 40 * kMm;
+constexpr double kKnobInset = 70 * kMm, kKnobHeight = 1000 * kMm;
 // Plans show the open door.
 FamElemVisibility getAllButPlans() {
     FamElemVisibility visibility(true);
@@ -35,7 +35,7 @@ void drawKnobFamily(ADocument* doc) {
     initStyleSettings(doc, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_GenericModel);
     asKindOf<Family>(doc->getOwnerFamilyBase())->setShared(true);
-    const double half = 30 * kMillimetre, depth = 100 * kMillimetre;
+    const double half = 30 * kMm, depth = 100 * kMm;
     const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(1, 0));
     ExtrusionElem::create(
         doc, drawing.addSketch(plane, {{-half, 0, -half}, {half, 0, -half}, {half, 0, half}, {-half, 0, half}}), -depth,

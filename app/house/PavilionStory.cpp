@@ -33,7 +33,7 @@ using Points = AdaptiveComponentInstanceUtils;
 
 }  // namespace
 
-XYZ PavilionStory::at(double x, double y, double z) { return kMillimetre * XYZ(x, y, z); }
+XYZ PavilionStory::at(double x, double y, double z) { return kMm * XYZ(x, y, z); }
 
 PavilionStory::PavilionStory(const std::string& folder) : Story(folder), m_drawing(&m_doc) { listenTo(m_doc); }
 
@@ -53,11 +53,11 @@ void PavilionStory::build() {
         initStyleSettings(&m_doc, UnitSystem::Metric);
         m_ground = m_drawing.addLevel(0);
         m_ground->setDatumName("Ground");
-        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMillimetre, WallFunction::Exterior));
+        const auto* type = m_drawing.draw(new BasicWallType(&m_doc, kThickness * kMm, WallFunction::Exterior));
         Arr<ElementId> ids;
         for (int i = 0; i < 4; ++i) {
             VWall* wall = makeNewWall(WallClass::Basic, &m_doc, GLine(corners[i], corners[(i + 1) % 4]), type->getId(),
-                                      m_ground->getId(), (i % 2 ? kEaves : kRidge) * kMillimetre);
+                                      m_ground->getId(), (i % 2 ? kEaves : kRidge) * kMm);
             ids.push_back(wall->getId());
             m_front = i ? m_front : wall;
         }
@@ -65,7 +65,7 @@ void PavilionStory::build() {
         // Both gables end at the slopes of the roof.
         for (int i : {0, 2}) {
             const double y = i ? kDepth : 0;
-            const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, y * kMillimetre));
+            const SketchPlane* plane = m_drawing.addSketchPlane(m_drawing.addPlane(1, y * kMm));
             const double slope = (kRidge - kEaves) / (kWidth / 2), out = 500;
             for (const double side : {0.0, kWidth}) {
                 const double way = side ? -1 : 1;
@@ -74,14 +74,14 @@ void PavilionStory::build() {
                 Opening::create(&m_doc, ids[i], m_drawing.addSketch(plane, {low, high, {low.x, low.y, high.z}}));
             }
         }
-        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, kDepth / 2 * kMillimetre));
+        const SketchPlane* middle = m_drawing.addSketchPlane(m_drawing.addPlane(1, kDepth / 2 * kMm));
         auto* profile = m_drawing.draw(new Sketch(&m_doc, middle->getId()));
         const double drop = 300 * (kRidge - kEaves) / (kWidth / 2);
         const XYZ eaves[] = {at(-300, kDepth / 2, kEaves - drop), at(kWidth + 300, kDepth / 2, kEaves - drop)};
         const XYZ ridge = at(kWidth / 2, kDepth / 2, kRidge);
         profile->addCurve(Owner<GCurve>(new GLine(eaves[0], ridge)));
         profile->addCurve(Owner<GCurve>(new GLine(ridge, eaves[1])));
-        const double reach = (kDepth / 2 + 300) * kMillimetre;
+        const double reach = (kDepth / 2 + 300) * kMm;
         expect(ProfileRoof::create(&m_doc, type->getId(), profile, -reach, reach), "its roof");
         auto* view = m_drawing.draw(
             new DBViewSection(ElementId(), &m_doc, ElementId(), DBViewSection::SectionOrElevation::Elevation));
@@ -111,7 +111,7 @@ void PavilionStory::fillGable() {
                                 TilePatternType::createHardcodedTilePatternTypes(&m_doc);
                                 m_gable = DividedSurface::create(
                                     &m_doc, GeomRef(m_front->getId(), m_front->getSideFaceId(0, true)),
-                                    TilePatternType::find(&m_doc, 1)->getId(), kTile * kMillimetre);
+                                    TilePatternType::find(&m_doc, 1)->getId(), kTile * kMm);
                                 if (m_gable)
                                     m_gable->setPanelTypeId(panel->getId());
                             }),
@@ -124,7 +124,7 @@ void PavilionStory::fillGable() {
     double area = 0;
     for (const auto& [tile, id] : m_gable->getPanels()) {
         numCut += cells->isPartialBorderTile(tile, nullptr);
-        area += cells->getTileArea(tile) / (1e6 * kMillimetre * kMillimetre);
+        area += cells->getTileArea(tile) / (1e6 * kMm * kMm);
     }
     int numShapes = 0;
     for (ElementId id : m_doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
@@ -152,7 +152,7 @@ void PavilionStory::hangSunshade() {
                                           points.size() == 4,
                                       "its corners");
                                for (int i = 0; i < points.size(); ++i)
-                                   m_doc.getElementAs<PointElement>(points[i])->setPosition(kMillimetre * corners[i]);
+                                   m_doc.getElementAs<PointElement>(points[i])->setPosition(kMm * corners[i]);
                            }),
            "the sunshade");
     if (!m_isRight)
@@ -164,15 +164,15 @@ void PavilionStory::hangSunshade() {
 }
 
 void PavilionStory::pullCorner() {
-    const double before = getLowestPoint().z / kMillimetre;
+    const double before = getLowestPoint().z / kMm;
     expect(!change(m_doc, "Pull",
                    [&] {
                        Arr<ElementId> points;
                        Points::getInstancePlacementPointElementRefIds(m_sunshade, &points);
-                       Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * kMillimetre});
+                       Drawing::move(m_doc.getElement(points[2]), {0, 0, -500 * kMm});
                    }),
            "a lower corner");
-    const double after = getLowestPoint().z / kMillimetre;
+    const double after = getLowestPoint().z / kMm;
     tell("One corner is pulled down by 500 mm: the sunshade folds, and reaches down to %.0f instead of %.0f mm.", after,
          before);
     expect(isAbout(before - after, 500, 50), "the lower corner");
@@ -209,9 +209,9 @@ FamilySymbol* PavilionStory::loadPanel(const char* name, const std::vector<XYZ>&
     initStyleSettings(&doc, UnitSystem::Metric);
     std::vector<XYZ> inFeet;
     for (const XYZ& corner : corners)
-        inFeet.push_back(kMillimetre * corner);
+        inFeet.push_back(kMm * corner);
     expect(createFamilyOfCategory(&doc, OST_GenericModel, false) &&
-               !change(doc, name, [&] { drawPanel(&doc, inFeet, thickness * kMillimetre); }) &&
+               !change(doc, name, [&] { drawPanel(&doc, inFeet, thickness * kMm); }) &&
                !DocumentFile::saveAs(&doc, (m_folder + "/" + name + ".family").c_str()),
            name);
     return m_isRight ? loadFamily(name) : nullptr;

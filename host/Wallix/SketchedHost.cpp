@@ -16,6 +16,7 @@
 #include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Copying/ElementTwins.h"
@@ -289,7 +290,7 @@ int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>* t
 CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) {
     setCategoryId(OST_Ceilings);
     CompoundStructure structure;
-    structure.getLayersForWrite().push_back({15 / 304.8, ElementId(), true, false});
+    structure.getLayersForWrite().push_back({15 * kMm, ElementId(), true, false});
     setCompoundStructure(structure);
 }
 

@@ -1,13 +1,12 @@
 // The types of a family in the editor: the shape is always that of the current one.
 #include "Authoring/FamilyTypeAPI.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "tests/Family/BoardFamily.h"
 
 #include <utility>
 
 namespace {
-
-constexpr double mm = 1 / 304.8;
 
 // A board of the types S, M and L, which are 300, 450 and 600 mm wide and 500 deep. M is current.
 struct EditedTypesTest : BoardFamily {
@@ -27,7 +26,7 @@ struct EditedTypesTest : BoardFamily {
         label(refTo(ends[0]), refTo(ends[1]), {0, 1, 0}, {0, 0, 1}, depth);
         change([&] {
             for (const auto& [name, value] : {std::pair("S", 300.0), std::pair("M", 450.0), std::pair("L", 600.0)})
-                EXPECT_EQ(addType(name, {{width, value * mm}, {depth, 500 * mm}}), Err_Success);
+                EXPECT_EQ(addType(name, {{width, value * kMm}, {depth, 500 * kMm}}), Err_Success);
         });
         change([&] { EXPECT_EQ(choose("M"), Err_Success); });
         expect(&doc, "M", 450, 500);
@@ -45,8 +44,8 @@ struct EditedTypesTest : BoardFamily {
         EXPECT_EQ(current->m_name, name);
         Outline box;
         ASSERT_TRUE(document->getElement(board->getId())->getBBox(&box));
-        EXPECT_NEAR(box.getMax().x - box.getMin().x, breadth * mm, 1e-9);
-        EXPECT_NEAR(box.getMax().y - box.getMin().y, length * mm, 1e-9);
+        EXPECT_NEAR(box.getMax().x - box.getMin().x, breadth * kMm, 1e-9);
+        EXPECT_NEAR(box.getMax().y - box.getMin().y, length * kMm, 1e-9);
     }
     int count() const { return table->getFamilyTypeTable()->size(); }
 };
@@ -59,7 +58,7 @@ TEST_F(EditedTypesTest, TheBoardFollowsTheTypeThatIsCurrentAfterADeletion) {
     expect(&doc, "M", 450, 500);
     ASSERT_TRUE(doc.getTransactions().redo());
 
-    ASSERT_EQ(change([&] { EXPECT_EQ(table->setValue(depth, 250 * mm), Err_Success); }), Err_Success);
+    ASSERT_EQ(change([&] { EXPECT_EQ(table->setValue(depth, 250 * kMm), Err_Success); }), Err_Success);
     expect(&doc, "S", 300, 250);
     ASSERT_EQ(change([&] { EXPECT_EQ(choose("L"), Err_Success); }), Err_Success);
     expect(&doc, "L", 600, 500);
@@ -77,7 +76,7 @@ TEST_F(EditedTypesTest, ATypeThatHasNoShapeIsNotChosen) {
         EXPECT_NE(choose("S"), Err_Success);
     });
     expect(&doc, "M", 450, 500);
-    change([&] { EXPECT_EQ(table->setValue(depth, 250 * mm), Err_Success); });
+    change([&] { EXPECT_EQ(table->setValue(depth, 250 * kMm), Err_Success); });
     expect(&doc, "M", 450, 250);
     change([&] { EXPECT_EQ(choose("L"), Err_Success); });
     expect(&doc, "L", 600, 500);
@@ -89,7 +88,7 @@ TEST_F(EditedTypesTest, TypesAreMadeAndRenamedUnderNamesOfTheirOwn) {
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "L", &type), Err_AlreadyPresent);
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "", &type), Err_InvalidInput);
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "XL", &type), Err_Success);
-                  type->m_params.setParam(width, 900 * mm);
+                  type->m_params.setParam(width, 900 * kMm);
               }),
               Err_Success);
     expect(&doc, "XL", 900, 500);

@@ -2,6 +2,7 @@
 #include "Authoring/ElementsToFamily.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -15,8 +16,7 @@
 
 namespace {
 
-constexpr double mm = 1 / 304.8;
-constexpr double kCubicMetre = 1e9 * mm * mm * mm;
+constexpr double kCubicMetre = 1e9 * kMm * kMm * kMm;
 
 struct ElementsToFamily : Building {
     ADocument tableDoc;
@@ -30,11 +30,11 @@ struct ElementsToFamily : Building {
             Drawing drawing(&tableDoc);
             const SketchPlane* ground = drawing.addSketchPlane(drawing.addLevel(0));
             const auto addBox = [&](double x, double y, double width, double depth, double from, double to) {
-                VarSketch* outline = drawing.addSketch(ground, {{x * mm, y * mm, 0},
-                                                                {(x + width) * mm, y * mm, 0},
-                                                                {(x + width) * mm, (y + depth) * mm, 0},
-                                                                {x * mm, (y + depth) * mm, 0}});
-                return ExtrusionElem::create(&tableDoc, outline, from * mm, to * mm)->getId();
+                VarSketch* outline = drawing.addSketch(ground, {{x * kMm, y * kMm, 0},
+                                                                {(x + width) * kMm, y * kMm, 0},
+                                                                {(x + width) * kMm, (y + depth) * kMm, 0},
+                                                                {x * kMm, (y + depth) * kMm, 0}});
+                return ExtrusionElem::create(&tableDoc, outline, from * kMm, to * kMm)->getId();
             };
             top = addBox(0, 0, 1200, 800, 700, 730);
             for (const double x : {0.0, 1150.0})
@@ -65,7 +65,7 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
         EXPECT_FALSE(tableDoc.getElement(leg));
     EXPECT_NEAR(volumeIn(tableDoc, top, instance), 0.0358, 1e-9);
     EXPECT_NEAR(boxOf(component).getMin().x, 0, 1e-9);
-    EXPECT_NEAR(boxOf(component).getMax().x, 1200 * mm, 1e-9);
+    EXPECT_NEAR(boxOf(component).getMax().x, 1200 * kMm, 1e-9);
 
     TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&tableDoc, file.path), Err_Success);

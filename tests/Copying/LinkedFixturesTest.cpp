@@ -10,6 +10,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/EqualReferenceZone.h"
 #include "Kernova/Dimensions/LinearDimString.h"
+#include "Ostrel/Millimetres.h"
 #include "Replico/BaseArray.h"
 #include "Sectil/DPart.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -602,7 +603,7 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
 
 TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
     FamilyInstance* bench = other.place(other.addBench(OST_Furniture), {4, 1, 0});
-    other.change([&] { bench->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8); });
+    other.change([&] { bench->addParamDouble(FURNITURE_WIDTH, 1200 * kMm); });
     const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) {
         ParamFormatting width;
         width.m_paramId = FURNITURE_WIDTH;

@@ -3,6 +3,7 @@
 #include "Annora/LabelParamMapper.h"
 #include "Annora/TagNote.h"
 #include "FamilyProject.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -28,7 +29,7 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     const HostOrLinkElementId tagged(placed->getId());
     const IndependentTag* tag = nullptr;
     change([&] {
-        placed->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8);
+        placed->addParamDouble(FURNITURE_WIDTH, 1200 * kMm);
         const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
         tag = draw(new IndependentTag(&doc, plan->getId(), tagged, {3, 1, 0}, false, 0, tagType->getId()));
     });

@@ -3,6 +3,7 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Grid.h"
+#include "Ostrel/Millimetres.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "Replico/BaseArray.h"
@@ -197,7 +198,7 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
 
 // Whatever wall stands beside it.
 TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
-    for (const double distance : {2.0, 775 / 304.8, 3.0, 4.1}) {
+    for (const double distance : {2.0, 775 * kMm, 3.0, 4.1}) {
         const ElementId ids[] = {addWall(-distance)->getId(), click(type, {10, 0, 10})->getId()};
         kvo::Map<ElementId, ElementId> copies;
         change([&] {

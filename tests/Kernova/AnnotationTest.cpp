@@ -4,6 +4,7 @@
 #include "Annora/TextNoteAttributes.h"
 #include "Annora/TextNoteData.h"
 #include "Ostrel/HostOrLinkElementId.h"
+#include "Ostrel/Millimetres.h"
 #include "Pictal/GGroup.h"
 #include "Pictal/GText.h"
 #include "TovelDB/Document/AtomType.h"
@@ -67,7 +68,7 @@ TEST_F(World, LabelsShowWhatTheTaggedElementHas) {
     change([&] {
         initStyleSettings(&doc, UnitSystem::Metric);
         chair = addLevel(0);
-        chair->addParamDouble(FURNITURE_WIDTH, 1200.0 / 304.8);
+        chair->addParamDouble(FURNITURE_WIDTH, 1200 * kMm);
     });
     TagNote label(&doc);
     ParamFormatting width, gone;

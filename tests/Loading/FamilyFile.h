@@ -2,13 +2,13 @@
 #pragma once
 
 #include "Family/Family.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/BareFamily.h"
 
 struct FamilyFile : Drawing {
-    static constexpr double mm = 1 / 304.8;
     ADocument doc;
     Family* family = nullptr;
 

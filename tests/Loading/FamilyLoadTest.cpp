@@ -63,19 +63,19 @@ struct Bookcase : FamilyFile {
     Bookcase() {
         change([&] { drawBoard(); });
         change([&] {
-            EXPECT_EQ(Err_Success, addType("Low", {{height, 900 * mm}}));
-            EXPECT_EQ(Err_Success, addType("High", {{height, 1800 * mm}}));
+            EXPECT_EQ(Err_Success, addType("Low", {{height, 900 * kMm}}));
+            EXPECT_EQ(Err_Success, addType("High", {{height, 1800 * kMm}}));
         });
     }
 
 private:
     void drawBoard() {
-        height = addParameter("Height", 900 * mm);
+        height = addParameter("Height", 900 * kMm);
         Owner<ParamDef> finish(new ParamDefMaterialBrowse);
         finish->setName_("Finish");
         family->createParam(std::move(finish), draw(new MaterialElem(&doc, "Oak"))->getId());
 
-        const double length = 900 * mm, depth = 300 * mm;
+        const double length = 900 * kMm, depth = 300 * kMm;
         RefPlane* ends[] = {addPlane(0, 0), addPlane(0, length)};
         ends[0]->setReferenceName(FamilyPredefRef::Left);
         ends[1]->setReferenceName(FamilyPredefRef::Right);
@@ -85,7 +85,7 @@ private:
         addDimension(ends[0], outline->getCurveElem(3), {1, 0, 0}, outline, true);
         addDimension(ends[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
         addDimension(ends[0], ends[1], {1, 0, 0})->setSegParamId(evaluator, 0, height);
-        ExtrusionElem::create(&doc, outline, 0, 800 * mm);
+        ExtrusionElem::create(&doc, outline, 0, 800 * kMm);
     }
 };
 
@@ -171,7 +171,7 @@ TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
         for (const auto& [name, height] : {std::pair("Low", 900.0), std::pair("High", 1800.0)}) {
             const FamilySymbol* type = findType(document, name);
             ASSERT_TRUE(type) << name;
-            EXPECT_NEAR(height, getValue(type, "Height").getDbl() * 304.8, 1e-9);
+            EXPECT_NEAR(height, getValue(type, "Height").getDbl() / kMm, 1e-9);
             EXPECT_EQ(ownOak, getValue(type, "Finish").getElemId());
         }
     };
@@ -347,8 +347,7 @@ TEST_F(Loading, MakesTheTypesOfACatalog) {
     options.fileOpenData = &catalog;
     ASSERT_EQ(Err_Success, load(nullptr, &options));
     EXPECT_FALSE(findType(project, "Low"));
-    for (const auto& [name, height] :
-         {std::pair("Tiny", 1.5), std::pair("Huge", 9.0), std::pair("Odd", 1800 / 304.8)}) {
+    for (const auto& [name, height] : {std::pair("Tiny", 1.5), std::pair("Huge", 9.0), std::pair("Odd", 1800 * kMm)}) {
         ASSERT_TRUE(findType(project, name)) << name;
         EXPECT_NEAR(height, getValue(findType(project, name), "Height").getDbl(), 1e-9) << name;
     }
@@ -422,24 +421,23 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
 
 // A sideboard of 1000 x 500 x 700 mm with a top of 20 or 40 mm, as one of its parameters says.
 TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
-    constexpr double mm = FamilyFile::mm;
     const auto drawBox = [](FamilyFile& in, double height) {  // on its front, so that its height may follow planes
         VarSketch* front =
             in.addSketch(in.addSketchPlane(in.addPlane(1, 0)),
-                         {{0, 0, 0}, {1000 * mm, 0, 0}, {1000 * mm, 0, height * mm}, {0, 0, height * mm}});
-        ExtrusionElem::create(&in.doc, front, 0, 500 * mm);
+                         {{0, 0, 0}, {1000 * kMm, 0, 0}, {1000 * kMm, 0, height * kMm}, {0, 0, height * kMm}});
+        ExtrusionElem::create(&in.doc, front, 0, 500 * kMm);
         return front;
     };
     FamilyFile top, sideboard;
     top.change([&] {
-        const ElementId thickness = top.addParameter("Thickness", 20 * mm);
+        const ElementId thickness = top.addParameter("Thickness", 20 * kMm);
         const VarSketch* front = drawBox(top, 20);
-        RefPlane* faces[] = {top.addPlane(2, 0), top.addPlane(2, 20 * mm)};
+        RefPlane* faces[] = {top.addPlane(2, 0), top.addPlane(2, 20 * kMm)};
         top.addDimension(faces[0], faces[1], {0, 0, 1})->setSegParamId(top.evaluator, 0, thickness);
         for (int i : {0, 1})
             top.addDimension(faces[i], front->getCurveElem(2 * i), {0, 0, 1}, front, true);
-        EXPECT_EQ(top.addType("Thin", {{thickness, 20 * mm}}), Err_Success);
-        EXPECT_EQ(top.addType("Thick", {{thickness, 40 * mm}}), Err_Success);
+        EXPECT_EQ(top.addType("Thin", {{thickness, 20 * kMm}}), Err_Success);
+        EXPECT_EQ(top.addType("Thick", {{thickness, 40 * kMm}}), Err_Success);
     });
     const AString topPath = (file.folder + "/Top.zpk").c_str(), path = (file.folder + "/Sideboard.zpk").c_str();
     ASSERT_EQ(DocumentFile::saveAs(&top.doc, topPath), Err_Success);
@@ -450,7 +448,7 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
         Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Furniture));
         choice->setName_("Top");
         sideboard.family->createParam(std::move(choice), thin);
-        XYZ at(0, 0, 700 * mm);
+        XYZ at(0, 0, 700 * kMm);
         FamilyInstance* nested = sideboard.draw(FamilyInstance::create(&sideboard.doc, at.data(), thin));
         EXPECT_EQ(PEP::bindSymbol(nested, sideboard.family->getDefaultParams()->lookup_(&sideboard.doc, "Top")),
                   Err_Success);
@@ -519,7 +517,7 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     ASSERT_EQ(1u, getLocks(project).size());
     EXPECT_EQ(getLocks(project)[0], getFamilyMgr(&project)->getLoadedFamilyByName(&project, "Bookcase"));
     const ElementId lowId = findType(project, "Low")->getId();
-    EXPECT_NEAR(1800 * FamilyFile::mm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
+    EXPECT_NEAR(1800 * kMm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
     const auto before = countByClass(project);
     EXPECT_EQ(2u, project.getContentTable()->getGUIDs().size());
 
@@ -546,7 +544,7 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
 
     project.getTransactions().undo();
     EXPECT_EQ(before, countByClass(project));
-    EXPECT_NEAR(1800 * FamilyFile::mm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
+    EXPECT_NEAR(1800 * kMm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
 }
 
 TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
@@ -558,7 +556,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
         FamilySymbol* floor = project.getElementAs<Family>(familyId)->createSymbol();
         project.addSymbol(floor, ElementId());
         floor->setName("Floor");
-        floor->getParamsForWrite()->setParam(floor->getParams().lookup_(&project, "Height"), 1600 * FamilyFile::mm);
+        floor->getParamsForWrite()->setParam(floor->getParams().lookup_(&project, "Height"), 1600 * kMm);
     });
     const auto before = countByClass(project);
     Owner<ADocument> saved;
@@ -574,7 +572,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
     const auto check = [](const ADocument& document) {
         EXPECT_EQ(1u, document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
         ASSERT_TRUE(findType(document, "Floor"));
-        EXPECT_NEAR(1600, getValue(findType(document, "Floor"), "Height").getDbl() * 304.8, 1e-9);
+        EXPECT_NEAR(1600, getValue(findType(document, "Floor"), "Height").getDbl() / kMm, 1e-9);
     };
     check(other);
     ASSERT_EQ(DocumentFile::saveAs(&other, projectFile.path), Err_Success);
@@ -590,7 +588,7 @@ TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
     constexpr int kNumInstances = 50, kNumVersions = 10;
-    constexpr double rise = 10 * FamilyFile::mm;
+    constexpr double rise = 10 * kMm;
     ASSERT_EQ(Err_Success, load());
     std::vector<ElementId> ids;
     World::changeIn(&project, [&] {
@@ -667,7 +665,7 @@ TEST_F(Loading, AnswersHoldForTheirThreadOnly) {
                 EXPECT_EQ(Err_Success, loadInto(&own, version));
                 FamilySymbol* low = findType(own, "Low");
                 if (version != versions[0])
-                    EXPECT_NEAR(overwrites ? 900 * FamilyFile::mm : 7.0, getValue(low, "Height").getDbl(), 1e-9);
+                    EXPECT_NEAR(overwrites ? 900 * kMm : 7.0, getValue(low, "Height").getDbl(), 1e-9);
                 World::changeIn(&own, [&] {
                     FamilyParams* params = low->getParamsForWrite();
                     params->setParam(params->lookup_(&own, "Height"), 7.0);
@@ -776,12 +774,12 @@ TEST_F(Loading, KeepsTheReferencesOfInstances) {
         EXPECT_TRUE(ends.size() == 1 && instance->convertPickToGeomRef(*ends[0], &end));
         return end;
     };
-    const auto getLength = [&] { return instance->getComputedSymbol()->getOutline().getMax().x / FamilyFile::mm; };
+    const auto getLength = [&] { return instance->getComputedSymbol()->getOutline().getMax().x / kMm; };
     const GeomRef before = getEnd();
     EXPECT_NEAR(900, getLength(), 1e-6);
     bookcase.change([&] {
         EXPECT_EQ(Err_Success, bookcase.family->setCurrentType(0));
-        EXPECT_EQ(Err_Success, bookcase.family->setValue(bookcase.height, 1300 * FamilyFile::mm));
+        EXPECT_EQ(Err_Success, bookcase.family->setValue(bookcase.height, 1300 * kMm));
     });
     save();
     setFamilyReloadAnswer({true, true, std::nullopt});
@@ -792,12 +790,11 @@ TEST_F(Loading, KeepsTheReferencesOfInstances) {
 
 // A table of 1200 mm about its middle, 2000 mm from a wall: the next version is 1600 mm wide.
 TEST_F(Loading, KeepsDimensionsOnInstances) {
-    constexpr double mm = FamilyFile::mm;
     FamilyFile table;
     ElementId width;
     table.change([&] {
-        width = table.addParameter("Width", 1200 * mm);
-        RefPlane* planes[] = {table.addPlane(0, 0), table.addPlane(0, -600 * mm), table.addPlane(0, 600 * mm)};
+        width = table.addParameter("Width", 1200 * kMm);
+        RefPlane* planes[] = {table.addPlane(0, 0), table.addPlane(0, -600 * kMm), table.addPlane(0, 600 * kMm)};
         planes[0]->setDefinesOrigin(true);
         planes[1]->setReferenceName(FamilyPredefRef::Left);
         planes[2]->setReferenceName(FamilyPredefRef::Right);
@@ -806,11 +803,11 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
         table.addDimension(planes[1], planes[2], {1, 0, 0})->setSegParamId(table.evaluator, 0, width);
         VarSketch* outline =
             table.addSketch(table.addSketchPlane(table.addLevel(0)),
-                            {{-600 * mm, 0, 0}, {600 * mm, 0, 0}, {600 * mm, 2, 0}, {-600 * mm, 2, 0}});
+                            {{-600 * kMm, 0, 0}, {600 * kMm, 0, 0}, {600 * kMm, 2, 0}, {-600 * kMm, 2, 0}});
         table.addDimension(planes[1], outline->getCurveElem(3), {1, 0, 0}, outline, true);
         table.addDimension(planes[2], outline->getCurveElem(1), {1, 0, 0}, outline, true);
-        ExtrusionElem::create(&table.doc, outline, 0, 700 * mm);
-        EXPECT_EQ(table.addType("Dining", {{width, 1200 * mm}}), Err_Success);
+        ExtrusionElem::create(&table.doc, outline, 0, 700 * kMm);
+        EXPECT_EQ(table.addType("Dining", {{width, 1200 * kMm}}), Err_Success);
     });
     const AString path = (file.folder + "/Table.zpk").c_str();
     const auto loadTable = [&] {
@@ -822,11 +819,11 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
     World::changeIn(&project, [&] {
         Drawing draw(&project);
         const Level* level = draw.addLevel(0);
-        const ElementId wallType = draw.draw(new BasicWallType(&project, 300 * mm, WallFunction::Exterior))->getId();
-        const double line = -150 * mm;  // its face lies at 0
+        const ElementId wallType = draw.draw(new BasicWallType(&project, 300 * kMm, WallFunction::Exterior))->getId();
+        const double line = -150 * kMm;  // its face lies at 0
         const VWall* wall =
             makeNewWall(WallClass::Basic, &project, GLine({line, -5, 0}, {line, 5, 0}), wallType, level->getId(), 8);
-        XYZ at(2000 * mm, 0, 0);
+        XYZ at(2000 * kMm, 0, 0);
         auto* instance = draw.draw(FamilyInstance::create(&project, at.data(), findType(project, "Dining")->getId(),
                                                           nullptr, ElementId(), level->getId()));
         project.regenerate(RegenerateOptions("Before it is measured"));
@@ -844,12 +841,12 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
     const auto expectMeasured = [&](const ADocument& document, double expected) {
         double value = 0;
         ASSERT_EQ(document.getElementAs<LinearConstraint>(dimension->getId())->measureSeg(0, &value), Err_Success);
-        EXPECT_NEAR(value / mm, expected, 1e-6);
+        EXPECT_NEAR(value / kMm, expected, 1e-6);
     };
     expectMeasured(project, 1400);
     table.change([&] {
         EXPECT_EQ(table.family->setCurrentType(0), Err_Success);
-        EXPECT_EQ(table.family->setValue(width, 1600 * mm), Err_Success);
+        EXPECT_EQ(table.family->setValue(width, 1600 * kMm), Err_Success);
     });
     setFamilyReloadAnswer({true, true, std::nullopt});
     loadTable();

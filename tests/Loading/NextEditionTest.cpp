@@ -3,6 +3,7 @@
 #include "Annora/DBViewSchedule.h"
 #include "Authoring/FamilyTypeAPI.h"
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -369,7 +370,7 @@ TEST_F(NextEditionTest, ACatalogueMayHaveSemicolons) {
     EXPECT_EQ(load(&project, desk.doc, "Listed", &options), Err_Success);
     const FamilySymbol *a = findType("Listed:A"), *b = findType("Listed:B");
     ASSERT_TRUE(a && b);
-    EXPECT_NEAR(read(a, "Width") * 304.8, 2400, 1e-6);
-    EXPECT_NEAR(read(a, "Depth") * 304.8, 900.5, 1e-6);
-    EXPECT_NEAR(read(b, "Depth") * 304.8, 1200, 1e-6);
+    EXPECT_NEAR(read(a, "Width") / kMm, 2400, 1e-6);
+    EXPECT_NEAR(read(a, "Depth") / kMm, 900.5, 1e-6);
+    EXPECT_NEAR(read(b, "Depth") / kMm, 1200, 1e-6);
 }

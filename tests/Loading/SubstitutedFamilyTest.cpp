@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double mm = FamilyFile::mm;
-
 struct BoxFamily : FamilyFile {
     BoxFamily(const XYZ& size, bool isShared) {
         change([&] {
@@ -35,11 +33,11 @@ struct Dresser : testing::Test {
     FamilyInstance* placed = nullptr;
 
     Dresser() {
-        BoxFamily knob({40 * mm, 40 * mm, 40 * mm}, true), bar({200 * mm, 25 * mm, 20 * mm}, true);
-        BoxFamily dresser({800 * mm, 500 * mm, 900 * mm}, false);
+        BoxFamily knob({40 * kMm, 40 * kMm, 40 * kMm}, true), bar({200 * kMm, 25 * kMm, 20 * kMm}, true);
+        BoxFamily dresser({800 * kMm, 500 * kMm, 900 * kMm}, false);
         load(&dresser.doc, save(&knob.doc, "Knob"));
         dresser.change([&] {
-            XYZ front(300 * mm, 500 * mm, 600 * mm);
+            XYZ front(300 * kMm, 500 * kMm, 600 * kMm);
             dresser.draw(FamilyInstance::create(&dresser.doc, front.data(), findType(dresser.doc, "Knob")->getId()));
         });
         World::changeIn(&project, [&] { initStyleSettings(&project, UnitSystem::Metric); });
@@ -85,7 +83,7 @@ struct Dresser : testing::Test {
         for (const FamilyInstance* instance : instances)
             if (Outline own; instance->getBBox(&own))
                 box.addOutline(own);
-        return box.isEmpty() ? 0 : (box.getMax().y - box.getMin().y) / mm;
+        return box.isEmpty() ? 0 : (box.getMax().y - box.getMin().y) / kMm;
     }
 };
 

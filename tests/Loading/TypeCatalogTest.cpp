@@ -1,5 +1,6 @@
 // The catalog beside a family file: each type has the sizes that its line says, and whatever can't be used is told.
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -8,7 +9,7 @@
 namespace {
 
 struct TypeCatalogTest : Shop {
-    Desk desk{500 / 304.8};
+    Desk desk{500 * kMm};
     TypeCatalogTest() {
         desk.change([&] {
             Owner<ParamDef> note(new ParamDefString);
@@ -87,7 +88,7 @@ TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
     EXPECT_EQ(drawing.loadWithCatalog(family, catalog), Err_Success) << drawing.reason;
     const ElementType* type = drawing.findType("Desk", "W900");
     ASSERT_TRUE(type);
-    EXPECT_NEAR(type->getParameterValue(drawing.findParameter(type, "Width"))->asDouble(), 900.5 / 304.8, 1e-9);
+    EXPECT_NEAR(type->getParameterValue(drawing.findParameter(type, "Width"))->asDouble(), 900.5 * kMm, 1e-9);
 }
 
 // The project has changed the type in between.

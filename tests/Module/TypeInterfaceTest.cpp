@@ -32,7 +32,7 @@ TEST_F(TypeInterfaceTest, TypesAreToldFromOtherElements) {
 
     XYZ low, high;
     EXPECT_TRUE(module->getSymbolBBoxById(&doc, small->getId(), &low, &high));
-    EXPECT_NEAR(high.x - low.x, 600 * mm, 1e-9);
+    EXPECT_NEAR(high.x - low.x, 600 * kMm, 1e-9);
     EXPECT_FALSE(module->getSymbolBBoxById(&doc, table->getId(), &low, &high));
     EXPECT_EQ(high, XYZ());
     EXPECT_TRUE(claimReport("Assertion failed"));
@@ -56,10 +56,10 @@ TEST_F(TypeInterfaceTest, TypesRestWhileNobodyUsesThem) {
     EXPECT_TRUE(
         ReportSinks::getDumpText().contains(list + " -- child classes preventing deactivation\n  FamilyInstance\n"));
 
-    change([&] { setWidth(large, 900 * mm); });
-    EXPECT_NEAR(large->getOutline().getSize().x, 1200 * mm, 1e-9) << "it keeps its last shape";
+    change([&] { setWidth(large, 900 * kMm); });
+    EXPECT_NEAR(large->getOutline().getSize().x, 1200 * kMm, 1e-9) << "it keeps its last shape";
     change([&] { module->setFamilySymbolActive(&doc, large, true); });
-    EXPECT_NEAR(large->getOutline().getSize().x, 900 * mm, 1e-9);
+    EXPECT_NEAR(large->getOutline().getSize().x, 900 * kMm, 1e-9);
     while (!small->isActive() || large->isActive())
         ASSERT_TRUE(doc.getTransactions().undo());
 

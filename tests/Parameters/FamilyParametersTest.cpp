@@ -282,9 +282,9 @@ TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgre
 
 TEST_F(LoadedBoard, FormulasOfATypeFollowAValueThatIsWrittenToSeveralElements) {
     const FamParamAccess access(&doc, {small->getId(), large->getId()});
-    EXPECT_EQ(change([&] { EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 900 * mm), 0); }), Err_Success);
+    EXPECT_EQ(change([&] { EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 900 * kMm), 0); }), Err_Success);
     for (const FamilySymbol* type : {small, large})
-        EXPECT_NEAR(type->getParameterValue(depth)->asDouble(), 300 * mm, 1e-9);
+        EXPECT_NEAR(type->getParameterValue(depth)->asDouble(), 300 * kMm, 1e-9);
 }
 
 }  // namespace

@@ -28,9 +28,9 @@ TEST_F(CarriedTypeTest, ItsFamilyComesAlongOnceAndRegeneratesThere) {
     EXPECT_EQ(copy->getContents().size(), table->getContents().size());
     ASSERT_TRUE(copyOf(small) && copyOf(large));
     EXPECT_EQ(copyOf(large)->getSymbolFamily(), copy);
-    EXPECT_EQ(changeIn(&other, [&] { setWidth(copyOf(small), 900 * mm); }), Err_Success);
-    EXPECT_NEAR(volumeOf(copyOf(small)), 900 * 300 * 20 * mm * mm * mm, 1e-9);
-    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_EQ(changeIn(&other, [&] { setWidth(copyOf(small), 900 * kMm); }), Err_Success);
+    EXPECT_NEAR(volumeOf(copyOf(small)), 900 * 300 * 20 * kMm * kMm * kMm, 1e-9);
+    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ TEST_F(FailureDumpTest, ItHasTheValuesThatItFailedWith) {
     EXPECT_EQ(doc.getFailures()->getShown().back().id, FamilyFailures::CannotMakeTypeFamilySaved);
     ParamStorage width;
     table->getDefaultParams()->getParam(&doc, FURNITURE_WIDTH, &width);
-    EXPECT_NEAR(width.getDbl(), 600 * mm, 1e-9);
+    EXPECT_NEAR(width.getDbl(), 600 * kMm, 1e-9);
 }
 
 }  // namespace

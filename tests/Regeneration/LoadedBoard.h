@@ -2,6 +2,7 @@
 #pragma once
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/FamilyMgr.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Parameters/AUnits.h"
@@ -15,8 +16,6 @@
 #include "tests/Family/FurnitureFamily.h"
 
 struct ProjectWithFamily : FurnitureFamily {
-    static constexpr double mm = 1 / 304.8;
-
     // Makes the family document a project that has loaded the family.
     void load(const char* name) {
         draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric)));
@@ -100,34 +99,34 @@ struct LoadedBoard : ProjectWithFamily {
         change([&] { drawBoard(); });
         change([&] {
             load("Board");
-            small = addType("Small", 600 * mm);
-            large = addType("Large", 1200 * mm);
+            small = addType("Small", 600 * kMm);
+            large = addType("Large", 1200 * kMm);
         });
     }
 
 private:
     void drawBoard() {
-        table->addUserParam(FURNITURE_WIDTH, 600 * mm);
+        table->addUserParam(FURNITURE_WIDTH, 600 * kMm);
         table->addUserParam(FURNITURE_HEIGHT, 0.0);  // moves nothing
         auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
         depth = param->getId();
         auto* definition = new ParamDefValue(depth);
         definition->setName_("Depth");
         param->acquireParamDef(definition);
-        table->addUserParam(depth, 200 * mm);
+        table->addUserParam(depth, 200 * kMm);
         Owner<Expression> formula;
         const FamilyFormulaParseHelper names(&doc, *table->getDefaultParams());
         EXPECT_TRUE(parseExpression(names, getAUnits(&doc), "Width / 3", FormulaUnits::length(), &formula));
         EXPECT_EQ(table->setExpression(depth, formula.get()), Err_Success);
 
-        const double width = 600 * mm, back = 200 * mm;
+        const double width = 600 * kMm, back = 200 * kMm;
         RefPlane* sides[] = {addPlane(0, 0), addPlane(0, width), addPlane(1, 0), addPlane(1, back)};
         VarSketch* outline =
             addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {width, 0, 0}, {width, back, 0}, {0, back, 0}});
         const int lines[] = {3, 1, 0, 2};
         for (int side = 0; side < 4; ++side)
             addDimension(sides[side], outline->getCurveElem(lines[side]), vecGetBasis(side / 2), outline, true);
-        boardId = ExtrusionElem::create(&doc, outline, 0, 20 * mm)->getId();
+        boardId = ExtrusionElem::create(&doc, outline, 0, 20 * kMm)->getId();
         label(sides[0], sides[1], FURNITURE_WIDTH);
         label(sides[2], sides[3], depth);
     }

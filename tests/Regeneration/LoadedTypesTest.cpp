@@ -8,6 +8,7 @@
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/Opening.h"
 #include "LoadedFamily.h"
+#include "Ostrel/Millimetres.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -17,8 +18,6 @@
 #include "tests/support/StretchedBlock.h"
 
 namespace {
-
-constexpr double mm = 1 / 304.8;
 
 struct LoadedTypesTest : LoadedFamily {
     template <class Draw>
@@ -44,7 +43,7 @@ struct LoadedTypesTest : LoadedFamily {
 // A pane of 1200 x 1500 mm in the wall that windows are drawn in.
 TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
     drawFamily(OST_Windows, [&] {
-        const double half = 600 * mm, sill = 900 * mm, head = 2400 * mm;
+        const double half = 600 * kMm, sill = 900 * kMm, head = 2400 * kMm;
         const RefPlane *front = author.addPlane(1, 0), *sides[] = {author.addPlane(0, -half), author.addPlane(0, half)};
         author.addDimension(sides[0], sides[1], {1, 0, 0})
             ->setSegParamId(author.evaluator, 0, author.addParameter("Opening", 2 * half));
@@ -55,14 +54,14 @@ TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
             author.addDimension(sides[1], outline->getCurveElem(1), {1, 0, 0}, outline, true);
             return outline;
         };
-        ExtrusionElem::create(&familyDoc, drawOutline(), 0, 20 * mm);
+        ExtrusionElem::create(&familyDoc, drawOutline(), 0, 20 * kMm);
         EXPECT_TRUE(Opening::create(&familyDoc, family->getDummyRefId(0), drawOutline()));
     });
     FamilySymbol* type = loadOnlyType();
-    for (const double width : {1200 * mm, 900 * mm}) {
+    for (const double width : {1200 * kMm, 900 * kMm}) {
         ASSERT_EQ(setLength(type, "Opening", width), Err_Success);
         EXPECT_EQ(countSolids(type, 3), 1);
-        EXPECT_NEAR(Drawing::volumeOf(type), width * 1500 * 20 * mm * mm, 1e-9);
+        EXPECT_NEAR(Drawing::volumeOf(type), width * 1500 * 20 * kMm * kMm, 1e-9);
         ASSERT_EQ(type->getNumCuts(), 1);
         const CurveLoop* loop = nullptr;
         XYZ direction;
@@ -70,7 +69,7 @@ TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
         Outline box;
         estimateCurveLoopBBox(*loop, &box);
         EXPECT_NEAR(box.getSize().x, width, 1e-9);
-        EXPECT_NEAR(box.getSize().z, 1500 * mm, 1e-9);
+        EXPECT_NEAR(box.getSize().z, 1500 * kMm, 1e-9);
         EXPECT_TRUE(vecsAreParallel(direction, {0, 1, 0}));
     }
 }
@@ -124,9 +123,9 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
         std::vector<XYZ> corners = {{0, 0, 0},     {1600, 0, 0},   {1600, 700, 0},
                                     {400, 700, 0}, {400, 1500, 0}, {0, 1500, 0}};
         for (XYZ& corner : corners)
-            corner *= mm;
+            corner *= kMm;
         ExtrusionElem::create(&familyDoc, author.addSketch(author.addSketchPlane(author.addLevel(0)), corners), 0,
-                              25 * mm);
+                              25 * kMm);
     });
     FamilySymbol *type = loadOnlyType(), *mirrored = nullptr;
     OwnerArr<FamilyRef> noRefs;
@@ -140,8 +139,8 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
     std::map<int, double> faces[2];
     for (const FamilySymbol* hand : {type, mirrored}) {
         EXPECT_NEAR(Drawing::volumeOf(hand), 0.036 / 0.028316846592, 1e-9);
-        EXPECT_NEAR(hand->getOutline().getMin().y, hand == type ? 0 : -1500 * mm, 1e-9);
-        EXPECT_NEAR(hand->getOutline().getMax().y, hand == type ? 1500 * mm : 0, 1e-9);
+        EXPECT_NEAR(hand->getOutline().getMin().y, hand == type ? 0 : -1500 * kMm, 1e-9);
+        EXPECT_NEAR(hand->getOutline().getMax().y, hand == type ? 1500 * kMm : 0, 1e-9);
         for (int i = 0; i < hand->getGeometry()->getNumFaces(); ++i) {
             const Face* face = hand->getGeometry()->getFace(i);
             faces[hand == mirrored][face->getTag()] = std::round(face->getArea() * 1e6);
@@ -152,11 +151,11 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
 
 // The length of a handle is bound upwards through the door that it is on to the cupboard.
 TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboard) {
-    const double thick = 10 * mm;
+    const double thick = 10 * kMm;
     drawFamily(OST_Furniture, [&] {
-        const ElementId length = author.addParameter("Length", 96 * mm);
+        const ElementId length = author.addParameter("Length", 96 * kMm);
         family->getDefaultParamsForWrite()->setInstanceParam(length, true);
-        drawStretched(&author, length, {96 * mm, thick, thick});
+        drawStretched(&author, length, {96 * kMm, thick, thick});
     });
     const auto loadInto = [&](ADocument* outer, ADocument* inner, const char* name) {
         const AString path = (file.folder + "/" + name + ".zpk").c_str();
@@ -178,7 +177,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
         Drawing outerAuthor(outer);
         EXPECT_EQ(change(outer,
                          [&] {
-                             const ElementId length = outerAuthor.addParameter("Length", 96 * mm);
+                             const ElementId length = outerAuthor.addParameter("Length", 96 * kMm);
                              outerFamily->getDefaultParamsForWrite()->setInstanceParam(length, outer == &door);
                              XYZ at(0, 0, 0);
                              auto* part = outerAuthor.draw(FamilyInstance::create(outer, at.data(), type->getId()));
@@ -189,7 +188,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
     nest(&door, &familyDoc, "Handle");
     nest(&cupboard, &door, "Door");
     FamilySymbol* type = loadInto(&project, &cupboard, "Cupboard");
-    for (const double length : {128 * mm, 192 * mm}) {
+    for (const double length : {128 * kMm, 192 * kMm}) {
         ASSERT_EQ(setLength(type, "Length", length), Err_Success);
         EXPECT_NEAR(Drawing::volumeOf(type), length * thick * thick, 1e-9);
         EXPECT_NEAR(type->getOutline().getSize().x, length, 1e-9);
@@ -199,17 +198,17 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
 // Thickness = Width / 20 - 30 mm: from 600 mm down there is nothing left.
 TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
     drawFamily(OST_Furniture, [&] {
-        const ElementId width = author.addParameter("Width", 1200 * mm),
-                        thickness = author.addParameter("Thickness", 30 * mm);
+        const ElementId width = author.addParameter("Width", 1200 * kMm),
+                        thickness = author.addParameter("Thickness", 30 * kMm);
         EXPECT_EQ(family->setFormula(thickness, "Width / 20 - 30 mm"), Err_Success);
-        drawStretched(&author, thickness, {30 * mm, 1, 1});
+        drawStretched(&author, thickness, {30 * kMm, 1, 1});
         EXPECT_TRUE(width.isValid());
     });
     FamilySymbol* type = loadOnlyType();
-    EXPECT_NEAR(Drawing::volumeOf(type), 30 * mm, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOf(type), 30 * kMm, 1e-9);
     project.getFailures()->clearShown();
-    EXPECT_EQ(setLength(type, "Width", 600 * mm), Err_Failure);
-    EXPECT_NEAR(Drawing::volumeOf(type), 30 * mm, 1e-9);
+    EXPECT_EQ(setLength(type, "Width", 600 * kMm), Err_Failure);
+    EXPECT_NEAR(Drawing::volumeOf(type), 30 * kMm, 1e-9);
     bool isNamed = false;
     for (const auto& failure : project.getFailures()->getShown())
         isNamed = isNamed || failure.text.contains(type->getFullName());

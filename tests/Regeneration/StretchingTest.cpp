@@ -19,11 +19,11 @@ struct Handrail : ProjectWithFamily {
         change([&] {
             load("Handrail");
             table->computeAndSetDefaultStretchLine(table);
-            master = addType("40 mm", 40 * mm);
+            master = addType("40 mm", 40 * kMm);
         });
     }
     void drawRail(bool hasStub) {
-        const double length = 2000 * mm, half = 20 * mm;
+        const double length = 2000 * kMm, half = 20 * kMm;
         table->setCurveBased(true);
         table->setIsModel(true);
         table->addUserParam(FURNITURE_WIDTH, 2 * half);
@@ -43,7 +43,7 @@ struct Handrail : ProjectWithFamily {
         const int lines[] = {3, 1, 0, 2};
         for (int side = 0; side < 4; ++side)
             addDimension(sides[side], outline->getCurveElem(lines[side]), vecGetBasis(side / 2), outline, true);
-        ExtrusionElem::create(&doc, outline, 0, 40 * mm);
+        ExtrusionElem::create(&doc, outline, 0, 40 * kMm);
         for (int end = 0; end < 2; ++end)
             addCurve(addSketchPlane(sides[end]), {end * length, -half, 0}, {end * length, half, 0},
                      CurveElem::Type::Symbolic);
@@ -72,7 +72,7 @@ struct Handrail : ProjectWithFamily {
     void expectRails(const std::vector<FamilySymbol*>& rails, double width, int numStretched) {
         for (size_t i = 0; i < rails.size(); ++i) {
             ASSERT_TRUE(rails[i]->getGeometry());
-            EXPECT_NEAR(volumeOf(rails[i]), (2100 + 100 * int(i)) * width * 40 * mm * mm * mm, 1e-9);
+            EXPECT_NEAR(volumeOf(rails[i]), (2100 + 100 * int(i)) * width * 40 * kMm * kMm * kMm, 1e-9);
             numStretched -= rails[i]->getStretchCount() > 0;
         }
         EXPECT_EQ(numStretched, 0);
@@ -83,20 +83,20 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     std::vector<FamilySymbol*> rails;
     const auto addRails = [&] {
         for (int length = 2100; length <= 8000; length += 100)
-            rails.push_back(addRail(length * mm));
+            rails.push_back(addRail(length * kMm));
     };
     EXPECT_EQ(change(addRails), Err_Success);
     expectRails(rails, 40, 58);
     EXPECT_EQ(getVerdict(), StretchVerdict::Stretchable);
 
     // Wider, all of them must be made anew.
-    EXPECT_EQ(change([&] { setWidth(master, 60 * mm); }), Err_Success);
+    EXPECT_EQ(change([&] { setWidth(master, 60 * kMm); }), Err_Success);
     expectRails(rails, 60, 58);
     const Owner<ADocument> opened = reopen();
     FamilySymbol* longer = nullptr;
-    changeIn(opened.get(), [&] { longer = addRailTo(opened.get(), 9000 * mm); });
+    changeIn(opened.get(), [&] { longer = addRailTo(opened.get(), 9000 * kMm); });
     EXPECT_GT(longer->getStretchCount(), 0u);
-    EXPECT_NEAR(volumeOf(longer), 9000 * 60 * 40 * mm * mm * mm, 1e-9);
+    EXPECT_NEAR(volumeOf(longer), 9000 * 60 * 40 * kMm * kMm * kMm, 1e-9);
 
     ASSERT_TRUE(doc.getTransactions().undo());
     expectRails(rails, 40, 58);
@@ -108,7 +108,7 @@ TEST_F(Handrail, AStretchedTypeIsWhatItsFamilyWouldMake) {
     for (const bool mirrored : {false, true}) {
         FamilySymbol* rail = nullptr;
         change([&] {
-            for (const double length : {2100 * mm, 2200 * mm, 5000 * mm})
+            for (const double length : {2100 * kMm, 2200 * kMm, 5000 * kMm})
                 rail = addRail(length, mirrored);
         });
         EXPECT_EQ(rail->getStretchCount(), 1u);
@@ -126,7 +126,7 @@ struct HandrailWithStub : Handrail {
 TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
     std::vector<FamilySymbol*> rails;
     change([&] {
-        for (const double length : {2100 * mm, 2200 * mm, 2300 * mm})
+        for (const double length : {2100 * kMm, 2200 * kMm, 2300 * kMm})
             rails.push_back(addRail(length));
     });
     for (const FamilySymbol* rail : rails)

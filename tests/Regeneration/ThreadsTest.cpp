@@ -37,13 +37,13 @@ void drawBox() {
 struct Carpenter : LoadedBoard {
     void TestBody() override {}
     void expectWidth(const Element* board, double width) const {
-        EXPECT_NEAR(volumeOf(board), width * width / 3 * 20 * mm, 1e-9);
+        EXPECT_NEAR(volumeOf(board), width * width / 3 * 20 * kMm, 1e-9);
     }
     void work(int first) {
         if (first % 2)
             DLLAccess_SeparateAllLoadedFamilies::getInstance()->separateAllLoadedFamilies(&doc, false);
         for (int i = 1; i <= 3; ++i) {
-            const double width = (700 + 10 * first + 100 * i) * mm;
+            const double width = (700 + 10 * first + 100 * i) * kMm;
             EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, width), Err_Success); }), Err_Success);
             expectWidth(small, width);
             EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().redo());
@@ -96,13 +96,13 @@ TEST(ThreadsTest, CopiesThatShareTheirSolidsGoTheirWays) {
     runSideBySide(4, [&](int i) {
         ADocument* doc = copies[i].get();
         auto* type = doc->getElementAs<FamilySymbol>(original.small->getId());
-        const double width = (700 + 100 * i) * LoadedBoard::mm;
-        original.expectWidth(doc->getElement(original.large->getId()), 1200 * LoadedBoard::mm);
+        const double width = (700 + 100 * i) * kMm;
+        original.expectWidth(doc->getElement(original.large->getId()), 1200 * kMm);
         EXPECT_EQ(World::changeIn(doc, [&] { EXPECT_EQ(LoadedBoard::setWidth(type, width), Err_Success); }),
                   Err_Success);
         original.expectWidth(type, width);
     });
-    original.expectWidth(original.small, 600 * LoadedBoard::mm);
+    original.expectWidth(original.small, 600 * kMm);
 }
 
 }  // namespace

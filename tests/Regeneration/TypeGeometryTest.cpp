@@ -11,7 +11,7 @@ namespace {
 
 struct TypeGeometryTest : LoadedBoard {
     static double volumeOfType(const FamilySymbol* type) {  // in cubic metres
-        return volumeOfAll(type) / std::pow(1000 * mm, 3);
+        return volumeOfAll(type) / std::pow(1000 * kMm, 3);
     }
 };
 
@@ -23,7 +23,7 @@ TEST_F(TypeGeometryTest, AWiderTypeIsMadeAnewAloneInEachDocument) {
         EXPECT_NEAR(volumeOfType(large), 0.0096, 1e-9);
         {
             const RegenLog log(&doc);
-            ASSERT_EQ(change([&] { setWidth(small, 900 * mm); }), Err_Success);
+            ASSERT_EQ(change([&] { setWidth(small, 900 * kMm); }), Err_Success);
             for (const Atom& atom : log.getExecuted())
                 EXPECT_NE(atom.getElementId(), large->getId()) << atom.asString().c_str();
         }
@@ -35,7 +35,7 @@ TEST_F(TypeGeometryTest, AWiderTypeIsMadeAnewAloneInEachDocument) {
         ASSERT_TRUE(opened.document) << opened.message.c_str();
         auto* reopened = opened.document->getElementAs<FamilySymbol>(small->getId());
         EXPECT_NEAR(volumeOfType(reopened), 0.0054, 1e-9);
-        ASSERT_EQ(changeIn(opened.document.get(), [&] { setWidth(reopened, 1200 * mm); }), Err_Success);
+        ASSERT_EQ(changeIn(opened.document.get(), [&] { setWidth(reopened, 1200 * kMm); }), Err_Success);
         EXPECT_NEAR(volumeOfType(reopened), 0.0096, 1e-9);
 
         ASSERT_TRUE(doc.getTransactions().undo());

@@ -43,7 +43,7 @@ struct TypeRunTest : LoadedBoard {
         ASSERT_EQ(result->m_errStatus.m_symErr, Err_Success);
         const FamSymRegenArgs& args = *result->m_oHiData;
         ASSERT_EQ(args.m_geoms.size(), 1);
-        EXPECT_NEAR(args.m_geoms[0]->computeVolume(), width * width / 3 * 20 * mm, 1e-9);
+        EXPECT_NEAR(args.m_geoms[0]->computeVolume(), width * width / 3 * 20 * kMm, 1e-9);
         EXPECT_NEAR(args.m_outline.getMax().x, width, 1e-9);
         ParamStorage value;
         EXPECT_EQ(args.m_defaultParams->getParam(&doc, depth, &value), Err_Success);
@@ -59,10 +59,10 @@ struct TypeRunTest : LoadedBoard {
 };
 
 TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
-    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
+    change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); });
     const std::string before = textOf(doc);
-    expectBoard(small, 900 * mm);
-    expectBoard(large, 1200 * mm);
+    expectBoard(small, 900 * kMm);
+    expectBoard(large, 1200 * kMm);
     EXPECT_EQ(textOf(doc), before);
 }
 
@@ -74,16 +74,16 @@ TEST_F(TypeRunTest, GroupsOfOneKindAreAlikeInEachType) {
     const Owner<FamSymParExecResultImpl> result = run(large);
     ASSERT_EQ(result->m_oHiData->m_geoms.size(), 2);
     for (const auto& geometry : result->m_oHiData->m_geoms)
-        EXPECT_NEAR(geometry->computeVolume(), 1200 * 400 * 20 * mm * mm * mm, 1e-9);
+        EXPECT_NEAR(geometry->computeVolume(), 1200 * 400 * 20 * kMm * kMm * kMm, 1e-9);
 }
 
 TEST_F(TypeRunTest, AFamilyWithADocumentOfItsOwnDoesItThere) {
     separate();
     const std::string before = textOf(*getContentDoc());
-    expectBoard(small, 600 * mm);
-    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
-    expectBoard(small, 900 * mm);
-    expectBoard(large, 1200 * mm);
+    expectBoard(small, 600 * kMm);
+    change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); });
+    expectBoard(small, 900 * kMm);
+    expectBoard(large, 1200 * kMm);
     EXPECT_EQ(textOf(*getContentDoc()), before);
 }
 
@@ -92,23 +92,23 @@ TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
         if (hasOwnDocument)
             separate();
         const RegenLog log(&doc);
-        EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); }), Err_Success);
-        EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * mm * mm * mm, 1e-9);
-        EXPECT_NEAR(volumeOf(large), 1200 * 400 * 20 * mm * mm * mm, 1e-9);
+        EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); }), Err_Success);
+        EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * kMm * kMm * kMm, 1e-9);
+        EXPECT_NEAR(volumeOf(large), 1200 * 400 * 20 * kMm * kMm * kMm, 1e-9);
         for (const Atom& atom : log.getExecuted())
             EXPECT_NE(atom.getElementId(), large->getId());
         ASSERT_TRUE(doc.getTransactions().undo());
-        EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+        EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
     }
 }
 
 TEST_F(TypeRunTest, ItDoesNotMatterHowTheContentIsReached) {
     separate();
-    change([&] { EXPECT_EQ(setWidth(small, 900 * mm), Err_Success); });
+    change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); });
     for (const char* way : {"FamSymRegenMultiProcess", "FamSymRegenUseTransientAccessor", "FamSymRegenIncrementalOff",
                             "ElemDepsForceRedo4SeparatedFams"}) {
         const DebugModes::ScopedDebugMode on(way);
-        expectBoard(small, 900 * mm);
+        expectBoard(small, 900 * kMm);
     }
 }
 
@@ -123,7 +123,7 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
                 params->setInstanceParam(id, true);
         small->markTouchedAfterParamChange();
     });
-    change([&] { slave = addType("", 600 * mm, small->getId()); });
+    change([&] { slave = addType("", 600 * kMm, small->getId()); });
     const auto countMovedPlanes = [&](ElementId param, double value) {
         const RegenLog log(getContentDoc());
         const DoubleParameterValue stored(value);
@@ -132,13 +132,13 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
                              [](const Atom& atom) { return atom.getType() == AtomType::DatumPlane; });
     };
     EXPECT_EQ(countMovedPlanes(FURNITURE_HEIGHT, 1), 0);
-    EXPECT_EQ(countMovedPlanes(FURNITURE_WIDTH, 900 * mm), 2);
-    EXPECT_NEAR(volumeOf(slave), 900 * 300 * 20 * mm * mm * mm, 1e-9);
-    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_EQ(countMovedPlanes(FURNITURE_WIDTH, 900 * kMm), 2);
+    EXPECT_NEAR(volumeOf(slave), 900 * 300 * 20 * kMm * kMm * kMm, 1e-9);
+    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
 
     change([&] { small->setActive(false, &doc); });  // only the slave is used
-    EXPECT_EQ(change([&] { setWidth(slave, 600 * mm); }), Err_Success);
-    EXPECT_NEAR(volumeOf(slave), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_EQ(change([&] { setWidth(slave, 600 * kMm); }), Err_Success);
+    EXPECT_NEAR(volumeOf(slave), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
 }
 
 // The family's document has no such handle: for the run it gets one.
@@ -168,7 +168,7 @@ TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
         ParamStorage stored;
         EXPECT_EQ(small->getParams().getParam(&doc, handle, &stored), Err_Success);
         EXPECT_EQ(stored.getElemId(), chosen->getId());
-        expectBoard(small, 600 * mm);
+        expectBoard(small, 600 * kMm);
     }
     EXPECT_EQ(textOf(*getContentDoc()), before);
 }
@@ -183,14 +183,14 @@ TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
         Drawing(contentDoc).addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
     });
     const std::string before = textOf(*contentDoc);
-    const auto widen = [&] { return change([&] { setWidth(small, 900 * mm); }); };
+    const auto widen = [&] { return change([&] { setWidth(small, 900 * kMm); }); };
     {
         const DebugModes::ScopedDebugMode off("NestedFamErrorPostProcessingOff");
         EXPECT_EQ(widen(), Err_Failure);
     }
     doc.getFailures()->clearShown();
     EXPECT_EQ(widen(), Err_Success);
-    EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_NEAR(volumeOf(small), 900 * 300 * 20 * kMm * kMm * kMm, 1e-9);
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
     EXPECT_EQ(doc.getFailures()->getShown()[0].id, GeneralFailures::ErrorInSymbolFamilyResolved);
     EXPECT_EQ(textOf(*contentDoc), before);
@@ -199,7 +199,7 @@ TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
 // The family complains of what its values do to it; the type does not take the shape of others instead.
 TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
-    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * mm * mm * mm, 1e-9);
+    EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
     EXPECT_FALSE(small->isSymbolInvalid());
 }
 

@@ -1,5 +1,6 @@
 // A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for
 // planes and solids.
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/ReportSinks.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -33,8 +34,6 @@
 #include <fstream>
 
 namespace {
-
-constexpr double kMm = 1.0 / 304.8;
 
 class FamilyDocuments : public testing::Test {
 protected:

@@ -1,4 +1,5 @@
 // Formulas in a parameter set. The parameters are built-in ones that the test defines, so that no document is needed.
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
@@ -40,8 +41,6 @@ Err defineParams(ParamTable* table) {
     return Err_Success;
 }
 const ParamTableInit kDefinitions(defineParams);
-
-constexpr double kMm = 1.0 / 304.8;
 
 class Formulas : public testing::Test {
 protected:

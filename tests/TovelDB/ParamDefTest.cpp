@@ -1,4 +1,5 @@
 // What the user reads and types for each kind of parameter, and the four words that say the kind in every document.
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -37,7 +38,7 @@ TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
         ParamStorage m_refusedValue;
     };
     const Case cases[] = {
-        {length, ParamStorage(1200.0 / 304.8), "1200 mm", "5 deg", ParamStorage(1)},
+        {length, ParamStorage(1200 * kMm), "1200 mm", "5 deg", ParamStorage(1)},
         {length, ParamStorage(1.0), "304.8 mm", "", ParamStorage(std::nan(""))},
         {temperature, ParamStorage(293.15), "20 C", "20 m", ParamStorage(1.0 / 0.0)},
         {few, ParamStorage(5), "5", "10", ParamStorage(0)},

@@ -111,8 +111,8 @@ TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsSha
     EXPECT_NE(change(spoil), Err_Success);
     EXPECT_EQ(countTypes(doc), countBefore);
     EXPECT_EQ(boards[1]->getComputedSymbol(), small);
-    EXPECT_EQ(change([&] { set(boards[1], FURNITURE_WIDTH, 900 * mm); }), Err_Success);
-    EXPECT_NEAR(boards[1]->getComputedSymbol()->getMinWidth(), 900 * mm, 1e-9);
+    EXPECT_EQ(change([&] { set(boards[1], FURNITURE_WIDTH, 900 * kMm); }), Err_Success);
+    EXPECT_NEAR(boards[1]->getComputedSymbol()->getMinWidth(), 900 * kMm, 1e-9);
 
     ASSERT_TRUE(doc.getTransactions().undo());
     countBefore = countTypes(doc);
@@ -134,9 +134,9 @@ struct SharedHandleTest : ProjectWithFamily {
 
     SharedHandleTest() {
         change([&] {
-            table->addUserParam(FURNITURE_WIDTH, 96 * mm);
+            table->addUserParam(FURNITURE_WIDTH, 96 * kMm);
             Family* nested = addSharedFamily("Handle");
-            nested->addUserParam(FURNITURE_WIDTH, 96 * mm);
+            nested->addUserParam(FURNITURE_WIDTH, 96 * kMm);
             nested->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
             handle = draw(nested->createSymbol());
             XYZ at(0, 0, 0);
@@ -146,8 +146,8 @@ struct SharedHandleTest : ProjectWithFamily {
         change([&] {
             load("Cupboard");
             EXPECT_TRUE(handle->attachFamilySlaveTrackerIfNeeded(&doc).isValid());
-            cupboards[0] = addType("Small", 128 * mm);
-            cupboards[1] = addType("Large", 192 * mm);
+            cupboards[0] = addType("Small", 128 * kMm);
+            cupboards[1] = addType("Large", 192 * kMm);
         });
     }
     kvo::Set<double> getLengths(const kvo::Set<ElementId>& types) {
@@ -155,7 +155,7 @@ struct SharedHandleTest : ProjectWithFamily {
         for (ElementId id : types) {
             ParamStorage value;
             doc.getElementAs<FamilySymbol>(id)->getParams().getParam(&doc, FURNITURE_WIDTH, &value);
-            lengths.insert(std::round(value.getDbl() / mm));
+            lengths.insert(std::round(value.getDbl() / kMm));
         }
         return lengths;
     }

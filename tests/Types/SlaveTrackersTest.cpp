@@ -79,7 +79,7 @@ TEST_F(SlaveTrackersTest, AreNotMadeWithoutADocument) {
 TEST_F(SlaveTrackersTest, ATrackerCanBeGivenAnotherMaster) {
     FamilySlaveTrackerElem* tracker = nullptr;
     change([&] {
-        setWidthOf(place(small), 900 * mm);
+        setWidthOf(place(small), 900 * kMm);
         tracker = draw(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(&doc, large->getId()));
     });
     const auto countSlaves = [&] {
@@ -103,12 +103,12 @@ TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     });
     EXPECT_EQ(expectTrue(doc, small->getId()), 0);
     change([&] {
-        setWidthOf(first, 900 * mm);
-        setWidthOf(second, 900 * mm);
+        setWidthOf(first, 900 * kMm);
+        setWidthOf(second, 900 * kMm);
     });
     EXPECT_EQ(expectTrue(doc, small->getId()), 1);
     EXPECT_EQ(first->getComputedSymbolId(), second->getComputedSymbolId());
-    EXPECT_NEAR(first->getComputedSymbol()->getMinWidth(), 900 * mm, 1e-9);
+    EXPECT_NEAR(first->getComputedSymbol()->getMinWidth(), 900 * kMm, 1e-9);
     EXPECT_EQ(expectTrue(*reopen(), small->getId()), 1);
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(expectTrue(doc, small->getId()), 0);

@@ -64,7 +64,7 @@ TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
     FamilySymbol* hidden = nullptr;
     FamilyInstance* instance = nullptr;
     change([&] {
-        hidden = addType("", 900 * mm, small->getId());
+        hidden = addType("", 900 * kMm, small->getId());
         XYZ at;
         instance = draw(FamilyInstance::create(&doc, at.data(), small->getId()));
     });

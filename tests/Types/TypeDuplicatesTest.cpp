@@ -15,7 +15,7 @@
 namespace {
 
 struct TypeDuplicatesTest : LoadedBoard {
-    static double widthOf(const FamilySymbol* type) { return type->getMinWidth() / mm; }
+    static double widthOf(const FamilySymbol* type) { return type->getMinWidth() / kMm; }
     template <class Value>
     static void set(FamilySymbol* type, ElementId id, const Value& value) {
         EXPECT_EQ(type->setParameterValue(id, &value), Err_Success) << id.getInt();
@@ -33,14 +33,14 @@ TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
     FamilySymbol* copy = nullptr;
     change([&] { table->setFamilyCategoryId(OST_Windows); });
     change([&] {
-        setWidth(small, 900 * mm);
+        setWidth(small, 900 * kMm);
         set(small, ALL_MODEL_COST, DoubleParameterValue(250));
         set(small, ALL_MODEL_TYPE_MARK, StringParameterValue("F1"));
         set(small, ANALYTIC_CONSTRUCTION_GBXML_TYPEID, StringParameterValue("Double glazing"));
         set(small, ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, DoubleParameterValue(1.25));
     });
     change([&] { copy = duplicate(small, "Wide"); });
-    change([&] { setWidth(copy, 1200 * mm); });
+    change([&] { setWidth(copy, 1200 * kMm); });
     const ElementId id = copy->getId();
     const auto expectBoth = [&](const ADocument* document) {
         const auto* wide = document->getElementAs<FamilySymbol>(id);
@@ -76,7 +76,7 @@ TEST_F(TypeDuplicatesTest, WhoeverGivesTwoTypesOneNameIsTold) {
     })) << "they may exchange theirs";
     EXPECT_TRUE(isToldOf([&] { duplicate(small, "Small"); }));
     EXPECT_TRUE(isToldOf([&] { large->setName("Wide"); }));
-    EXPECT_FALSE(isToldOf([&] { setWidth(large, 700 * mm); })) << "once is enough";
+    EXPECT_FALSE(isToldOf([&] { setWidth(large, 700 * kMm); })) << "once is enough";
 }
 
 TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {
@@ -94,7 +94,7 @@ TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {
                 if (const auto* control = asKindOf<const GControl>(filter->getSubNode(0))) {
                     ++count;
                     tags.push_back(control->getTag());
-                    EXPECT_NEAR(control->getPoint().z, 20 * mm, 1e-9) << "on top of the board";
+                    EXPECT_NEAR(control->getPoint().z, 20 * kMm, 1e-9) << "on top of the board";
                 }
         EXPECT_EQ(count, 1);
         change([&] { small->markAtomTouched(AtomType::Finish); });

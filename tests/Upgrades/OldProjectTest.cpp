@@ -32,7 +32,7 @@ struct OldShelves : LoadedBoard {
     static XYZ getSize(const ADocument* in, const FamilySymbol* type) {
         XYZ low, high;
         EXPECT_TRUE(in->getElementAs<FamilySymbol>(type->getId())->getBBox(&low, &high));
-        return (high - low) / mm;
+        return (high - low) / kMm;
     }
     // Small is 900 wide then, and 600 again after undo.
     void expectSmallFollows(ADocument* opened) {
@@ -42,7 +42,7 @@ struct OldShelves : LoadedBoard {
             EXPECT_TRUE(vecAlmostEqual(getSize(opened, large), {1200, 400, 20}, 1e-6));
         };
         expectSizes({600, 200, 20});
-        const auto widen = [&] { setWidth(opened->getElementAs<FamilySymbol>(small->getId()), 900 * mm); };
+        const auto widen = [&] { setWidth(opened->getElementAs<FamilySymbol>(small->getId()), 900 * kMm); };
         EXPECT_EQ(World::changeIn(opened, widen), Err_Success);
         expectSizes({900, 300, 20});
         EXPECT_TRUE(opened->getTransactions().undo());

@@ -5,6 +5,7 @@
 #include "Kernova/Forms/ExtrusionHelper.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
 #include "Pictal/GArc.h"
@@ -311,7 +312,7 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
     EXPECT_EQ(grid->setSurfacePattern(pattern), Err_InvalidInput);
     expectStands(ceiling, {2, 3, 0}, {2, 3, 8}, {0, 0, -1});
     ASSERT_TRUE(ceiling->getExtrusionHelper());
-    EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 15 / 304.8, 1e-9) << "a board";
+    EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 15 * kMm, 1e-9) << "a board";
 }
 
 // Two slopes that meet in a ridge at x = 4.

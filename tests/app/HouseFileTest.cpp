@@ -3,6 +3,7 @@
 #include "HostProgram.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
@@ -22,8 +23,6 @@
 #include <map>
 
 namespace {
-
-constexpr double mm = 1 / 304.8;
 
 struct HouseFileTest : testing::Test {
     TempFile file;
@@ -67,7 +66,7 @@ TEST_F(HouseFileTest, AProgramWithoutTheSectionsOfItsBeamsKeepsThem) {
     renameSections("SectionOfAnotherModule", "RectangleSection");
     const Owner<ADocument> doc = open();
     ASSERT_TRUE(doc && findType(*doc, "Joist"));
-    EXPECT_NEAR(findType(*doc, "Joist")->getStructuralSection()->getSectionArea(), 120 * 240 * mm * mm, 1e-9);
+    EXPECT_NEAR(findType(*doc, "Joist")->getStructuralSection()->getSectionArea(), 120 * 240 * kMm * kMm, 1e-9);
 }
 
 TEST_F(HouseFileTest, BeamsGetASectionFromOutside) {
@@ -80,7 +79,7 @@ TEST_F(HouseFileTest, BeamsGetASectionFromOutside) {
     };
     EXPECT_DOUBLE_EQ(areaOf(*doc), 0.5);
     ASSERT_TRUE(doc->getTransactions().undo());
-    EXPECT_NEAR(areaOf(*doc), 120 * 240 * mm * mm, 1e-9);
+    EXPECT_NEAR(areaOf(*doc), 120 * 240 * kMm * kMm, 1e-9);
     ASSERT_TRUE(doc->getTransactions().redo());
     ASSERT_EQ(DocumentFile::save(doc.get()), Err_Success);
     doc = open();

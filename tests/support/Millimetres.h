@@ -1,7 +1,7 @@
-// For scenes that are drawn as on a building site. The application counts in feet.
+// For scenes that are drawn as on a building site.
 #pragma once
 
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/XYZ.h"
 
-constexpr double kMm = 1 / 304.8;
 inline XYZ at(double x, double y, double z = 0) { return kMm * XYZ(x, y, z); }

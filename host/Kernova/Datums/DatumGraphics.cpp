@@ -4,6 +4,7 @@
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Views/MarkTypes.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -26,7 +27,7 @@
 namespace {
 
 // On paper.
-constexpr double kGap = 3.0 / 304.8, kLength = 15.0 / 304.8;
+constexpr double kGap = 3 * kMm, kLength = 15 * kMm;
 
 class DatumDrawer {
 public:

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Kernova/Dimensions/LinearDimString.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -49,7 +50,7 @@ private:
     double findWayTo(const GeomRef& ref, const XYZ& place, const XYZ& across) const;
     bool drawAngles(const AngularDim& dimension);
 
-    double onPaper(double millimetres) const { return millimetres / 304.8 / m_view.getViewScale_(); }
+    double onPaper(double millimetres) const { return millimetres * kMm / m_view.getViewScale_(); }
     void addLine(const XYZ& from, const XYZ& to) {
         if (vecDist(from, to) > kVecTolerance)
             m_graphics->attachSubNode(Owner<GNode>(new GLine(from, to)));

@@ -4,6 +4,7 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GFilter.h"
@@ -61,7 +62,7 @@ Owner<GNode> PreviewDimUtils::draw(const LinearConstraint& dimension, int seg, i
 }
 
 Owner<GGroup> PreviewDimUtils::updateAndRelinquishGRep(GNode* dimension, const Outline& outline) {
-    constexpr double kLetters = 2.5 / 304.8, kRow = 2.5 * kLetters;  // on paper
+    constexpr double kLetters = 2.5 * kMm, kRow = 2.5 * kLetters;  // on paper
     const auto* drawn = asKindOf<GGroup>(dimension);
     const auto* line = drawn && drawn->numSubNodes() == 2 ? asKindOf<GLine>(drawn->getSubNode(0)) : nullptr;
     const auto* name = line ? asKindOf<GText>(drawn->getSubNode(1)) : nullptr;
@@ -104,7 +105,7 @@ Owner<GGroup> PreviewDimUtils::updateAndRelinquishGRep(GNode* dimension, const O
 }
 
 double PreviewDimUtils::getScale(const Outline& outline) {
-    constexpr double kSize = 45 / 304.8;
+    constexpr double kSize = 45 * kMm;
     const XYZ size = outline.isEmpty() ? XYZ() : outline.getSize();
     const double longest = std::max({size.x, size.y, size.z});
     return longest > kVecTolerance ? kSize / longest : 1.0;

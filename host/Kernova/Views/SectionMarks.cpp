@@ -3,6 +3,7 @@
 // the building from outside, have no mark.
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Views/MarkTypes.h"
+#include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -50,7 +51,7 @@ public:
 
 private:
     // On paper.
-    static constexpr double kGap = 3.0 / 304.8, kStroke = 8.0 / 304.8, kArrow = 6.0 / 304.8, kTip = 1.5 / 304.8;
+    static constexpr double kGap = 3 * kMm, kStroke = 8 * kMm, kArrow = 6 * kMm, kTip = 1.5 * kMm;
 
     double onPaper(double length) const { return length / m_scale; }
 

@@ -3,6 +3,7 @@
 #include "TovelDB/Parameters/AUnits.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/Expression.h"
 
@@ -19,8 +20,7 @@ A_FIELDS(AUnits, 0, A_F(m_system), A_F(m_displaySystem), A_F(m_decimalSymbol), A
 namespace {
 
 constexpr double kPi = 3.14159265358979323846;
-constexpr double kFoot = 0.3048;  // metres
-constexpr double kMm = 0.001 / kFoot;
+constexpr double kFoot = 0.3048;                 // metres
 constexpr double kWatt = 1.0 / (kFoot * kFoot);  // in kg ft2 / s3
 
 // Exponents of length, mass, time, current, temperature.

@@ -2,6 +2,7 @@
 
 #include "Formex/GeometryEnumerations.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -127,7 +128,7 @@ FillPatternElement::Lines getLook(int number, bool isModelPattern) {
     };
     constexpr Direction kDirections[] = {{45, false}, {135, false}, {0, false},   {90, false}, {45, true},
                                          {0, true},   {20, false},  {160, false}, {70, false}, {110, false}};
-    constexpr double kTimesApart[] = {1.0, 0.5, 2.0}, kApart = 2.0 / 304.8, kApartInModel = 100.0 / 304.8;
+    constexpr double kTimesApart[] = {1.0, 0.5, 2.0}, kApart = 2 * kMm, kApartInModel = 100 * kMm;
     const Direction& direction = kDirections[number % std::size(kDirections)];
     return {direction.degrees * std::numbers::pi / 180,
             (isModelPattern ? kApartInModel : kApart) * kTimesApart[number / std::size(kDirections) % 3],

@@ -1,4 +1,5 @@
 // Drawings as files that browsers show and printers print, in millimetres on paper.
+#include "Ostrel/Millimetres.h"
 #include "TovelDB/Views/ViewPicture.h"
 
 #include <algorithm>
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr double kFoot = 304.8;  // in millimetres
+constexpr double kFoot = 1 / kMm;  // in millimetres
 constexpr double kMargin = 5.0;
 constexpr const char* kCutColor = "#9a9fa8";
 
