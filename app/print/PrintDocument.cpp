@@ -1,18 +1,52 @@
-// PrintDocument FILE: prints the elements of a document file as text, a line for each, so that two files can be
-// compared and searched with the usual tools. Of a damaged file it prints what can still be read.
+// Prints the elements of a document file as text, a line for each, so that two files can be compared and searched with
+// the usual tools: class, id, name, and the box around what is seen of it, in feet. With --all it prints what is stored
+// instead, also of the families' own documents, and what can still be read of a damaged file.
+#include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/ModuleLoader.h"
+#include "Ostrel/Outline.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 #include <string>
 
-int main(int numArguments, char** arguments) {
-    if (numArguments != 2) {
-        std::fprintf(stderr, "Usage: %s FILE\n", arguments[0]);
-        return 2;
+namespace {
+
+void printElement(const Element& element) {
+    AString name;
+    std::printf("%-30s %6d  %s", element.getRuntimeClass()->getName(), element.getId().getInt(),
+                element.getName(&name).c_str());
+    Outline box;
+    if (element.getBBox(&box) && !box.isEmpty())
+        std::printf("  (%.6g, %.6g, %.6g) to (%.6g, %.6g, %.6g)", box.getMin().x, box.getMin().y, box.getMin().z,
+                    box.getMax().x, box.getMax().y, box.getMax().z);
+    std::putchar('\n');
+}
+
+int printElements(const char* path, const std::filesystem::path& module) {
+    ModuleLoader loader;
+    AString message;
+    if (loader.load(AString(module.string()), &message)) {
+        std::fprintf(stderr, "The module does not load: %s\n", message.c_str());
+        return 1;
     }
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    if (!opened.document) {
+        std::fprintf(stderr, "%s\n", opened.message.c_str());
+        return 1;
+    }
+    for (const ElementId id : opened.document->getAllElementIds())
+        printElement(*opened.document->getElement(id));
+    return 0;
+}
+
+int printStored(const char* path) {
     try {
-        SqlDatabase file(arguments[1], SqlDatabase::OpenExisting);
+        SqlDatabase file(path, SqlDatabase::OpenExisting);
         SqlStatement rows(file, "SELECT document, id, unpack(fields) FROM elements ORDER BY document, id");
         rows.start();
         while (rows.next())
@@ -23,4 +57,15 @@ int main(int numArguments, char** arguments) {
         return 1;
     }
     return 0;
+}
+
+}  // namespace
+
+int main(int numArguments, char** arguments) {
+    if (numArguments == 3 && std::string(arguments[1]) == "--all")
+        return printStored(arguments[2]);
+    if (numArguments == 2)
+        return printElements(arguments[1], std::filesystem::path(arguments[0]).parent_path() / MODULE_FILE);
+    std::fprintf(stderr, "Usage: %s [--all] FILE\n", arguments[0]);
+    return 2;
 }
