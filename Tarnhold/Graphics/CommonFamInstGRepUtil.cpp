@@ -189,6 +189,11 @@ FamElemVisibility getVisibilityOfPart(const FamilyInstance& part, const FamilyIn
 
 }  // namespace
 
+bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    return data && data->getBuildFabricationShapeForViewFn(view, &instance);
+}
+
 bool isSubInstanceVisibleInView(const FamilyInstance* instance, const DBView* view) {
     const FamilyInstance* outer = instance->getSuperInstance();
     if (!outer)

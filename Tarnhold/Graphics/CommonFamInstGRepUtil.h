@@ -19,6 +19,14 @@ GRep* generateStoredGRepBase(FamilyInstance* instance);
 
 }  // namespace CommonFamInstGRepUtil
 
+// Whether the view shows the instance as it is made in the workshop.
+bool isFabricatedIn(const FamilyInstance& instance, const DBView* view);
+
+inline void setVisible(bool* visible, bool value) {
+    if (visible)
+        *visible = value;
+}
+
 // Parts of other instances show where their outermost instance does and its type lets them.
 bool isSubInstanceVisibleInView(const FamilyInstance* instance, const DBView* view);
 

@@ -48,11 +48,6 @@ GRep* FamilyInstance::generateSectionGRepInternal(const DBView* view, bool* visi
 
 namespace {
 
-void setVisible(bool* visible, bool value) {
-    if (visible)
-        *visible = value;
-}
-
 // ---- Where the graphics stand ----------------------------------------------------------------------------------
 
 GenericCutterBase::Position computePositionWithRespectToCutter(const GRep* graphics, const Outline& box,

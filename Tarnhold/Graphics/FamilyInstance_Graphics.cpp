@@ -107,16 +107,6 @@ bool canShow(const FamilyInstance& instance, const DBView* view) {
     return !isLoose || instance.getFreeFamilyHostId().isValid();
 }
 
-void setVisible(bool* visible, bool value) {
-    if (visible)
-        *visible = value;
-}
-
-bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
-    const FamInstUserData* data = instance.getFamInstUserData();
-    return data && data->getBuildFabricationShapeForViewFn(view, &instance);
-}
-
 }  // namespace
 
 GRep* FamilyInstance::generateGRepImpl(const DBView* view, bool* visible, bool skipFabricationShape) {

@@ -32,18 +32,8 @@ using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
 namespace {
 
-void setVisible(bool* visible, bool value) {
-    if (visible)
-        *visible = value;
-}
-
 bool isCoarse(const FamilyInstance& instance, const DBView* view) {
     return view->getViewDetailLevel(instance.getCategoryId()) == ViewDetailLevel::Coarse;
-}
-
-bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
-    const FamInstUserData* data = instance.getFamInstUserData();
-    return data && data->getBuildFabricationShapeForViewFn(view, &instance);
 }
 
 }  // namespace
