@@ -117,10 +117,8 @@ bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
     element->addDeletionParentsToSets(nullptr, &total, nullptr, &partial);
     if (tellMissing(*element, partial, "partialParent", out) && !forgetMissing(doc, element))
         return true;
-    Arr<RegenStep*> steps;
-    element->getDetermRegenStepsPublic(&steps);
-    for (RegenStep* each : steps) {
-        const Owner<RegenStep> step(each);
+    const OwnerArr<RegenStep> steps = element->getDetermRegenStepsPublic();
+    for (RegenStep* step : steps) {
         Arr<Atom> parents;
         step->getParents(doc, &parents);
         for (const Atom& atom : parents)

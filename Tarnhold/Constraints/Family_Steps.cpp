@@ -179,11 +179,7 @@ void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
         const Element* element = dummyIds.contains(id) ? nullptr : doc->getElement(id);
         if (!element || (extent && element->isKindOf(extent)))
             continue;
-        Arr<RegenStep*> raw;
-        element->getDetermRegenStepsPublic(&raw);
-        OwnerArr<RegenStep> steps;
-        for (RegenStep* step : raw)
-            steps.append(step);
+        const OwnerArr<RegenStep> steps = element->getDetermRegenStepsPublic();
         for (RegenStep* step : steps) {
             if (step->getAtom().getType() == AtomType::Appearance)
                 continue;

@@ -103,11 +103,7 @@ void Family::getDeletableElemIdsWithRefsToOutside(const kvo::Set<ElementId>& del
         const auto* dimension = dummyIds.contains(id) ? nullptr : doc->getElementAs<Dimension>(id);
         if (!dimension || (dimension->isWeak() && !dimension->isConstraint()))
             continue;
-        Arr<RegenStep*> raw;
-        dimension->getDetermRegenStepsPublic(&raw);
-        OwnerArr<RegenStep> steps;
-        for (RegenStep* step : raw)
-            steps.append(step);
+        const OwnerArr<RegenStep> steps = dimension->getDetermRegenStepsPublic();
         for (RegenStep* step : steps) {
             Arr<Atom> parents;
             if (step->getAtom().getType() != AtomType::Appearance)

@@ -123,11 +123,7 @@ void Family::computeOutOfFamilyRefs() {
         dummies.insert(ref->getRefId());
 
     const auto dependsOnOutside = [&](const Element& element) {
-        OwnerArr<RegenStep> steps;
-        Arr<RegenStep*> raw;
-        element.getDetermRegenStepsPublic(&raw);
-        for (RegenStep* step : raw)
-            steps.append(step);
+        const OwnerArr<RegenStep> steps = element.getDetermRegenStepsPublic();
         for (RegenStep* step : steps) {
             Arr<Atom> parents;
             step->executeOrGetParents(getDocument(), &parents);

@@ -190,7 +190,7 @@ public:
     // ---- Regeneration (Element_Regeneration.cpp) ----------------------------------------------------------------
     // The array takes the steps over. The base gives one for each geometry step, those of the cells, and the finish.
     virtual void getDetermRegenSteps(Arr<RegenStep*>* steps) const;
-    void getDetermRegenStepsPublic(Arr<RegenStep*>* steps) const { getDetermRegenSteps(steps); }
+    OwnerArr<RegenStep> getDetermRegenStepsPublic() const;
     virtual void getAllAtoms(Arr<Atom>* atoms) const;
     // With an array: what the finish depends on besides the element's own steps. Without: the finish itself.
     virtual Err finishOrGetParents(Arr<Atom>* parents);

@@ -14,6 +14,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Views/CategoryElem.h"
 
 // The cells in the list of an element, and its connectors, which stand beside the list.
@@ -31,6 +32,15 @@ void Element::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
         getGeomSteps().getDetermRegenSteps(steps);
     visitAllCells(*this, [&](const CellInterface& cell) { cell.getDetermRegenSteps(this, steps); });
     steps->append(makeFinishStep(*this));
+}
+
+OwnerArr<RegenStep> Element::getDetermRegenStepsPublic() const {
+    Arr<RegenStep*> made;
+    getDetermRegenSteps(&made);
+    OwnerArr<RegenStep> steps;
+    for (RegenStep* step : made)
+        steps.append(step);
+    return steps;
 }
 
 void Element::getAllAtoms(Arr<Atom>* atoms) const {

@@ -48,11 +48,9 @@ Err RegenStepRepository::takeStep(Owner<RegenStep> step, bool mayRunAgainNow) {
 }
 
 kvo::Set<Atom> RegenStepRepository::getStepAtoms(const Element& element) {
-    Arr<RegenStep*> steps;
-    element.getDetermRegenSteps(&steps);
     kvo::Set<Atom> atoms;
-    for (RegenStep* made : steps)
-        atoms.insert(Owner<RegenStep>(made)->getAtom());
+    for (const RegenStep* step : element.getDetermRegenStepsPublic())
+        atoms.insert(step->getAtom());
     return atoms;
 }
 
