@@ -271,7 +271,7 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
     change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen"); });
     change([&] { upstairs = kitchen->place(Trf::translation({0, 8, 0})); });
     EXPECT_NE(change([&] { beginEditingFamilyInPlace(&doc, doc.getElementAs<FamilyInstance>(id)); }), Err_Success);
-    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("alike in all its places"));
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("have the same members"));
     EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
 
     change([&] { kitchen->beginModification(); });

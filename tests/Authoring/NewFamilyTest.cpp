@@ -262,7 +262,8 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
               Err_Success);
     EXPECT_EQ(tag.getAllElementIds(), before);
     ASSERT_EQ(tag.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("flat")) << tag.getFailures()->getShown()[0].text;
+    EXPECT_TRUE(tag.getFailures()->getShown()[0].text.contains("two-dimensional"))
+        << tag.getFailures()->getShown()[0].text;
 }
 
 TEST_F(NewFamilyTest, WhatIsDrawnForAHostOrTwoLevelsIsNotForAnyFace) {

@@ -159,7 +159,7 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
         EXPECT_TRUE(!said || shown[0].text.contains(said)) << shown[0].text.c_str();
     };
     moveCorner(-6, nullptr);
-    moveCorner(-6, "has turned");
+    moveCorner(-6, "runs the other way");
     EXPECT_POINT(getPlace(boiler), {0, 0, 0});
     EXPECT_POINT(p->getEnd(0), {0, 0, 0});
     EXPECT_POINT(p->getEnd(1), {-3, 0, 0});
@@ -277,7 +277,7 @@ TEST_F(PipedProject, WhatIsMovedOffAPipeLetsGoAndPushesNothingAway) {
         EXPECT_POINT(getPlace(boiler), (moved == boiler ? way : XYZ()));
         EXPECT_POINT(getPlace(radiator), (XYZ(2, 8, 0) + (moved == radiator ? way : XYZ())));
         const auto& shown = doc.getFailures()->getShown();
-        EXPECT_TRUE(shown.size() == 1 && shown[0].text.contains("does not reach there")) << shown.size();
+        EXPECT_TRUE(shown.size() == 1 && shown[0].text.contains("no longer reaches")) << shown.size();
         undo();
     }
 }
@@ -325,7 +325,7 @@ TEST_F(MainWithRadiators, TellsWhoGoesAlongWithABranch) {
     moveBy(branches[0], {2, 0, 0});
     EXPECT_POINT(getPlace(ends[0]), {17, 8, 0});
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("has gone along"));
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("has moved"));
 }
 
 // Of two tanks on one pipe, with a valve in it.
@@ -352,8 +352,8 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
         EXPECT_POINT(second->getEnd(1), {10, 0, 1 + ofOther});
         undo();
     };
-    expect(tank, -0.5, 1, 0, "lies askew");
-    expect(second, 2, 3, 2, "has been lifted");
+    expect(tank, -0.5, 1, 0, "runs at an angle");
+    expect(second, 2, 3, 2, "moved up or down");
 
     // Moved aside, or moved together and exchanged for one with a longer outlet: either tank is where it was put.
     moveBy(tank, {0, 1, 0});
@@ -458,7 +458,7 @@ TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     EXPECT_POINT(getPlace(other), {3, 2, 0});
     const auto& shown = doc.getFailures()->getShown();
     ASSERT_EQ(shown.size(), 1u);
-    EXPECT_TRUE(shown[0].text.contains("has gone along")) << shown[0].text;
+    EXPECT_TRUE(shown[0].text.contains("has moved")) << shown[0].text;
     doc.getFailures()->clearShown();
     change([&] { transformElements(&doc, {tank->getId(), other->getId()}, Trf::translation({1, 0, 0})); });
     EXPECT_TRUE(shown.empty());
@@ -491,7 +491,7 @@ TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
         doc.getFailures()->clearShown();
         EXPECT_EQ(change(work), Err_Success);
         const auto& shown = doc.getFailures()->getShown();
-        return shown.size() == 1 && shown[0].text.contains("do not meet straight") &&
+        return shown.size() == 1 && shown[0].text.contains("straight line") &&
                shown[0].elements == kvo::Set<ElementId>{elbow->getId(), q->getId()};
     };
     const auto turn = [&](double degrees) {
@@ -562,7 +562,7 @@ TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
     doc.getFailures()->clearShown();
     moveBy(duct, {0, 0, 0.5});
     const auto& shown = doc.getFailures()->getShown();
-    EXPECT_TRUE(!shown.empty() && shown[0].text.contains("has been lifted"));
+    EXPECT_TRUE(!shown.empty() && shown[0].text.contains("moved up or down"));
 }
 
 struct HeldPipe : PipedProject {
@@ -605,7 +605,7 @@ TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
         Connector *one = pipe->getEndConnector(0), *other = getConnector(tank, 0);
         doc.getFailures()->clearShown();
         EXPECT_EQ(change([&] { fromPipe ? one->addRef(other) : other->addRef(one); }), Err_Success);
-        expectSaid("neither can go");
+        expectSaid("neither can move");
         EXPECT_FALSE(areJoined(one, other));
         EXPECT_POINT(getPlace(tank), {0, 0, 0});
         EXPECT_POINT(pipe->getEnd(0), {1, 0, 1});
@@ -674,8 +674,7 @@ TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
     doc.getFailures()->clearShown();
     moveBy(pipes[3], {5, 0, 0});
     const auto& shown = doc.getFailures()->getShown();
-    EXPECT_TRUE(
-        std::ranges::any_of(shown, [](const auto& each) { return each.text.contains("does not reach there"); }));
+    EXPECT_TRUE(std::ranges::any_of(shown, [](const auto& each) { return each.text.contains("no longer reaches"); }));
 }
 
 // What is joined to a riser without an elbow, too.

@@ -234,7 +234,7 @@ TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
     move(along, {0, -1, 0});
     EXPECT_TRUE(project.getFailures()->getShown().empty());
     move(along, {0, 0, 1});
-    expectEnd(across, 0, {10, -1, 9}, "it follows");
+    expectEnd(across, 0, {10, -1, 9}, "was level");
     ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
     EXPECT_EQ(project.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{across->getId()});
 }
@@ -294,7 +294,7 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
     change([&] { rotateElements(&project, {girder->getId()}, GLine({4, 0, 0}, {4, 0, 1}), std::numbers::pi / 2); });
     EXPECT_NEAR(volumeOf(joist), 6, 1e-6) << "nothing cuts it back";
     ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("stand in each other"));
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("overlap, so"));
 }
 
 // Three beams meet at each of its ends. The others stay.
@@ -497,7 +497,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
             join();
             EXPECT_LT(volumeOf(rail), 2.9) << use << ' ' << lean;
             move(post, {-1, 0, 0});
-            expectEnd(rail, 0, {-1, y + lean / 2, 5}, "it follows");
+            expectEnd(rail, 0, {-1, y + lean / 2, 5}, "was level");
         }
 }
 
@@ -551,7 +551,7 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
         project.getFailures()->clearShown();
         change(work);
         const auto& shown = project.getFailures()->getShown();
-        return shown.size() == 1 && shown[0].text.contains("stand in each other") && shown[0].elements.size() == 2;
+        return shown.size() == 1 && shown[0].text.contains("overlap, so") && shown[0].elements.size() == 2;
     };
     EXPECT_TRUE(isTold([&] { rotateElements(&project, {girder->getId()}, GLine({10, 0, 0}, {10, 0, 1}), M_PI / 2); }));
     const struct {
@@ -605,7 +605,7 @@ TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
         project.getFailures()->clearShown();
         change([&] { ColumnFamily::place(&building, post, at, ground, roof, offset); });
         const auto& shown = project.getFailures()->getShown();
-        EXPECT_EQ(shown.size() == 1 && shown[0].text.contains("stand in each other"), isTold) << at.x << ' ' << offset;
+        EXPECT_EQ(shown.size() == 1 && shown[0].text.contains("overlap, so"), isTold) << at.x << ' ' << offset;
         ASSERT_TRUE(project.getTransactions().undo());
     }
 }

@@ -169,7 +169,7 @@ TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
         [&] { ElementGroup::create(&doc, {wall->getId()}, "Wall")->transformGroup(way, nullptr); }};
     for (const auto& work : ways) {
         EXPECT_NE(change(work), Err_Success);
-        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Walls stand on levels"));
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Walls need a level"));
     }
 }
 

@@ -267,7 +267,7 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     change(doc, [&] {  // it ends before them
         Drawing::move(const_cast<CurveElem*>(boards->getSketch()->getCurveElem(0)), at(0, 700));
     });
-    EXPECT_NE(told().find("no longer stand on their floor"), std::string::npos) << told();
+    EXPECT_NE(told().find("no longer on their floor"), std::string::npos) << told();
 }
 
 TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
@@ -283,7 +283,7 @@ TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
     const struct {
         double way;
         const char* expected;
-    } rows[] = {{-100, ""}, {1300, " [These components stand in a wall now. Move them, or the wall.]"}};
+    } rows[] = {{-100, ""}, {1300, " [These components are now inside a wall. Move them, or the wall.]"}};
     for (const auto& [way, expected] : rows) {
         change(doc, [&] { transformElements(&doc, {partition->getId()}, Trf::translation(at(way, 0))); });
         EXPECT_EQ(told(), expected) << way;

@@ -558,7 +558,7 @@ TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
         doc.getFailures()->clearShown();
         EXPECT_EQ(change(work), Err_Success);
         const auto& shown = doc.getFailures()->getShown();
-        return shown.size() == 1 && shown[0].text.contains("juts out") && shown[0].elements.count(door->getId());
+        return shown.size() == 1 && shown[0].text.contains("sticks out") && shown[0].elements.count(door->getId());
     };
     const auto pullTo = [&](double x) {
         return [&, x] { EXPECT_FALSE(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {x, 0, 0})); };
@@ -659,7 +659,7 @@ TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { wall->setHeight(1.9); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("juts out"));
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("sticks out"));
 }
 
 TEST_F(DraggedHostsTest, WhoTakesAShorterDeskFromBelowALampIsTold) {

@@ -537,7 +537,7 @@ TEST_F(KindsTest, NotesStandInViewsOnly) {
         ASSERT_EQ(note.make(category, Template::Plain), "");
         ASSERT_EQ(project.load(note.doc), "");
         change(project.doc, [&] { EXPECT_FALSE(project.d.place(project.type("Small"), at(4000, 4000))); });
-        EXPECT_TRUE(AString(told()).contains("belongs into a view")) << category.getInt() << told();
+        EXPECT_TRUE(AString(told()).contains("placed in a view")) << category.getInt() << told();
         const Instance* placed = nullptr;
         change(project.doc, [&] { placed = project.d.place(project.type("Small"), at(4000, 4000), project.sheet); });
         EXPECT_EQ(boxOf(placed, at(4000, 4000)), "0 0 0 .. 1000 300 0") << category.getInt() << told();
@@ -1019,7 +1019,7 @@ TEST_F(KindsTest, AMirroredSignCanBeReadOrItIsTold) {
         const ElementId id = placed->getId();
         for (const bool isMirrored : {true, false}) {
             change(doc, [&] { mirrorElements(&doc, {id}, Plane({1, 0, 0}, at(5000, 0))); });
-            EXPECT_EQ(told().find("mirror writing") != std::string::npos, isMirrored && isPart) << name << told();
+            EXPECT_EQ(told().find("now reversed") != std::string::npos, isMirrored && isPart) << name << told();
             EXPECT_EQ(canBeRead(*placed), !isMirrored || !isPart) << name;
         }
         ElementGroup* group = nullptr;
@@ -1027,7 +1027,7 @@ TEST_F(KindsTest, AMirroredSignCanBeReadOrItIsTold) {
         mirror.setMirrorTrf(at(0, -3000), {0, 1, 0});
         change(doc, [&] { group = ElementGroup::create(&doc, {id}, name); });
         change(doc, [&] { group->place(mirror); });
-        EXPECT_EQ(told().find("mirror writing") != std::string::npos, isPart);
+        EXPECT_EQ(told().find("now reversed") != std::string::npos, isPart);
         change(doc, [&] {
             group->beginModification();
             transformElements(&doc, {id}, Trf::translation(at(100, 0)));

@@ -388,14 +388,14 @@ TEST_F(PlacedByProgramsTest, TheEndOfALineStaysInItsPlane) {
 }
 
 TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
-    const std::string inView = "It belongs into a view, not into the building.";
+    const std::string inView = "It is placed in a view, not in the building.";
     const struct {
         const char* name;
         ElementId category;
         Template kind;
         std::string atPoint, alongLine;
-    } rows[] = {{"Chair", OST_Furniture, Template::Plain, "", "It stands at a point, not along a line."},
-                {"Rail", OST_GenericModel, Template::Line, "It lies along a line, between two points.", ""},
+    } rows[] = {{"Chair", OST_Furniture, Template::Plain, "", "It is placed at a point, not along a line."},
+                {"Rail", OST_GenericModel, Template::Line, "It is placed along a line, between two points.", ""},
                 {"Joint", OST_DetailComponents, Template::Line, inView, inView}};
     for (const auto& row : rows) {
         KindFamily family;
@@ -649,7 +649,7 @@ TEST_F(WallThatGetsRoundTest, LeavesALedgeAndSaysSo) {
     const Instance* ledge = nullptr;
     change(doc, [&] { ledge = d.placeAlong(type("Small"), at(2000, 11900, 900), at(4000, 11900, 900), bent); });
     bend();
-    EXPECT_NE(told().find("or is round now"), std::string::npos) << told();
+    EXPECT_NE(told().find("no longer flat"), std::string::npos) << told();
     EXPECT_EQ(boxOf(ledge), "2000 12400 900 .. 4000 12900 1900");
     change(doc, [&] { Drawing::move(bent, at(0, 1000)); });
     EXPECT_EQ(told(), "");
@@ -664,8 +664,8 @@ TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
         EXPECT_FALSE(d.place(type("Small"), at(2700, 1900, 500), desk));
     });
     EXPECT_EQ(told(),
-              " [\"Kind : Small\" can't be placed here. It stands on a floor or a level. On other components only "
-              "families for any face do.]");
+              " [\"Kind : Small\" can't be placed here. It needs a floor or a level. Only families that fit on any "
+              "face can be placed on other components.]");
 }
 
 // Its author has left the type with the lower sill current.

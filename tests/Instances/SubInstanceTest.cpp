@@ -457,7 +457,7 @@ TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
             Err_Success);
         EXPECT_TRUE(leaf->getParameterValue(param)->asStorage() == own) << param.getInt();
         ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-        EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("gives it its type"));
+        EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("gets its type"));
     }
     change([&] { EXPECT_EQ(cupboard->setParameterValue(FURNITURE_WIDTH, &wider), Err_Success); });
     EXPECT_EQ(leaf->getParameterValue(DOOR_NUMBER)->asString(), "12");

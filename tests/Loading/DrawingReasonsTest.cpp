@@ -97,7 +97,7 @@ TEST_F(Shop, SaysThatATypeHasNoLayers) {
         ASSERT_TRUE(Ceiling::create(&project, type->getId(), outline));
     });
     EXPECT_NE(err, Err_Success);
-    EXPECT_TRUE(project.getFailures()->getRefusal().contains("\"Bare\" has no layers"))
+    EXPECT_TRUE(project.getFailures()->getRefusal().contains("\"Bare\", because it has no layers"))
         << project.getFailures()->getRefusal();
 }
 
@@ -127,7 +127,7 @@ TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
     detail.addType("M8");
     ASSERT_EQ(load(&mark.doc, detail.doc, "Bolt"), Err_Success);
     expectRefused(mark.doc,
-                  {{"can't have it in them", [&](Drawing& to) { return to.place(to.findType("Bolt", "M8"), {}); }}});
+                  {{"can't contain it", [&](Drawing& to) { return to.place(to.findType("Bolt", "M8"), {}); }}});
 }
 
 }  // namespace

@@ -340,7 +340,7 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Mass); });
     expectRefused("can't become masses");
     desk.change([&] { desk.family->setFamilyCategoryId(OST_CurtainWallMullions); });
-    expectRefused("need something to stand in");
+    expectRefused("need no host");
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Furniture); });
     desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Imperial)); });
     expectRefused("Give the family metric units");

@@ -183,7 +183,9 @@ TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyLoseIt) {
         takeMessages();
         change([&] { project.deleteElementAndChildren(chosen.getElemId()); });
         const std::string told = takeMessages();
-        EXPECT_NE(told.find(isChosenForEach ? "lose this part: 2." : "lose this part: 3."), std::string::npos) << told;
+        EXPECT_NE(told.find(isChosenForEach ? "without this part now: 2." : "without this part now: 3."),
+                  std::string::npos)
+            << told;
         expectSound("without handles");
     }
 }

@@ -241,7 +241,7 @@ TEST_F(DividedWallTest, TheUserIsToldWhenWhatDividesItWasNotCopied) {
     });
     const auto& shown = other.getFailures()->getShown();
     ASSERT_EQ(shown.size(), 1);
-    EXPECT_THAT(shown[0].text.c_str(), testing::HasSubstr("copy the reference planes"));
+    EXPECT_THAT(shown[0].text.c_str(), testing::HasSubstr("Copy the reference planes"));
     PasteOptions beside;
     beside.trf = Trf::translation({0, 9, 0});
     change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, beside), Err_Success); });

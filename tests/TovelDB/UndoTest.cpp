@@ -162,7 +162,7 @@ TEST_F(UndoTest, ATransactionThatOutlivesItsOuterOneDoesNothingAndSaysSo) {
     EXPECT_EQ(next.commit(), 0);
     EXPECT_EQ(element->getValue(), 2);
     for (int i = 0; i < 2; ++i)
-        EXPECT_TRUE(claimReport("ended with the one around it"));
+        EXPECT_TRUE(claimReport("with the one around it"));
 }
 
 TEST_F(UndoTest, ARefusedCommitSaysWhy) {

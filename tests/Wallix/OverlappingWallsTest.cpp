@@ -26,7 +26,7 @@ struct OverlappingWallsTest : World {
         doc.getFailures()->clearShown();
         EXPECT_EQ(change(work), Err_Success);
         const auto& shown = doc.getFailures()->getShown();
-        return shown.size() == 1 && shown[0].text.contains("stand in each other") && shown[0].elements.size() == 2;
+        return shown.size() == 1 && shown[0].text.contains("overlap, so") && shown[0].elements.size() == 2;
     }
     // From the x axis on, round the origin.
     static GArc makeArc(double radius, double from, double to) {

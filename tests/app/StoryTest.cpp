@@ -4,6 +4,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Files/DocumentFile.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -45,4 +46,8 @@ TEST(HostProgram, FirstProgramOfTheDocumentationWorks) {
         if (const auto* desk = office->getElementAs<Instance>(id))
             volume += Drawing::volumeOfAll(desk);
     EXPECT_NEAR(volume, 5 * 2 * 0.1, 1e-9);
+
+    const std::string print = "cd " + folder + " && ./print-document Office.project > Office.txt";
+    ASSERT_EQ(std::system(print.c_str()), 0);
+    EXPECT_THAT(textOf(folder + "/Office.txt"), testing::ContainsRegex("\nFamilyInstance +[0-9]+  Long  .*to .*2\\.5"));
 }
