@@ -187,9 +187,10 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
         if (XYZ foot; !follows && isMirror && !FreePlacementScope::isOpen() &&
                       !curve->projectPoint(from + step, &foot) && vecDist2d(from + step, foot) > wall->getWidth() / 2)
             refuseByItself(FamilyFailures::CantMirrorInstWoHost);
-        const bool isTurned = !follows && !trf.isTranslation() && !isMirror && asKindOf<const GLine>(curve);
-        if (isTurned && !turnInStraightWall(*wall, trf))
-            refuseByItself(FamilyFailures::CannotRotateElement);
+        const bool isTurned = !follows && !trf.isTranslation() && !isMirror &&
+                              (asKindOf<const GLine>(curve) || !FreePlacementScope::isOpen());
+        if (isTurned)
+            turnInHost(trf);
         if (!follows && !isTurned && !curve->projectPoint(from + step, &to, &param)) {
             isTurnedAlong = vecDot(trf.mapVector(along), curve->getTangent(param, false)) < -kVecTolerance;
             m_instance->setHostParam(param);

@@ -101,7 +101,7 @@ private:
     void keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const;
 
     // Each decides first. False: the instance stays as it is, and the reason is told.
-    bool turnInHost(const GLine& axis, double angle);
+    bool turnInHost(const Trf& turn);
     bool turnInStraightWall(const VWall& wall, const Trf& turn);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
     bool turnCurve(const XYZ& axis, const Trf& turn);

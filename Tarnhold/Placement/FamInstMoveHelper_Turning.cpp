@@ -229,7 +229,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
         m_instance->getInstanceOrigin(&centre);
     const Trf turn = makeTurn(centre, direction, angle);
     const bool isTurned = m_instance->getCurveDriver() ? turnCurve(direction, turn)
-                          : isHostedInsert()           ? turnInHost(*axis, angle)
+                          : isHostedInsert()           ? turnInHost(turn)
                                                        : turnFreely(direction, angle, centre);
     if (!isTurned)
         return Err_Success;
@@ -240,13 +240,16 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
 }
 
 // A round wall lets its inserts go round, as far as it reaches.
-static bool turnInRoundWall(FamilyInstance* insert, const ArcWall& wall, const GLine& axis, double angle) {
+static bool turnInRoundWall(FamilyInstance* insert, const ArcWall& wall, const Trf& turn) {
     const GArc* circle = wall.getCircle();
-    const int sense = circle ? vecsAreParallel(axis.getDirection(), circle->getNorm()) : 0;
-    if (!sense)
+    if (turn.isIdentity())
+        return true;
+    XYZ axis;
+    double angle = 0.0;
+    if (!circle || turn.extractRotationAxisAndAngle(&axis, &angle))
         return false;
-    const XYZ away = axis.getOrigin() - circle->getCenter();
-    if (vecLength(vecCross(away, axis.getDirection())) > kTolerance)
+    const int sense = vecsAreParallel(axis, circle->getNorm());
+    if (!sense || vecDist2d(turn.mapPoint(circle->getCenter()), circle->getCenter()) > kTolerance)
         return false;
     double start = 0.0, end = 0.0;
     circle->getEndParams(&start, &end);
@@ -279,15 +282,13 @@ bool FamilyInstanceMoveHelper::turnInStraightWall(const VWall& wall, const Trf& 
     return true;
 }
 
-bool FamilyInstanceMoveHelper::turnInHost(const GLine& axis, double angle) {
+bool FamilyInstanceMoveHelper::turnInHost(const Trf& turn) {
     const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
     const auto* round = asKindOf<const ArcWall>(wall);
-    const bool isTurned =
-        round ? turnInRoundWall(m_instance, *round, axis, angle)
-              : wall && turnInStraightWall(*wall, makeTurn(axis.getOrigin(), axis.getDirection(), angle));
-    if (!isTurned)
-        refuseByItself(FamilyFailures::CannotRotateElement);
-    return isTurned;
+    if (round ? turnInRoundWall(m_instance, *round, turn) : wall && turnInStraightWall(*wall, turn))
+        return true;
+    refuseByItself(FamilyFailures::CannotRotateElement);
+    return false;
 }
 
 bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {

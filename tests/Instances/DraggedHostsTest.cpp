@@ -385,6 +385,29 @@ TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
                 }
 }
 
+TEST_F(DraggedHostsTest, ADoorIsTurnedAlongItsRoundWallAndAboutNoOtherAxis) {
+    VWall* wall = nullptr;
+    change([&] {
+        const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1);
+        wall = makeNewWall(WallClass::Basic, &doc, arc, addLayers(0.5), floor->getId(), 3);
+    });
+    const FamilyInstance* door =
+        placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {10, 0, 0}, wall);
+    for (const double x : {3, 0})
+        for (const bool byTrf : {false, true}) {
+            Trf turn;
+            turn.setToRotationAtPoint({x, 0, 0}, {0, 0, 1}, 0.5);
+            const Err err = change([&] {
+                byTrf ? transformElements(&doc, {door->getId()}, turn)
+                      : rotateElements(&doc, {door->getId()}, GLine({x, 0, 0}, {x, 0, 1}), 0.5);
+            });
+            EXPECT_EQ(err == Err_Success, x == 0) << byTrf;
+            EXPECT_NEAR(door->getHostParam(), x == 0 ? 0.5 : 0, 1e-9) << byTrf;
+            if (err == Err_Success)
+                ASSERT_TRUE(doc.getTransactions().undo());
+        }
+}
+
 TEST_F(DraggedHostsTest, ASignIsDemolishedWithItsWall) {
     VWall* wall = nullptr;
     ElementId later;
