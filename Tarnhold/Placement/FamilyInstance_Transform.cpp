@@ -11,6 +11,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
@@ -426,4 +427,11 @@ void FamilyInstance::setTrfAfterCompute(const Trf& trf, bool* changed) {
         *changed = differs;
     if (m_posRelToGrid && followGrid() && changed)
         *changed = true;
+}
+
+void DLLAccess_TarnholdImpl::getFrameOfFamily(const Element* element, Trf* frame) {
+    if (const auto* instance = asKindOf<const FamilyInstance>(element)) {
+        *frame = instance->getTrf();
+        instance->mirrorIfNeeded(frame);
+    }
 }

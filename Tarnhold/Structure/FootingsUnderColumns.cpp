@@ -39,7 +39,8 @@ public:
             if (const FamilyInstance* column = before ? asColumn(m_doc->getElement(id)) : nullptr;
                 column && !getWay(*column).isIdentity())
                 for (const ElementId near : findNear(*getFormer(*column)))
-                    if (const auto* footing = m_doc->getElementAs<FamilyInstance>(near); footing && mayFollow(*footing))
+                    if (const auto* footing = m_doc->getElementAs<FamilyInstance>(near);
+                        footing && mayFollow(*footing, *column))
                         footings[near].insert(id);
         for (const auto& [id, columns] : footings)
             follow(m_doc->getElementAs<FamilyInstance>(id), columns);
@@ -58,11 +59,11 @@ private:
         return near;
     }
 
-    bool mayFollow(const FamilyInstance& footing) const {
+    bool mayFollow(const FamilyInstance& footing, const FamilyInstance& column) const {
         const FamilyInstance* former = getFormer(footing);
         return footing.getCategoryId() == OST_StructuralFoundation && former &&
                former->getTrf().isEqual(footing.getTrf()) && !isHeldInPlace(footing) &&
-               !DLLAccess_Replico::getInstance().isCopyInArray(&footing);
+               DLLAccess_Replico::getInstance().mayFollow(&footing, &column);
     }
 
     // Where its foot has gone. Its own frame does not tell how high it stands.

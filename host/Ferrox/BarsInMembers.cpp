@@ -13,6 +13,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Replico/DLLAccess_Replico.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
@@ -79,6 +80,8 @@ bool findFrame(const Element& element, const Sketch* sketch, Trf* frame) {
     const auto* host = asKindOf<const HostObj>(&element);
     if (instance || sketch)
         *frame = instance ? instance->getTrf() : sketch->getPlaceFrame();
+    if (DLLAccess_Tarnhold* module = instance ? DLLAccess_Tarnhold::getInstance() : nullptr)
+        module->getFrameOfFamily(&element, frame);
     return instance || sketch || (host && host->getBodyFrame(frame));
 }
 
@@ -91,7 +94,7 @@ bool findBody(const Element& element, const ElementType* formerType, const Sketc
     Arr<Trf> places;
     parseForGeometry(isOfType ? formerType->getGRep() : element.getGRep(),
                      GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                     &places, isOfType ? body->frame : Trf());
+                     &places, isOfType ? static_cast<const Instance&>(element).getTrf() : Trf());
     for (int i = 0; i < solids.size(); ++i)
         for (int axis = 0; axis < 3; ++axis) {
             const XYZ along = body->getAxis(axis), own(vecDot(along, places[i].getX()), vecDot(along, places[i].getY()),
@@ -193,7 +196,7 @@ private:
         const auto* former = static_cast<const Rebar*>(getFormer(bar.getId(), &bar));
         const bool isHeld = bar.isLockedByElement() || (isHeldByGroup(bar) && bar.getGroupId() != member.getGroupId());
         return former && former->getTrf().isEqual(bar.getTrf()) && !isHeld &&
-               !DLLAccess_Replico::getInstance().isCopyInArray(&bar);
+               DLLAccess_Replico::getInstance().mayFollow(&bar, &member);
     }
 
     // A bar belongs to what holds more than half of it.

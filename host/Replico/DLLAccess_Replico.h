@@ -20,6 +20,11 @@ public:
     // The array that has made it, and lets it follow what is repeated; -1 for all others.
     virtual ElementId getArrayOfCopy(const Element*) const { return ElementId(); }
     bool isCopyInArray(const Element* element) const { return getArrayOfCopy(element).isValid(); }
+    // A copy only follows what belongs to the same array.
+    bool mayFollow(const Element* element, const Element* leader) const {
+        const ElementId array = getArrayOfCopy(element);
+        return !array.isValid() || array == getArrayOfCopy(leader);
+    }
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }

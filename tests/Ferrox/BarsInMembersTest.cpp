@@ -1,5 +1,6 @@
 // Bars go along with what they reinforce, and keep their cover.
 #include "Ferrox/Rebar.h"
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -57,6 +58,12 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
             Err_Success);
     });
     expectStart(lower, {0.9, 4, 6.1}, "moved together");
+}
+
+TEST_F(BarsInMembersTest, BarsLieAsInAMirrorWithTheirBeam) {
+    change([&] { EXPECT_EQ(mirrorElements(&project, {beam->getId()}, Plane({1, 0, 0}, {20, 0, 0})), Err_Success); });
+    expectStart(lower, {39, 0.1, 7.1}, "mirrored");
+    EXPECT_TRUE(vecAlmostEqual(lower->getTrf().getX(), {-1, 0, 0}));
 }
 
 TEST_F(BarsInMembersTest, BarsAreBuiltAndDemolishedAndChosenWithTheirBeam) {
