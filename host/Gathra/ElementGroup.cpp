@@ -340,9 +340,10 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     const Element* member = getDocument()->getElement(memberId);
     if (asKindOf<const FamilyBase>(member))
         return true;  // of what was drawn in place: its instance moves, and not its content
-    if (const auto* plane = asKindOf<const SketchPlane>(member))
-        return plane->getRefElemId_().isValid() && isLeftBehind(plane->getRefElemId_());
-    const int index = asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
+    const auto* plane = asKindOf<const SketchPlane>(member);
+    if (plane && plane->getRefElemId_().isValid())
+        return isLeftBehind(plane->getRefElemId_());
+    const int index = plane || asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
     return index >= 0 && !m_drawn.count(index);
 }
 

@@ -61,7 +61,7 @@ public:
     // nothing holds follow this one, if its members are not what they were the last time.
     Err passOnMoves(bool* hasMoved = nullptr);
 
-    // A reference plane came into the group with what was drawn on it. Others may have drawn on it as well.
+    // Planes came into the group with what was drawn on them. Others may have drawn there as well.
     bool isLeftBehind(ElementId memberId) const;
 
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);

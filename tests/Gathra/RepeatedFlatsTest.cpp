@@ -453,6 +453,21 @@ TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
     EXPECT_LT(vecDist(lowOf(slabs[1]), {20, 0, 3.5}), 1e-6);
 }
 
+// Since the turn it lies in a plane that nobody drew.
+TEST_F(RepeatedFlatsTest, ARampThatWasTurnedGoesWithItsGroup) {
+    Floor* ramp = nullptr;
+    must([&] {
+        const RefPlane* plane = draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 0})));
+        ramp = Floor::create(&doc, addLayers(0.5),
+                             addSketch(addSketchPlane(plane), {{0, 0, 0}, {20, 0, 2}, {20, 20, 2}, {0, 20, 0}}));
+    });
+    must([&] { rotateElements(&doc, {ramp->getId()}, GLine({0, 0, 0}, {0, 0, 1}), 0.6); });
+    const XYZ before = lowOf(ramp);
+    must([&] { first = ElementGroup::create(&doc, {ramp->getId()}, "Ramp"); });
+    must([&] { EXPECT_EQ(transformElements(&doc, {first->getId()}, Trf::translation({40, 25, 0})), Err_Success); });
+    EXPECT_LT(vecDist(lowOf(ramp), before + XYZ(40, 25, 0)), 1e-6);
+}
+
 // Walls of a group and of a row end in corners with walls that belong to nobody.
 TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
     FamilyInstance* bench = place(addBench(), {3, 3, 0});
