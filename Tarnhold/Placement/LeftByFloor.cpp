@@ -30,11 +30,14 @@ std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
     const auto* wall = asKindOf<VWall>(instance.getHost());
     const double margin = wall ? wall->getWidth() : -kNear, height = box.getMin().z;
     const XYZ low = box.getMin() - XYZ(margin, margin, 0), high = box.getMax() + XYZ(margin, margin, 0);
-    return {{0.5 * (low.x + high.x), 0.5 * (low.y + high.y), height},
-            {low.x, low.y, height},
-            {high.x, low.y, height},
-            {low.x, high.y, height},
-            {high.x, high.y, height}};
+    std::vector<XYZ> feet{{0.5 * (low.x + high.x), 0.5 * (low.y + high.y), height},
+                          {low.x, low.y, height},
+                          {high.x, low.y, height},
+                          {low.x, high.y, height},
+                          {high.x, high.y, height}};
+    if (instance.getFreeFamilyHostId().isValid())  // on a ramp no corner may be where it stands
+        feet.push_back(instance.getTrf().getOrigin());
+    return feet;
 }
 
 bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way = {}) {

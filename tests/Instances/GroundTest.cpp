@@ -10,6 +10,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
 
 namespace {
@@ -98,6 +99,20 @@ TEST_F(GroundTest, ABenchComesBackToItsRampFromAnotherLevel) {
         change([&] { EXPECT_EQ(placed->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
         EXPECT_EQ(placed->getTrf().isEqual(place, 1e-6), id != upper);
     }
+}
+
+// Turned, it touches the ramp with no corner of its box.
+TEST_F(GroundTest, TheUserIsToldWhichCounterARampLeaves) {
+    const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
+        addBlock({0, 0, 0}, {3.2, 1, 1.6});
+    });
+    Floor* ramp = addRamp(this);
+    const Element* placed = nullptr;
+    change([&] { placed = Drawing::place(counters, {5, 5, 0.5}, ramp); });
+    change([&] { rotateElements(&doc, {placed->getId(), ramp->getId()}, GLine({-40, 5, 0}, {-40, 5, 1}), 0.65); });
+    doc.getFailures()->clearShown();
+    change([&] { transformElements(&doc, {ramp->getId()}, Trf::translation({0, 300, 0})); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
 TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
