@@ -1,6 +1,5 @@
 // Whether a component keeps its distance from what is near it, in which views it is seen, and what it is to rooms.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
-#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"

@@ -1,6 +1,5 @@
 // Which parameters an instance has, and in which order they are shown.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
-#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -11,12 +10,8 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
-#include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
-#include "Parameters/FamInstParams.h"
 #include "Parameters/InstanceParam.h"
-#include "Positioning/GeomPosUtil.h"
-#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -33,98 +28,6 @@ void remove(Arr<ElementId>* ids, std::initializer_list<ElementId> unwanted) {
                 break;
             }
 }
-
-// The parameters that follow from the kind of the instance and from where it stands.
-class ParamsOfInstance {
-public:
-    ParamsOfInstance(const FamilyInstance& instance, const FamilySymbol& type, const Family& family,
-                     Arr<ElementId>* ids)
-        : m_instance(instance),
-          m_type(type),
-          m_family(family),
-          m_ids(ids),
-          m_use(FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance)) {}
-
-    void addPlacement() {
-        if (isOf(OST_GenericModel))
-            add({HOST_VOLUME_COMPUTED});
-        if ((m_instance.isWorkPlaneBasedInst() && !m_family.is2d()) || adaptiveInstBehavesLikeWPB(&m_instance))
-            add({INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM});
-        if (hasLevelRefs(&m_instance, true) && !m_family.isInPlace()) {
-            if (!m_instance.isDummy() || !isOf(OST_Columns, OST_StructuralColumns))
-                add({FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
-                     FAMILY_TOP_LEVEL_OFFSET_PARAM});
-        } else if (m_instance.getCurveDriver() || isMullion(&m_instance) || isOf(OST_TitleBlocks) ||
-                   AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(&m_instance)) {
-            const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
-            if (driver && driver->isOffsetVariable(&m_instance))
-                add({INSTANCE_FREE_HOST_OFFSET_PARAM});
-        } else {
-            addLevelAndHost();
-            addElevation();
-        }
-    }
-
-    template <class... Categories>
-    bool isOf(Categories... categories) const {
-        const ElementId category = m_instance.getCategoryId();
-        return ((category == categories) || ...);
-    }
-
-private:
-    void add(std::initializer_list<ElementId> ids) {
-        for (ElementId id : ids)
-            if (!m_ids->contains(id))  // the element may keep its value and list it too
-                m_ids->append(id);
-    }
-
-    void addLevelAndHost() {
-        const bool isPanel = isCurtainPanel(&m_instance);
-        if (m_instance.getAssocLevelId().isValid() &&
-            (!isPanel || DebugModes::CurtainPanelsHaveEditableLevelParameter)) {
-            if (m_instance.isWorkPlaneBasedInst())
-                A_WARN("Workplane-based instance shouldn't have assoc level");
-            else
-                add({FAMILY_LEVEL_PARAM});
-        }
-        if (!isPanel && mayHaveFreeHost(&m_instance) &&
-            (!m_instance.isWorkPlaneBasedInst() || m_family.hasGenericHost()))
-            add({INSTANCE_FREE_HOST_PARAM});
-    }
-
-    void addElevation() {
-        const bool isMovable = m_instance.canMoveElevation();
-        if (!isCurtainPanel(&m_instance)) {
-            if (!m_type.isStandAlone()) {
-                if (isMovable && isDoorOrWindow(&m_instance))
-                    add({INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM});
-                else if (isMovable)
-                    add({INSTANCE_ELEVATION_PARAM});
-                return;
-            }
-            const bool isOnPlane = showsWorkPlaneElevation(&m_instance);
-            if (isOnPlane)
-                add({INSTANCE_ELEVATION_PARAM});
-            if (isMovable && !m_instance.getHost() && !m_family.is2d())
-                addFreeHeight(isOnPlane);
-        }
-    }
-
-    void addFreeHeight(bool isListed) {
-        if (mayHaveFreeHost(&m_instance))
-            add({isOf(OST_StructuralFoundation) ? FLOOR_HEIGHTABOVELEVEL_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM});
-        else if (isListed)
-            A_WARN("Listing elevation twice");
-        else if (!m_instance.hasComputedSketchPlane() || m_use != StructuralType::Beam)
-            add({INSTANCE_ELEVATION_PARAM});
-    }
-
-    const FamilyInstance& m_instance;
-    const FamilySymbol& m_type;
-    const Family& m_family;
-    Arr<ElementId>* m_ids;
-    const StructuralType::Enum m_use;
-};
 
 // What every element has. Parameters that the type has too stand where the host lists them, and only once.
 void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
@@ -162,9 +65,11 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
         if (const Err err = m_oFamInstUserData->listParams(this, ids))
             return err;
 
-    ParamsOfInstance params(*this, *type, *family, ids);
-    params.addPlacement();
-    InstanceParam::list({InstanceParam::s_ofColumns, InstanceParam::s_ofBehaviour}, *this, ids);
+    const auto isOf = [category = getCategoryId()](auto... categories) { return ((category == categories) || ...); };
+    if (isOf(OST_GenericModel))
+        ids->append(HOST_VOLUME_COMPUTED);
+    InstanceParam::list({InstanceParam::s_ofLevels, InstanceParam::s_ofColumns, InstanceParam::s_ofBehaviour}, *this,
+                        ids);
     for (const FamilyRef* ref : m_refs)
         if (ref)
             ref->listParams(this, ids);
@@ -175,7 +80,7 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
         m_oFamInstUserData->filterParams(this, &ofElement);
     mergeElementParams(type->getParams(), ofElement, ids);
     InstanceParam::list({InstanceParam::s_ofColumnEnds, InstanceParam::s_ofFraming}, *this, ids);
-    if (m_pCurveDriver && params.isOf(OST_StructuralFraming, OST_StructuralColumns))
+    if (m_pCurveDriver && isOf(OST_StructuralFraming, OST_StructuralColumns))
         FamInstStructuralAttachment::listAttachmentParams(this, ids);
     if (const PointElement* point = isDummy() ? nullptr : AdaptiveInstParamUtils::getDrivingPoint(this))
         point->listPlacementParameters(ids);
@@ -184,13 +89,13 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
         ids->append(CURTAIN_WALL_PANELS_WIDTH);
         ids->append(CURTAIN_WALL_PANELS_HEIGHT);
     }
-    if (params.isOf(OST_PlumbingFixtures))
+    if (isOf(OST_PlumbingFixtures))
         remove(ids,
                {PLUMBING_FIXTURES_TRAP, PLUMBING_FIXTURES_DRAIN, PLUMBING_FIXTURES_SUPPLY_PIPE,
                 PLUMBING_FIXTURES_SUPPLY_FITTING, PLUMBING_FIXTURES_VENT_CONNECTION, PLUMBING_FIXTURES_WASTE_CONNECTION,
                 PLUMBING_FIXTURES_CW_CONNECTION, PLUMBING_FIXTURES_HW_CONNECTION});
-    if (isDummy() && params.isOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting,
-                                 OST_CableTrayFitting, OST_ConduitFitting))
+    if (isDummy() && isOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting, OST_CableTrayFitting,
+                          OST_ConduitFitting))
         remove(ids, {HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY});
     return Err_Success;
 }
@@ -202,18 +107,12 @@ void FamilyInstance::listAllParams(Arr<ElementId>* ids) const {
             ids->append(id);
     };
     const bool isStructuralColumn = category == OST_StructuralColumns, isFraming = category == OST_StructuralFraming;
-    const bool isAnyColumn = category == OST_Columns || isStructuralColumn;
     if (isCurtainPanel(this))
         add({FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM, CURTAIN_WALL_PANEL_HOST_ID});
     add({HOST_AREA_COMPUTED});
     if (!isStructuralColumn && !isFraming)
         add({HOST_VOLUME_COMPUTED});
-    add({SCHEDULE_LEVEL_PARAM, HOST_ID_PARAM});
-    InstanceParam::list({InstanceParam::s_ofFramingInSchedules}, *this, ids);
-    if (isAnyColumn || category == OST_Mass)
-        add({SCHEDULE_BASE_LEVEL_PARAM});
-    if (isAnyColumn)
-        add({SCHEDULE_TOP_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM});
+    InstanceParam::list({InstanceParam::s_ofLevelsInSchedules, InstanceParam::s_ofFramingInSchedules}, *this, ids);
     if (isStructuralColumn)
         add({INSTANCE_LENGTH_PARAM});
     if (category == OST_StructuralFoundation)

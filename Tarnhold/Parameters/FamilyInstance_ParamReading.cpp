@@ -16,10 +16,8 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/InstanceParams.h"
-#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Mullara/DLLAccess_Mullara.h"
-#include "Ostrel/IsOneOf.h"
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamInstParams.h"
@@ -27,11 +25,8 @@
 #include "Pictal/GBRep.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
-#include "Placement/StoreyAtFace.h"
-#include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -53,16 +48,10 @@ template <class T>
 Value give(const T& value) {
     return ParameterValue::create(ParamStorage(value));
 }
-Value give(bool value) { return give(value ? 1 : 0); }
 Value refuse(Err err) { return Value(new SpecialParameterValue(err)); }
 template <class T>
 Value giveUnless(Err err, const T& value) {
     return err ? refuse(err) : give(value);
-}
-
-ElementId readId(const FamilyInstance& instance, ElementId param) {
-    const Value value = instance.getParameterValue(param);
-    return getErrFromParameterValue(value) ? ElementId() : value->asElementId();
 }
 
 // ---- Shape -------------------------------------------------------------------------------------------------------
@@ -178,87 +167,6 @@ Err getInPlaceRoofSlope(const FamilyInstance& instance, double* slope) {
     return Err_Success;
 }
 
-// ---- Place -------------------------------------------------------------------------------------------------------
-
-AString getText(const ResourceId& id) {
-    AString text;
-    text.loadString(id);
-    return text;
-}
-
-AString getFreeHostName(const FamilyInstance& instance) {
-    if (OrphanedElementUtil::isOrphanedElement(&instance))
-        return getText({"String_Essentials_Orphaned", 0});
-    const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
-    const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getFreeFamilyHostId();
-    const Element* host = instance.getDocument()->getElement(id);
-    if (const auto* plane = asKindOf<SketchPlane>(host); plane && plane->getRefElem_())
-        host = plane->getRefElem_();
-    if (!host)
-        host = instance.getAssocLevel();
-    return host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0});
-}
-
-Value readHeight(const FamilyInstance& instance, ElementId id) {
-    if (id == INSTANCE_ELEVATION_PARAM && showsWorkPlaneElevation(&instance)) {
-        double elevation = 0.0;
-        calcWorkPlaneElevation(&instance, &elevation, nullptr);
-        return give(elevation);
-    }
-    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM}) &&
-        adaptiveInstBehavesLikeWPB(&instance)) {
-        double value = 0.0;
-        AdaptiveInstParamUtils::getOffsetOrElevation(&instance, id == INSTANCE_FREE_HOST_OFFSET_PARAM, &value);
-        return give(value);
-    }
-    if (isOneOf(id, {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM, FLOOR_HEIGHTABOVELEVEL_PARAM,
-                     INSTANCE_FREE_HOST_OFFSET_PARAM}))
-        return give(instance.getHeightAboveLevel());
-    if (id == INSTANCE_HEAD_HEIGHT_PARAM)
-        return give(instance.getHeightAboveLevel() + getSymbolWindowHeight(&instance));
-    return Value();
-}
-
-// What lies along a line, such as a ledge, is on no level of its own, and neither is a part.
-ElementId findLevelOf(const FamilyInstance& instance) {
-    const ADocument* doc = instance.getDocument();
-    if (const FamilyInstance* whole = instance.getSuperInstance())
-        return readId(*whole, SCHEDULE_LEVEL_PARAM);
-    const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
-    if (!plane || !instance.getCurveDriver())
-        return ElementId();
-    const Element* carrier = plane->getRefElem_();
-    return asKindOf<Level>(carrier)
-               ? carrier->getId()
-               : findStoreyAtFace(doc, carrier, instance.getTrf().getOrigin(), plane->getFrame().getZ());
-}
-
-Value readLevel(const FamilyInstance& instance, ElementId id) {
-    const bool isBase = isOneOf(id, {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
-                                     SCHEDULE_BASE_LEVEL_OFFSET_PARAM});
-    if (isOneOf(id,
-                {FAMILY_BASE_LEVEL_PARAM, SCHEDULE_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}))
-        return isBetweenLevels(instance) ? give(instance.getRefId(isBase ? 0 : 1)) : refuse(Err_NotFound);
-    if (isOneOf(id, {FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM,
-                     SCHEDULE_TOP_LEVEL_OFFSET_PARAM}))
-        return isBetweenLevels(instance) ? give(instance.getRefLevelOffset(isBase ? 0 : 1)) : refuse(Err_NotFound);
-    if (id == FAMILY_LEVEL_PARAM)
-        return give(instance.getAssocLevelId());
-    if (id == SCHEDULE_LEVEL_PARAM) {
-        const ElementId own = instance.isWorkPlaneBasedInst() ? readId(instance, INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM)
-                                                              : instance.getAssocLevelId();
-        return give(own.isValid() ? own : findLevelOf(instance));
-    }
-    if (id == INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM) {
-        if (!instance.isWorkPlaneBasedInst() && !adaptiveInstBehavesLikeWPB(&instance))
-            return refuse(Err_NotApplicable);
-        bool isLevel = false;
-        const ElementId plane = instance.getWorkPlaneRefId(&isLevel);
-        return give(isLevel ? plane : instance.getScheduleOnlyLevelId());
-    }
-    return Value();
-}
-
 Value readLength(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     if (isBetweenLevels(instance) && !instance.isCurveDrivenColumn()) {
@@ -310,11 +218,6 @@ Value readUtilization(const FamilyInstance& instance) {
 }
 
 Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
-    for (const auto read : {&readHeight, &readLevel})
-        if (Value value = read(instance, id))
-            return value;
-    if (id == INSTANCE_FREE_HOST_PARAM)
-        return give(getFreeHostName(instance));
     if (id == LIGHT_UTILIZATION_COEFFICIENT_COMPUTED)
         return readIsUtilizationComputed(instance);
     if (id == LIGHT_UTILIZATION_COEFFICIENT)
@@ -330,7 +233,7 @@ Value readBuiltIn(const FamilyInstance& instance, ElementId id) {
     }
     if (id == ELEM_TYPE_LABEL)
         return ElemTypeLabelUtil::getParameterValue(&instance);
-    if (id == HOST_ID_PARAM || id == CURTAIN_WALL_PANEL_HOST_ID)
+    if (id == CURTAIN_WALL_PANEL_HOST_ID)
         return give(instance.getHostId());
     return Value();
 }

@@ -7,7 +7,8 @@
 const std::vector<const InstanceParam*>& InstanceParam::getAll() {
     static const std::vector<const InstanceParam*> rows = [] {
         std::vector<const InstanceParam*> answering;
-        for (const Table table : {s_ofColumns, s_ofBehaviour, s_ofColumnEnds, s_ofFraming, s_ofFramingInSchedules})
+        for (const Table table : {s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofColumnEnds, s_ofFraming,
+                                  s_ofLevelsInSchedules, s_ofFramingInSchedules})
             for (const InstanceParam& row : table)
                 if (row.read)
                     answering.push_back(&row);

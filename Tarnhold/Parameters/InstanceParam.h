@@ -39,9 +39,9 @@ struct InstanceParam {
 
     // The tables, in the order in which users see them. What elements of all kinds have stands after the first.
     using Table = std::span<const InstanceParam>;
-    static const Table s_ofColumns, s_ofBehaviour;
+    static const Table s_ofLevels, s_ofColumns, s_ofBehaviour;
     static const Table s_ofColumnEnds, s_ofFraming;
-    static const Table s_ofFramingInSchedules;
+    static const Table s_ofLevelsInSchedules, s_ofFramingInSchedules;
     static void list(std::initializer_list<Table> tables, const FamilyInstance& instance, Arr<ElementId>* ids);
 
     // ---- Answers of readers

@@ -60,4 +60,22 @@ TEST_F(FurnishedProject, ALampGoesUpAndDownOnItsWall) {
     }
 }
 
+// Made for any face, and not for what else carries it: then its height is a distance from that face.
+TEST_F(FurnishedProject, ASignOnAFaceTellsItsDistanceOnly) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5)); });
+    FamilyInstance* sign = nullptr;
+    FamilySymbol* type = addSocketFamily();
+    change([&] { sign = asKindOf<FamilyInstance>(Drawing::place(type, {3, 0.25, 1}, wall)); });
+    ASSERT_TRUE(sign) << reason;
+    Arr<ElementId> listed;
+    sign->publicListParams(&listed);
+    EXPECT_FALSE(listed.contains(INSTANCE_ELEVATION_PARAM));
+    EXPECT_TRUE(listed.contains(INSTANCE_FREE_HOST_OFFSET_PARAM));
+    EXPECT_FALSE(sign->isParameterModifiable(INSTANCE_ELEVATION_PARAM));
+    const DoubleParameterValue two(2);
+    change([&] { EXPECT_EQ(sign->setParameterValue(INSTANCE_ELEVATION_PARAM, &two), Err_NotApplicable); });
+    expectAt(sign, {3, 0.25, 1});
+}
+
 }  // namespace

@@ -1,0 +1,445 @@
+// On which level a component stands, and how high above it.
+#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
+#include "Adaptive/AdaptiveInstParamUtils.h"
+#include "CurveDrivers/GenFamInstCurveDriver.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
+#include "Hosting/HostQueries.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/FamInstUserData.h"
+#include "Kernova/Instances/InstanceParams.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
+#include "Loadwise/AnalyticalModel.h"
+#include "Module/FamilySwitches.h"
+#include "Ostrel/DbgWarn.h"
+#include "Ostrel/IsOneOf.h"
+#include "Ostrel/ResourceId.h"
+#include "Ostrel/VecOps.h"
+#include "Parameters/FamInstParams.h"
+#include "Parameters/InstanceParam.h"
+#include "Pictal/Pick.h"
+#include "Placement/GroundBelow.h"
+#include "Placement/StoreyAtFace.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/SketchedHost.h"
+
+#include <cmath>
+
+namespace {
+
+using Param = InstanceParam;
+using Value = InstanceParam::Value;
+using End = FamInstBaseOrTop;
+
+// ---- Between two levels ------------------------------------------------------------------------------------------
+
+bool showsLevels(const FamilyInstance& instance) {
+    return isBetweenLevels(instance) &&
+           !(instance.isDummy() && isOneOf(instance.getCategoryId(), {OST_Columns, OST_StructuralColumns}));
+}
+
+bool hasRef(const FamilyInstance& instance, End::Enum end) {
+    const FamilyRef* ref = instance.getFamilyRef(end);
+    if (ref && !asKindOf<const FamilyLevelRef>(ref) && !instance.isCurveDrivenColumn())
+        return false;  // the ends of a beam refer to something else
+    if (instance.getNumRefIds() > end)
+        return true;
+    A_WARN(end == End::Base ? "Instance has no refs" : "Instance has no other ref");
+    return false;
+}
+
+void replaceLevelRef(FamilyInstance* instance, End::Enum end, ElementId level, double offset) {
+    const auto* old = asKindOf<const FamilyLevelRef>(instance->getFamilyRef(end));
+    instance->setFamilyRef(end, new FamilyLevelRef(level, offset, old ? old->getAttachedElem() : ElementId()));
+}
+
+// The analytical model ended at the same level, so it goes along.
+void moveAnalyticalPlane(FamilyInstance* column, End::Enum end, ElementId level) {
+    const ElementId old = column->getRefId(end);
+    if (end == End::Top) {
+        if (old == column->getTopAnalyticalPlane() && column->setTopAnalyticalPlane(level, true))
+            A_WARN("Unable to set Top Analytical Plane when Top Level changed");
+    } else if (old == column->getBottomAnalyticalPlane()) {
+        if (column->setBottomAnalyticalPlane(level, true))
+            A_WARN("Unable to set Bottom Analytical Plane when Base Level changed");
+    } else if (AnalyticalModel* model = column->getAnalyticalModelForWrite()) {
+        constexpr auto atBase = AnalyticalDirection::ColumnBottom;
+        if (model->getProjectionDatumPlane(atBase) == old)
+            model->setProjectionDatumPlane(atBase, level);
+    }
+}
+
+template <End::Enum E>
+Value readEndLevel(const FamilyInstance& instance) {
+    return isBetweenLevels(instance) ? Param::give(instance.getRefId(E)) : Param::refuse(Err_NotFound);
+}
+template <End::Enum E>
+Err writeEndLevel(FamilyInstance* instance, const ParameterValue& value) {
+    if (!hasRef(*instance, E))
+        return Err_Failure;
+    const ElementId level = value.asElementId();
+    if (instance->getStructType() == StructuralType::Column)
+        moveAnalyticalPlane(instance, E, level);
+    if (instance->isCurveDrivenColumn())
+        instance->setRefId(E, level);
+    else
+        replaceLevelRef(instance, E, level, instance->getRefLevelOffset(E));
+    if (E == End::Base && hasLevelRefs(instance, true))
+        instance->setAssocLevelId(level);
+    instance->markAtomTouched(AtomType::Param, E == End::Base ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
+    return Err_Success;
+}
+bool mayChangeLevels(const FamilyInstance& instance) { return !instance.isElementGroupMember(); }
+
+template <End::Enum E>
+Value readLevelOffset(const FamilyInstance& instance) {
+    return isBetweenLevels(instance) ? Param::give(instance.getRefLevelOffset(E)) : Param::refuse(Err_NotFound);
+}
+template <End::Enum E, bool IsScheduled>
+Err writeLevelOffset(FamilyInstance* instance, const ParameterValue& value) {
+    constexpr ElementId ids[2][2] = {{FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM},
+                                     {FAMILY_TOP_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM}};
+    const double offset = value.asDouble();
+    if (!hasRef(*instance, E) || !levelOffsetChangeIsValid(instance, E, offset))
+        return Err_Failure;
+    instance->preTouch();
+    if (StructColumnCurveDriver* column = instance->getStructColumnCurveDriverForWrite()) {
+        const bool isRegenerating = instance->getDocument()->getRegenStepRepository()->isRegenerating();
+        if (const Err err = column->setRefLevelOffset(instance, E, offset, isRegenerating))
+            return err;
+    } else {
+        replaceLevelRef(instance, E, instance->getRefId(E), offset);
+    }
+    instance->markAtomTouched(AtomType::Param, ids[E][IsScheduled]);
+    return Err_Success;
+}
+template <End::Enum E>
+bool mayOffset(const FamilyInstance& instance) {
+    return instance.getRefId(E).isValid() && !instance.isAttachedAndActive(E, true);
+}
+
+// ---- On one level, or on what stands there -----------------------------------------------------------------------
+
+bool showsLevel(const FamilyInstance& instance) {
+    if (!hasPlaceOfItsOwn(instance) || !instance.getAssocLevelId().isValid() ||
+        (isCurtainPanel(&instance) && !DebugModes::CurtainPanelsHaveEditableLevelParameter))
+        return false;
+    if (instance.isWorkPlaneBasedInst())
+        return A_WARNED(false, "Workplane-based instance shouldn't have assoc level");
+    return true;
+}
+Value readLevel(const FamilyInstance& instance) { return Param::give(instance.getAssocLevelId()); }
+Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
+    if (instance->isWorkPlaneBasedInst())
+        return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
+    const Element* host = instance->getHostElem();
+    const ElementId former = instance->getAssocLevelId();
+    const bool isInSlab =
+        asKindOf<const SketchedHost>(host) || (asKindOf<const FamilyInstance>(host) && !isWallFamilyInstance(host));
+    if (isInSlab && value.asElementId() != former)
+        return Err_NotApplicable;  // it would stay in its ceiling
+    const double elevation = instance->getElevation();
+    bringToLevel(instance, value.asElementId());
+    instance->setElevation(elevation);  // a wall that was drawn in place does not reach everywhere
+    if (std::abs(instance->getElevation() - elevation) > kVecTolerance) {
+        bringToLevel(instance, former);
+        return Err_NotApplicable;
+    }
+    instance->markAtomTouched(AtomType::AssocLevel);  // it goes there at once
+    return Err_Success;
+}
+// Its handrail tells where a support stands.
+bool isHeldByRail(const FamilyInstance& instance) {
+    return instance.isLockedByElement() && FamilyUtil::isRailingSupport(&instance);
+}
+bool mayChangeLevel(const FamilyInstance& instance) {
+    if (isHeldByRail(instance))
+        return false;
+    if (isDoorOrWindow(&instance))
+        return true;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const bool isFree =
+        isCurtainPanel(&instance) ? DebugModes::CurtainPanelsHaveEditableLevelParameter : type && type->isStandAlone();
+    return isFree && instance.getAssocLevelId().isValid() && !isBetweenLevels(instance) && !instance.getCurveDriver() &&
+           !isMullion(&instance) && instance.getCategoryId() != OST_TitleBlocks && !instance.isElementGroupMember();
+}
+
+ElementId getLevelOfPlane(const FamilyInstance& instance) {
+    bool isLevel = false;
+    const ElementId plane = instance.getWorkPlaneRefId(&isLevel);
+    return isLevel ? plane : ElementId();
+}
+bool isOnPlane(const FamilyInstance& instance) {
+    return instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance);
+}
+bool showsChosenLevel(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    return (instance.isWorkPlaneBasedInst() && family && !family->is2d()) || adaptiveInstBehavesLikeWPB(&instance);
+}
+Value readChosenLevel(const FamilyInstance& instance) {
+    if (!isOnPlane(instance))
+        return Param::refuse(Err_NotApplicable);
+    const ElementId ofPlane = getLevelOfPlane(instance);
+    return Param::give(ofPlane.isValid() ? ofPlane : instance.getScheduleOnlyLevelId());
+}
+Err writeChosenLevel(FamilyInstance* instance, const ParameterValue& value) {
+    if (!isOnPlane(*instance))
+        return A_WARNED(Err_NotApplicable, "Asking for Schedule Level in a non-workplane-based instance");
+    if (getLevelOfPlane(*instance).isValid())
+        return A_WARNED(Err_NotApplicable, "Setting Schedule Level in an instance with a level-based work plane");
+    instance->setScheduleOnlyLevelId(value.asElementId(), false);
+    return Err_Success;
+}
+bool mayChooseLevel(const FamilyInstance& instance) {
+    return isOnPlane(instance) && !getLevelOfPlane(instance).isValid();
+}
+
+ElementId getScheduledLevelId(const FamilyInstance& instance);
+
+// What lies along a line, such as a ledge, is on no level of its own, and neither is a part.
+ElementId findLevelOf(const FamilyInstance& instance) {
+    const ADocument* doc = instance.getDocument();
+    if (const FamilyInstance* whole = instance.getSuperInstance())
+        return getScheduledLevelId(*whole);
+    const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
+    if (!plane || !instance.getCurveDriver())
+        return ElementId();
+    const Element* carrier = plane->getRefElem_();
+    return asKindOf<Level>(carrier)
+               ? carrier->getId()
+               : findStoreyAtFace(doc, carrier, instance.getTrf().getOrigin(), plane->getFrame().getZ());
+}
+ElementId getScheduledLevelId(const FamilyInstance& instance) {
+    const ElementId own =
+        instance.isWorkPlaneBasedInst() ? readChosenLevel(instance)->asElementId() : instance.getAssocLevelId();
+    return own.isValid() ? own : findLevelOf(instance);
+}
+Value readScheduledLevel(const FamilyInstance& instance) { return Param::give(getScheduledLevelId(instance)); }
+
+AString getText(const ResourceId& id) {
+    AString text;
+    text.loadString(id);
+    return text;
+}
+Value readFreeHost(const FamilyInstance& instance) {
+    if (OrphanedElementUtil::isOrphanedElement(&instance))
+        return Param::give(getText({"String_Essentials_Orphaned", 0}));
+    const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
+    const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getFreeFamilyHostId();
+    const Element* host = instance.getDocument()->getElement(id);
+    if (const auto* plane = asKindOf<SketchPlane>(host); plane && plane->getRefElem_())
+        host = plane->getRefElem_();
+    if (!host)
+        host = instance.getAssocLevel();
+    return Param::give(host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0}));
+}
+bool showsFreeHost(const FamilyInstance& instance) {
+    return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && mayHaveFreeHost(&instance) &&
+           (!instance.isWorkPlaneBasedInst() || instance.getFamInstFamily()->hasGenericHost());
+}
+Value readHost(const FamilyInstance& instance) { return Param::give(instance.getHostId()); }
+
+// ---- Heights -----------------------------------------------------------------------------------------------------
+
+// Moved up or down it stays there.
+bool hasHeight(const FamilyInstance& instance) {
+    return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
+           (!instance.getComputedSymbol()->isStandAlone() ||
+            (!instance.getHost() && !instance.getFamInstFamily()->is2d()));
+}
+bool standsFreely(const FamilyInstance& instance) {
+    return hasHeight(instance) && instance.getComputedSymbol()->isStandAlone();
+}
+bool showsSill(const FamilyInstance& instance) {
+    return hasHeight(instance) && !standsFreely(instance) && isDoorOrWindow(&instance);
+}
+bool showsElevation(const FamilyInstance& instance) {
+    if (hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.getComputedSymbol()->isStandAlone() &&
+        showsWorkPlaneElevation(&instance))
+        return true;
+    if (!hasHeight(instance) || !standsFreely(instance))
+        return hasHeight(instance) && !isDoorOrWindow(&instance);
+    return !mayHaveFreeHost(&instance) &&
+           (!instance.hasComputedSketchPlane() || instance.getStructType() != StructuralType::Beam);
+}
+bool isFooting(const FamilyInstance& instance) { return instance.getCategoryId() == OST_StructuralFoundation; }
+bool showsHeightOfFooting(const FamilyInstance& instance) {
+    return standsFreely(instance) && mayHaveFreeHost(&instance) && isFooting(instance);
+}
+bool liesBesideHost(const FamilyInstance& instance) {
+    const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
+    return driver && !isBetweenLevels(instance) && driver->isOffsetVariable(&instance);
+}
+bool showsOffset(const FamilyInstance& instance) {
+    return liesBesideHost(instance) || (standsFreely(instance) && mayHaveFreeHost(&instance) && !isFooting(instance));
+}
+
+Value readHeight(const FamilyInstance& instance) { return Param::give(instance.getHeightAboveLevel()); }
+Value readHeadHeight(const FamilyInstance& instance) {
+    return Param::give(instance.getHeightAboveLevel() + getSymbolWindowHeight(&instance));
+}
+template <bool IsOffset>
+Value readHeightOnPlane(const FamilyInstance& instance) {
+    double value = 0.0;
+    if (!IsOffset && showsWorkPlaneElevation(&instance))
+        calcWorkPlaneElevation(&instance, &value, nullptr);
+    else if (adaptiveInstBehavesLikeWPB(&instance))
+        AdaptiveInstParamUtils::getOffsetOrElevation(&instance, IsOffset, &value);
+    else
+        return readHeight(instance);
+    return Param::give(value);
+}
+
+Err setHeight(FamilyInstance* instance, double height, ElementId id) {
+    if (std::abs(height - instance->getHeightAboveLevel()) <= kVecTolerance)
+        return Err_Success;
+    instance->setHeightAboveLevel(height);
+    if (FamInstUserData* data = instance->getFamInstUserData(); data && isFooting(*instance)) {
+        const Pick pick = instance->getWholeElementPick();
+        kvo::Set<ElementId> moved{instance->getId()};
+        data->preMoveUpdateIfNeeded(instance->getDocument(), {&pick}, &moved, pick,
+                                    FamInstUserData::Access(instance, data));
+    }
+    instance->markAtomTouched(instance->canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
+    instance->markAtomTouched(AtomType::Param, id);
+    return Err_Success;
+}
+Err writeSill(FamilyInstance* instance, const ParameterValue& value) {
+    return setHeight(instance, value.asDouble(), INSTANCE_SILL_HEIGHT_PARAM);
+}
+Err writeHead(FamilyInstance* instance, const ParameterValue& value) {
+    return setHeight(instance, value.asDouble() - getSymbolWindowHeight(instance), INSTANCE_HEAD_HEIGHT_PARAM);
+}
+Err writeHeightOfFooting(FamilyInstance* instance, const ParameterValue& value) {
+    return setHeight(instance, value.asDouble(), FLOOR_HEIGHTABOVELEVEL_PARAM);
+}
+Err writeOffset(FamilyInstance* instance, const ParameterValue& value) {
+    return adaptiveInstBehavesLikeWPB(instance)
+               ? AdaptiveInstParamUtils::setOffsetOrElevation(instance, true, value.asDouble())
+               : setHeight(instance, value.asDouble(), INSTANCE_FREE_HOST_OFFSET_PARAM);
+}
+
+Err moveOnFace(FamilyInstance* instance, const XYZ& origin) {
+    ADocument* doc = instance->getDocument();
+    PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
+    XYZ direction, normal;
+    instance->getRefDir(&direction);
+    if (driver->isFree()) {
+        instance->getPlacementNormal(&normal);
+        const Err err = driver->setData(doc, Pick(), origin, &direction, true, &normal);
+        instance->setRefDir(direction);
+        return err;
+    }
+    const Element* host = doc->getElement(driver->getGeomRef().getElementId());
+    Pick pick;
+    if (!host)
+        return A_WARNED(Err_Failure, "No element");
+    if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick))
+        return A_WARNED(Err_Failure, "Can't convert GeomRef to Pick");
+    const Err err = driver->setData(doc, pick, origin, &direction, false, nullptr);
+    if (!err)
+        instance->setRefDir(direction);  // it is kept in the frame on the face, which may have turned
+    return err;
+}
+// Only an upright plane lets the instance be moved up and down.
+Err writeElevationOnPlane(FamilyInstance* instance, double value) {
+    double current = 0.0;
+    bool isVertical = false;
+    if (calcWorkPlaneElevation(instance, &current, &isVertical))
+        return Err_Failure;
+    if (std::abs(value - current) <= kVecTolerance || !isVertical)
+        return Err_Success;
+    XYZ origin;
+    instance->getInstanceOrigin(&origin);
+    origin.z = origin.z + value - current;
+    if (!instance->getPointOnFaceDriver())
+        instance->setInstanceOrigin(origin);
+    else if (moveOnFace(instance, origin))
+        return Err_Failure;
+    instance->markAtomTouched(AtomType::Param, INSTANCE_ELEVATION_PARAM);
+    return Err_Success;
+}
+Err writeElevation(FamilyInstance* instance, const ParameterValue& value) {
+    if (showsWorkPlaneElevation(instance))
+        return writeElevationOnPlane(instance, value.asDouble());
+    if (adaptiveInstBehavesLikeWPB(instance))
+        return AdaptiveInstParamUtils::setOffsetOrElevation(instance, false, value.asDouble());
+    // On a face there is only a distance from that.
+    return instance->isWorkPlaneBasedInst() ? Err_NotApplicable
+                                            : setHeight(instance, value.asDouble(), INSTANCE_ELEVATION_PARAM);
+}
+
+bool mayChangeHeight(const FamilyInstance& instance) { return hasHeight(instance) && !instance.isWorkPlaneBasedInst(); }
+// One height follows from the other.
+template <bool IsHead>
+bool mayChangeSill(const FamilyInstance& instance) {
+    return mayChangeHeight(instance) &&
+           !PEP::isBoundProp(&instance, IsHead ? INSTANCE_SILL_HEIGHT_PARAM : INSTANCE_HEAD_HEIGHT_PARAM);
+}
+bool mayChangeElevation(const FamilyInstance& instance) {
+    bool may = false;
+    if (showsWorkPlaneElevation(&instance))
+        return !calcWorkPlaneElevation(&instance, nullptr, &may) && may;
+    if (adaptiveInstBehavesLikeWPB(&instance))
+        return !AdaptiveInstParamUtils::getOffsetOrElevation(&instance, false, nullptr, &may) && may;
+    return mayChangeHeight(instance);
+}
+bool mayChangeOffset(const FamilyInstance& instance) {
+    return !isHeldByRail(instance) &&
+           (hasHeight(instance) || liesBesideHost(instance) || adaptiveInstBehavesLikeWPB(&instance));
+}
+
+// ---- The rows ----------------------------------------------------------------------------------------------------
+
+constexpr auto kPlace = Param::Repeated::TellsPlace;
+constexpr auto kBase = End::Base, kTop = End::Top;
+
+constexpr Param kShown[] = {
+    {INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM, showsChosenLevel, readChosenLevel, writeChosenLevel, mayChooseLevel, kPlace},
+    {FAMILY_BASE_LEVEL_PARAM, showsLevels, readEndLevel<kBase>, writeEndLevel<kBase>, mayChangeLevels, kPlace},
+    {FAMILY_BASE_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kBase>, writeLevelOffset<kBase, false>,
+     mayOffset<kBase>, kPlace},
+    {FAMILY_TOP_LEVEL_PARAM, showsLevels, readEndLevel<kTop>, writeEndLevel<kTop>, mayChangeLevels, kPlace},
+    {FAMILY_TOP_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kTop>, writeLevelOffset<kTop, false>, mayOffset<kTop>,
+     kPlace},
+    {FAMILY_LEVEL_PARAM, showsLevel, readLevel, writeLevel, mayChangeLevel, kPlace},
+    {INSTANCE_FREE_HOST_PARAM, showsFreeHost, readFreeHost},
+    {INSTANCE_SILL_HEIGHT_PARAM, showsSill, readHeight, writeSill, mayChangeSill<false>, kPlace},
+    {INSTANCE_HEAD_HEIGHT_PARAM, showsSill, readHeadHeight, writeHead, mayChangeSill<true>, kPlace},
+    {INSTANCE_ELEVATION_PARAM, showsElevation, readHeightOnPlane<false>, writeElevation, mayChangeElevation, kPlace},
+    {FLOOR_HEIGHTABOVELEVEL_PARAM, showsHeightOfFooting, readHeight, writeHeightOfFooting, hasHeight, kPlace},
+    {INSTANCE_FREE_HOST_OFFSET_PARAM, showsOffset, readHeightOnPlane<true>, writeOffset, mayChangeOffset, kPlace},
+};
+
+template <bool AlsoMasses>
+bool isColumnOrMass(const FamilyInstance& instance) {
+    return isOneOf(instance.getCategoryId(), {OST_Columns, OST_StructuralColumns}) ||
+           (AlsoMasses && instance.getCategoryId() == OST_Mass);
+}
+bool isAny(const FamilyInstance&) { return true; }
+
+// In a group, who writes a scheduled level is told why it stays.
+constexpr Param kInSchedules[] = {
+    {SCHEDULE_LEVEL_PARAM, isAny, readScheduledLevel},
+    {HOST_ID_PARAM, isAny, readHost},
+    {SCHEDULE_BASE_LEVEL_PARAM, isColumnOrMass<true>, readEndLevel<kBase>, writeEndLevel<kBase>, nullptr, kPlace},
+    {SCHEDULE_TOP_LEVEL_PARAM, isColumnOrMass<false>, readEndLevel<kTop>, writeEndLevel<kTop>, nullptr, kPlace},
+    {SCHEDULE_BASE_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kBase>, writeLevelOffset<kBase, true>,
+     mayOffset<kBase>, kPlace},
+    {SCHEDULE_TOP_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kTop>, writeLevelOffset<kTop, true>,
+     mayOffset<kTop>, kPlace},
+};
+
+}  // namespace
+
+constinit const InstanceParam::Table InstanceParam::s_ofLevels = kShown,
+                                     InstanceParam::s_ofLevelsInSchedules = kInSchedules;
