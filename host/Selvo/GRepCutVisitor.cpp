@@ -145,8 +145,8 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
     Outline box;
     node->addToBBox(&box);
     const auto* solid = asKindOf<Geometry>(node);
-    if (!solid || self.settleWhole(node, box))
-        return 0;
+    if (!solid || solid->isHidden() || self.settleWhole(node, box))
+        return 0;  // faces that only others refer to are found in the element's own graphics
     Owner<Geometry> rest(new Geometry(*solid));
     Arr<Face*> newFaces;
     bool isCut = false;
