@@ -209,30 +209,36 @@ TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
     }
 }
 
-// The project to which the desk comes has a newer knob.
-TEST_F(PastedFamiliesTest, SavedOutADeskHoldsTheKnobThatItShows) {
-    Desk knob(1), desk;
-    knob.change([&] { knob.family->setShared(true); });
-    knob.addSize("K", 1);
-    ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
-    desk.nest(findType(desk.doc, "Knob:K"));
-    desk.addSize("A", 2);
-    ASSERT_EQ(load(desk, "Desk"), Err_Success);
-    const FamilyInstance* instance = place("Desk:A");
+// The project to which the cabinet comes has newer knobs, alone or within a drawer.
+TEST_F(PastedFamiliesTest, TheCabinetGetsTheKnobsThatAreThereAndIsSavedOutWithThem) {
+    Cabinet cabinet(*this, true);
+    ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
+    const FamilyInstance* instance = place("Cabinet:A");
+    for (const bool isInDrawer : {false, true}) {
+        SCOPED_TRACE(isInDrawer ? "within a drawer" : "alone");
+        ADocument target;
+        furnish(&target);
+        Desk knob(1), drawer;
+        knob.change([&] { knob.family->setShared(true); });
+        knob.addSize("K", 0.9);
+        knob.addSize("L", 1.1);
+        ASSERT_EQ(load(isInDrawer ? &drawer.doc : &target, knob.doc, "Knob"), Err_Success);
+        if (isInDrawer) {
+            drawer.nest(findType(drawer.doc, "Knob:K"));
+            drawer.addSize("D", 2);
+            ASSERT_EQ(load(&target, drawer.doc, "Drawer"), Err_Success);
+        }
+        FamilyInstance* pasted = pasteInto(&target, instance);
+        ASSERT_TRUE(pasted);
+        const Owner<ADocument> saved = takeOut(&target, pasted->getFamInstFamilyId());
+        EXPECT_EQ(read(findType(*saved, "Knob:K"), "Width"), 0.9);
+        EXPECT_EQ(read(findType(*saved, "Knob:L"), "Width"), 1.1);
 
-    ADocument target;
-    furnish(&target);
-    Desk newer(1);
-    newer.change([&] { newer.family->setShared(true); });
-    newer.addSize("K", 1.5);
-    ASSERT_EQ(load(&target, newer.doc, "Knob"), Err_Success);
-    const FamilyInstance* pasted = pasteInto(&target, instance);
-    ASSERT_TRUE(pasted);
-    Owner<ADocument> saved;
-    ProjectRef scratch;
-    ASSERT_EQ(LoadedFamilySaver(&target, pasted->getFamInstFamilyId()).exec(scratch, true, &saved, nullptr),
-              Err_Success);
-    EXPECT_EQ(read(findType(*saved, "Knob:K"), "Width"), 1.5);
-    World::changeIn(&target, [&] { markAllAtomsTouched(&target); });
-    expectSound(target, "computed anew");
+        ASSERT_EQ(set(pasted, "Part", findType(target, "Knob:L")->getId()), Err_Success);
+        Arr<ElementId> parts;
+        pasted->getSubComponentIds(&parts);
+        ASSERT_EQ(parts.size(), 1);
+        EXPECT_NEAR(sizeOf(target.getElementAs<FamilyInstance>(parts[0])).x, 1.1, 1e-9);
+        expectSound(target, "with another knob");
+    }
 }

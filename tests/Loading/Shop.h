@@ -122,10 +122,11 @@ struct Shop : testing::Test {
     }
     Err load(FamilyDraft& draft, const char* name) { return load(&project, draft.doc, name); }
     // As a file of its own would be.
-    Owner<ADocument> takeOut(ElementId familyId) {
+    Owner<ADocument> takeOut(ElementId familyId) { return takeOut(&project, familyId); }
+    static Owner<ADocument> takeOut(ADocument* doc, ElementId familyId) {
         Owner<ADocument> saved;
         ProjectRef scratch;
-        EXPECT_EQ(LoadedFamilySaver(&project, familyId).exec(scratch, true, &saved, nullptr), Err_Success);
+        EXPECT_EQ(LoadedFamilySaver(doc, familyId).exec(scratch, true, &saved, nullptr), Err_Success);
         return saved;
     }
 

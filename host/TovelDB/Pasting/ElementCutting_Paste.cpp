@@ -15,6 +15,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementAndGRep.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -33,6 +34,7 @@
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/ReplicaElemDepAdder.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -98,6 +100,29 @@ void matchParameters(const ADocument& source, const ADocument& destination, IdMa
     }
 }
 
+// Types among which parts may choose are there with their family, whether or not they are in use.
+void matchTypes(const ADocument& source, const ADocument& destination, const IdSet& missing, IdMap* counterparts) {
+    for (const ElementId id : source.getElementTable().getIds(ElementType::s_GetARunTimeClass())) {
+        const auto* type = source.getElementAs<ElementType>(id);
+        if (missing.count(id) || counterparts->count(id) || !counterparts->count(type->getSymbolFamilyId()))
+            continue;
+        if (const ElementId same = findCounterpart(destination, *type); same.isValid())
+            counterparts->emplace(id, same);
+    }
+}
+
+// The copies of the part and its types, which the family's own document holds, follow what the target has.
+void touchPart(ADocument* doc, const FamilyBase& family, ElementId partId) {
+    Arr<Atom> atoms;
+    for (const auto& [id, copyId] : family.getFamilyDocument()->getBig2SmallMap()) {
+        const auto* type = doc->getElementAs<ElementType>(id);
+        if (id == partId || (type && type->getSymbolFamilyId() == partId))
+            ReplicaElemDepAdder::addAtoms(doc, id, &atoms);
+    }
+    for (const Atom& atom : atoms)
+        doc->markAtomTouched(atom);
+}
+
 // Families hold copies of the parts that they share with others. Where the target has another version of such a part,
 // that takes the place of the copy. `known` has the counterparts that were there before the families came.
 void renewSharedParts(const ADocument& source, ADocument* destination, const IdMap& known, const IdMap& counterparts) {
@@ -119,6 +144,7 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
             record->addBig2SmallPairs(destination, pair, true);
             SubstitutionData data;
             whole->getPartitionHelper()->updateForSubstitution(destination, former, {otherId}, &data);
+            touchPart(destination, *whole, otherId);
         }
     }
 }
@@ -168,6 +194,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
         for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
             if (!missing.count(id))
                 counterparts->emplace(id, same);
+    matchTypes(*source, *destination, missing, counterparts);
     const IdMap known = *counterparts;
     if (const Err err =
             XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
