@@ -93,7 +93,7 @@ Arr<ElementId> listSettings(const FamilyInstance& own) {
     Arr<ElementId> ids;
     for (const InstanceParam* param : InstanceParam::getAll())
         if (param->repeated != InstanceParam::Repeated::TellsPlace && (!param->isListed || param->isListed(own)) &&
-            param->isChangeable(own))
+            param->isChangeable(own) == TrueFalseMaybe::True)
             ids.append(param->id);
     if (const FamInstUserData* data = own.getFamInstUserData())
         data->listParams(&own, &ids);

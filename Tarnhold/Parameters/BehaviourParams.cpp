@@ -1,9 +1,11 @@
-// Whether a component keeps its distance from what is near it, in which views it is seen, and what it is to rooms.
+// Of which type a component is, when it is there, whether it keeps its distance from what is near it, in which views it
+// is seen, and what it is to rooms.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Instances/InstanceParams.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/IsOneOf.h"
 #include "Parameters/FamInstParams.h"
@@ -22,6 +24,23 @@ namespace {
 
 using Param = InstanceParam;
 using Value = InstanceParam::Value;
+
+// ---- Its type ----------------------------------------------------------------------------------------------------
+
+bool isPartOfFamily(const FamilyInstance& instance) { return instance.isInAFamily(); }
+Value readType(const FamilyInstance& instance) { return ElemTypeLabelUtil::getParameterValue(&instance); }
+Err writeType(FamilyInstance* instance, const ParameterValue& value) {
+    return ElemTypeLabelUtil::setParameterValue(instance, &value);
+}
+
+// ---- When it is there --------------------------------------------------------------------------------------------
+
+// With the whole that it belongs to.
+bool comesAlone(const FamilyInstance& instance) {
+    bool isHeld = false;
+    return !isCurtainPanel(&instance) && !isMullion(&instance) && !instance.isTrussMember() &&
+           !(instance.isJoistSystemBeam(&isHeld) && isHeld);
+}
 
 // ---- What it keeps its distance from -----------------------------------------------------------------------------
 
@@ -123,7 +142,12 @@ Value readRoomName(const FamilyInstance& instance) { return readOfRoom(instance,
 Value readRoomNumber(const FamilyInstance& instance) { return readOfRoom(instance, ROOM_NUMBER); }
 
 constexpr auto kModel = FamElemVisType::Model, kFlat = FamElemVisType::Planar;
+constexpr Param kTypes[] = {
+    {ELEM_TYPE_LABEL, isPartOfFamily, readType, writeType},
+};
 constexpr Param kRows[] = {
+    {PHASE_CREATED, nullptr, nullptr, nullptr, comesAlone},
+    {PHASE_DEMOLISHED, nullptr, nullptr, nullptr, comesAlone},
     {INSTANCE_OFFSET_POS_PARAM, keepsDistance, readFollows, writeFollows},
     {INSTANCE_MOVE_TOP_WITH_GRIDS, followsByEnds, readEndFollows<End::Top>, writeEndFollows<End::Top>},
     {INSTANCE_MOVE_BASE_WITH_GRIDS, followsByEnds, readEndFollows<End::Base>, writeEndFollows<End::Base>},
@@ -138,4 +162,4 @@ constexpr Param kRows[] = {
 
 }  // namespace
 
-constinit const InstanceParam::Table InstanceParam::s_ofBehaviour = kRows;
+constinit const InstanceParam::Table InstanceParam::s_ofTypes = kTypes, InstanceParam::s_ofBehaviour = kRows;

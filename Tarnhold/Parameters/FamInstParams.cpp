@@ -14,11 +14,9 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/Options.h"
 #include "Types/FamilySymbol.h"
 
 #include <cmath>
-#include <filesystem>
 
 namespace {
 
@@ -126,12 +124,4 @@ StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, St
         default:
             return usage;
     }
-}
-
-bool hasPhotometricFile(const AString& name) {
-    const std::filesystem::path file(std::string(name.c_str()) + ".ies");
-    const AString& folder = getOptions().m_photometricFolder;
-    std::error_code ignored;
-    return !name.empty() && !folder.empty() && !file.has_parent_path() && !name.contains("\\") &&
-           std::filesystem::is_regular_file(std::filesystem::path(folder.c_str()) / file, ignored);
 }

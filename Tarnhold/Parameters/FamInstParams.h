@@ -5,7 +5,6 @@
 #include "Ostrel/Err.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
-class AString;
 class FamilyInstance;
 class ParamStorage;
 
@@ -23,6 +22,3 @@ Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bo
 
 // Beams and braces have roles of their own; any other counts as Other.
 StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, StructuralInstanceUsage::Enum usage);
-
-// A plain file name, without its ending, in the folder of photometric files.
-bool hasPhotometricFile(const AString& name);

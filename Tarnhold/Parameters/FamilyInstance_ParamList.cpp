@@ -1,8 +1,7 @@
 // Which parameters an instance has, and in which order they are shown.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
-#include "CurveDrivers/FamInstCurveDriver.h"
-#include "CurveDrivers/StructColumnCurveDriver.h"
+#include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "Family/Family.h"
 #include "Instances/FamInstSpec.h"
 #include "Instances/FamilyInstance.h"
@@ -12,11 +11,9 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/InstanceParam.h"
-#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"
-#include "Zonara/DLLAccess_Zonara.h"
 
 namespace {
 
@@ -53,23 +50,17 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
     const Family* family = type->getSymbolFamily();
     if (!family)
         return A_WARNED(Err_Failure, "Inst has no Family");
-    if (isInAFamily())
-        ids->append(ELEM_TYPE_LABEL);
+    InstanceParam::list({InstanceParam::s_ofTypes}, *this, ids);
     for (ElementId id : type->getParams().listFamParams(false, true, 1, 0))
         ids->append(id);
     if (m_oFamInstSpec && !family->isInPlace())
         m_oFamInstSpec->listParams(ids);
-    else if (family->isInPlace() && isRoofFamilyInstance(this))
-        ids->append(ROOF_SLOPE);
     if (m_oFamInstUserData)
         if (const Err err = m_oFamInstUserData->listParams(this, ids))
             return err;
-
-    const auto isOf = [category = getCategoryId()](auto... categories) { return ((category == categories) || ...); };
-    if (isOf(OST_GenericModel))
-        ids->append(HOST_VOLUME_COMPUTED);
-    InstanceParam::list({InstanceParam::s_ofLevels, InstanceParam::s_ofColumns, InstanceParam::s_ofBehaviour}, *this,
-                        ids);
+    InstanceParam::list({InstanceParam::s_ofMeasures, InstanceParam::s_ofLevels, InstanceParam::s_ofColumns,
+                         InstanceParam::s_ofBehaviour},
+                        *this, ids);
     for (const FamilyRef* ref : m_refs)
         if (ref)
             ref->listParams(this, ids);
@@ -79,16 +70,15 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
     if (m_oFamInstUserData)
         m_oFamInstUserData->filterParams(this, &ofElement);
     mergeElementParams(type->getParams(), ofElement, ids);
+
+    const auto isOf = [category = getCategoryId()](auto... categories) { return ((category == categories) || ...); };
     InstanceParam::list({InstanceParam::s_ofColumnEnds, InstanceParam::s_ofFraming}, *this, ids);
     if (m_pCurveDriver && isOf(OST_StructuralFraming, OST_StructuralColumns))
         FamInstStructuralAttachment::listAttachmentParams(this, ids);
     if (const PointElement* point = isDummy() ? nullptr : AdaptiveInstParamUtils::getDrivingPoint(this))
         point->listPlacementParameters(ids);
+    InstanceParam::list({InstanceParam::s_ofPanels}, *this, ids);
 
-    if (family->isCurtainPanel()) {
-        ids->append(CURTAIN_WALL_PANELS_WIDTH);
-        ids->append(CURTAIN_WALL_PANELS_HEIGHT);
-    }
     if (isOf(OST_PlumbingFixtures))
         remove(ids,
                {PLUMBING_FIXTURES_TRAP, PLUMBING_FIXTURES_DRAIN, PLUMBING_FIXTURES_SUPPLY_PIPE,
@@ -101,23 +91,9 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
 }
 
 void FamilyInstance::listAllParams(Arr<ElementId>* ids) const {
-    const ElementId category = getCategoryId();
-    auto add = [ids](std::initializer_list<ElementId> more) {
-        for (ElementId id : more)
-            ids->append(id);
-    };
-    const bool isStructuralColumn = category == OST_StructuralColumns, isFraming = category == OST_StructuralFraming;
-    if (isCurtainPanel(this))
-        add({FAMILY_WIDTH_PARAM, FAMILY_HEIGHT_PARAM, CURTAIN_WALL_PANEL_HOST_ID});
-    add({HOST_AREA_COMPUTED});
-    if (!isStructuralColumn && !isFraming)
-        add({HOST_VOLUME_COMPUTED});
-    InstanceParam::list({InstanceParam::s_ofLevelsInSchedules, InstanceParam::s_ofFramingInSchedules}, *this, ids);
-    if (isStructuralColumn)
-        add({INSTANCE_LENGTH_PARAM});
-    if (category == OST_StructuralFoundation)
-        add({CONTINUOUS_FOOTING_WIDTH, CONTINUOUS_FOOTING_LENGTH, STRUCTURAL_ELEVATION_AT_TOP_SURVEY,
-             STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY});
+    InstanceParam::list({InstanceParam::s_ofMeasuresInSchedules, InstanceParam::s_ofLevelsInSchedules,
+                         InstanceParam::s_ofFramingInSchedules, InstanceParam::s_ofReachInSchedules},
+                        *this, ids);
     for (const FamilyRef* ref : m_refs)
         if (ref)
             ref->listAllParams(this, ids);

@@ -7,6 +7,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Loadwise/AnalyticalEnumerations.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Outline.h"
@@ -53,6 +54,8 @@ Err onLine(FamilyInstance* member, const ParameterValue& value) {
                                            : Err_NotFound;
 }
 
+bool isOnLine(const FamilyInstance& member) { return member.getFamInstCurveDriver(); }
+
 // One of the choices that users have.
 bool isChoice(const FamilyInstance& member, ElementId param, const ParameterValue& value) {
     const ParamDef* choices = getParamDef(member.getDocument(), param);
@@ -82,7 +85,9 @@ Err writeLevel(FamilyInstance* member, FamInstCurveDriver* driver, const Paramet
     member->markAtomTouched(AtomType::Param, INSTANCE_REFERENCE_LEVEL_PARAM);
     return Err_Success;
 }
-bool mayChangeLevel(const FamilyInstance& member) { return !member.getSketchPlaneAssocLevelId().isValid(); }
+bool mayChangeLevel(const FamilyInstance& member) {
+    return isOnLine(member) && !member.getSketchPlaneAssocLevelId().isValid();
+}
 
 Value readLevelElevation(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
@@ -331,6 +336,13 @@ Value readJoinStatus(const FamilyInstance&, const FamInstCurveDriver& driver) {
                : Param::give(driver.noJoinAtEnd(0) || driver.noJoinAtEnd(1));
 }
 
+// Of what is not analysed yet.
+Err writeAnalyticalPlane(FamilyInstance* member, const ParameterValue& value) {
+    return member->getTopAnalyticalPlane().getInt() == AnalyticalPlaneCode::HorizontalShift2
+               ? Err_NotFound
+               : member->setTopAnalyticalPlane(value.asElementId(), true);
+}
+
 // ---- Who shows them ----------------------------------------------------------------------------------------------
 
 bool isStructFraming(const FamilyInstance& member) { return member.getCategoryId() == OST_StructuralFraming; }
@@ -369,9 +381,10 @@ constexpr Param kShown[] = {
     // Their category lists these.
     {INSTANCE_REFERENCE_LEVEL_PARAM, nullptr, onLine<readLevel>, onLine<writeLevel>, mayChangeLevel, kPlace},
     {INSTANCE_STRUCT_USAGE_PARAM, nullptr, readUsage, writeUsage, isBeamOrBrace, kChoice},
-    {STRUCTURAL_BEAM_START_SUPPORT, nullptr, onLine<readSupport<0>>, onLine<writeSupport<0>>},
-    {STRUCTURAL_BEAM_END_SUPPORT, nullptr, onLine<readSupport<1>>, onLine<writeSupport<1>>},
+    {STRUCTURAL_BEAM_START_SUPPORT, nullptr, onLine<readSupport<0>>, onLine<writeSupport<0>>, isOnLine},
+    {STRUCTURAL_BEAM_END_SUPPORT, nullptr, onLine<readSupport<1>>, onLine<writeSupport<1>>, isOnLine},
     {STRUCTURAL_FRAME_CUT_LENGTH, nullptr, readCutLength},
+    {STRUCTURAL_ANALYTICAL_PROJECT_MEMBER_PLANE, nullptr, nullptr, writeAnalyticalPlane},
 };
 constexpr Param kInSchedules[] = {
     {STRUCTURAL_REFERENCE_LEVEL_ELEVATION, isStructFraming, readLevelElevation},

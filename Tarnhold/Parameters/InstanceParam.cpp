@@ -4,13 +4,15 @@
 
 #include <algorithm>
 
+// A row may also say only where else a parameter is listed.
 const std::vector<const InstanceParam*>& InstanceParam::getAll() {
     static const std::vector<const InstanceParam*> rows = [] {
         std::vector<const InstanceParam*> answering;
-        for (const Table table : {s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofColumnEnds, s_ofFraming,
-                                  s_ofLevelsInSchedules, s_ofFramingInSchedules})
+        for (const Table table : {s_ofTypes, s_ofMeasures, s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofServices,
+                                  s_ofColumnEnds, s_ofFraming, s_ofPanels, s_ofMeasuresInSchedules,
+                                  s_ofLevelsInSchedules, s_ofFramingInSchedules, s_ofReachInSchedules})
             for (const InstanceParam& row : table)
-                if (row.read)
+                if (row.read || row.write || row.mayChange)
                     answering.push_back(&row);
         return answering;
     }();
@@ -35,8 +37,13 @@ Err InstanceParam::change(FamilyInstance* instance, const ParameterValue& value)
     return err;
 }
 
-bool InstanceParam::isChangeable(const FamilyInstance& instance) const {
-    return write && (!mayChange || mayChange(instance)) && !getErrFromParameterValue(read(instance));
+TrueFalseMaybe InstanceParam::isChangeable(const FamilyInstance& instance) const {
+    if (mayChange && !mayChange(instance))
+        return TrueFalseMaybe::False;
+    const Err err = getErrFromParameterValue(getValue(instance));
+    return err == Err_NotFound || err == Err_NoValue ? TrueFalseMaybe::Maybe
+           : write && !err                           ? TrueFalseMaybe::True
+                                                     : TrueFalseMaybe::False;
 }
 
 void InstanceParam::list(std::initializer_list<Table> tables, const FamilyInstance& instance, Arr<ElementId>* ids) {

@@ -6,6 +6,7 @@
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+#include "Ostrel/TrueFalseMaybe.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
@@ -26,22 +27,24 @@ struct InstanceParam {
 
     ElementId id;
     bool (*isListed)(const FamilyInstance&) = nullptr;  // null: its category lists it, if anybody does
-    // Null, and so may be the answer: another source knows it.
+    // Null, and so may be the answer: the family or the element knows it.
     Value (*read)(const FamilyInstance&) = nullptr;
-    Err (*write)(FamilyInstance*, const ParameterValue&) = nullptr;  // null: it only tells something
-    bool (*mayChange)(const FamilyInstance&) = nullptr;              // null: wherever it has a value
+    // Null: it only tells something. Err_NotFound: the family or the element writes it.
+    Err (*write)(FamilyInstance*, const ParameterValue&) = nullptr;
+    bool (*mayChange)(const FamilyInstance&) = nullptr;  // null: wherever it has a value
     Repeated repeated = Repeated::KeepsItsOwn;
 
     static const InstanceParam* find(ElementId id);  // null: others answer for it
     static const std::vector<const InstanceParam*>& getAll();
-    Err change(FamilyInstance* instance, const ParameterValue& value) const;  // 11: likewise
-    bool isChangeable(const FamilyInstance& instance) const;
+    Value getValue(const FamilyInstance& instance) const { return read ? read(instance) : Value(); }
+    Err change(FamilyInstance* instance, const ParameterValue& value) const;
+    TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: the family or the element knows it
 
     // The tables, in the order in which users see them. What elements of all kinds have stands after the first.
     using Table = std::span<const InstanceParam>;
-    static const Table s_ofLevels, s_ofColumns, s_ofBehaviour;
-    static const Table s_ofColumnEnds, s_ofFraming;
-    static const Table s_ofLevelsInSchedules, s_ofFramingInSchedules;
+    static const Table s_ofTypes, s_ofMeasures, s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofServices;
+    static const Table s_ofColumnEnds, s_ofFraming, s_ofPanels;
+    static const Table s_ofMeasuresInSchedules, s_ofLevelsInSchedules, s_ofFramingInSchedules, s_ofReachInSchedules;
     static void list(std::initializer_list<Table> tables, const FamilyInstance& instance, Arr<ElementId>* ids);
 
     // ---- Answers of readers
