@@ -319,6 +319,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     kvo::Set<ElementId> all = ids;
     if (moved) {
         moved->addKnownIds(&all);
+        std::erase_if(all, [this](ElementId id) { return isLeftBehind(id); });
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }

@@ -88,7 +88,7 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
 }
 
 kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> all = ids;
+    kvo::Set<ElementId> all = ids, leftBehind;  // the latter go with their group, named or not
     std::vector<ElementId> toAsk(ids.begin(), ids.end());
     while (!toAsk.empty()) {
         const Element* element = doc->getElement(toAsk.back());
@@ -98,8 +98,12 @@ kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<Ele
         if (group)
             group->insertMemberIds(&members);
         for (const ElementId member : members)
-            if (!group->isLeftBehind(member) && all.insert(member).second)
+            if (group->isLeftBehind(member))
+                leftBehind.insert(member);
+            else if (all.insert(member).second)
                 toAsk.push_back(member);
     }
+    for (const ElementId id : leftBehind)
+        all.erase(id);
     return all;
 }
