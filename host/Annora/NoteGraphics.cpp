@@ -22,7 +22,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     if (view)
         view->getViewDirections(&right, &up, nullptr);
     XYZ base = trf.mapVector(note.getBaseVec()), upward = trf.mapVector(note.getUpVec());
-    const double scale = vecLength(base);
+    const double scale = view ? 1.0 / view->getViewScale_() : vecLength(base);  // letters are as large on every paper
     if (vecUnit(&base) != Err_Success || vecUnit(&upward) != Err_Success)
         return nullptr;
     const bool isCentred = (note.getFlags() & TextData::Flag::AlignmentMask) == TextData::Flag::Centred;
@@ -40,7 +40,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     }
     Owner<GText> text(new GText(note.m_text, TextNoteAttributes::getTextSizeOf(doc, note.m_attributesId),
                                 view ? view->getViewScale_() : 1.0));
-    const double half = isCentred ? 0.5 * note.getLineWidth() * (view ? 1.0 / view->getViewScale_() : scale) : 0.0;
+    const double half = isCentred ? 0.5 * scale * note.getLineWidth() : 0.0;
     text->setCoord(origin - half * base);
     text->setCentred(isCentred);
     text->setOrientation(base, upward);

@@ -16,6 +16,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
 
 #include <algorithm>
@@ -71,7 +72,7 @@ private:
 Owner<GRep> drawText(const Element& text, const DBView& view) {
     Owner<GRep> graphics(new GRep);
     const Owner<TextNoteData> note = static_cast<const TextNote&>(text).makeData();
-    return addTextNoteToGGroup(text.getDocument(), note.get(), &view, Trf(), graphics.get(), false)
+    return addTextNoteToGGroup(text.getDocument(), note.get(), &view, Trf(), graphics.get(), true)
                ? nullptr
                : std::move(graphics);
 }
@@ -114,6 +115,7 @@ void TextNote::fillData(TextNoteData* data) const {
     data->m_text = m_text;
     data->m_origin = m_origin;
     data->m_baseVec = m_baseVec;
+    data->m_upVec = getUpVec();
     data->m_attributesId = getTypeId();
     data->m_keepUnrotated = m_keepUnrotated;
     data->m_flags = m_isCentred ? TextData::Flag::Centred : 0;
@@ -129,15 +131,32 @@ Owner<TextNoteData> TextNote::makeData() const {
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
+XYZ TextNote::getUpVec() const {
+    XYZ right(1, 0, 0), up(0, 1, 0);
+    if (const DBView* view = getOwnerDBView())
+        view->getViewDirections(&right, &up, nullptr);
+    return vecCross(vecCross(right, up), m_baseVec);
+}
+
+double TextNote::getLineWidth() const {
+    const DBView* view = getOwnerDBView();
+    return makeData()->m_lineWidth / (view ? view->getViewScale_() : 1.0);
+}
+
 Err TextNote::transformNote(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->push_back(Atom(AtomType::Appearance, getId()));
         return Err_Success;
     }
-    const XYZ origin = trf.mapPoint(m_origin);
-    XYZ baseVec = trf.mapVector(m_baseVec);
+    XYZ origin = trf.mapPoint(m_origin), baseVec = trf.mapVector(m_baseVec);
     if (!DoubleValidation::isPoint_(origin) || vecUnit(&baseVec) != Err_Success)
         return Err_InvalidInput;
+    const XYZ up = getUpVec();
+    if (vecDot(vecCross(baseVec, trf.mapVector(up)), vecCross(m_baseVec, up)) < 0.0) {
+        // Letters are never mirrored: the text begins at its other end.
+        origin = m_isCentred ? origin : origin + getLineWidth() * baseVec;
+        baseVec = -baseVec;
+    }
     preTouch();
     m_origin = origin;
     m_baseVec = baseVec;

@@ -19,6 +19,7 @@ public:
     void setText(const AString& text);
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
+    XYZ getUpVec() const;                                // across that, as its view is seen
     void setKeepUnrotated(bool keep);                    // stays readable when the annotation turns
     void setCentred(bool isCentred);                     // about its origin, which is its upper left corner otherwise
     Err transformNote(const Trf& trf, Arr<Atom>* atoms);
@@ -39,6 +40,8 @@ protected:
     void fillData(TextNoteData* data) const;
 
 private:
+    double getLineWidth() const;  // as long as it is in its view
+
     AString m_text;
     XYZ m_origin;
     XYZ m_baseVec{1, 0, 0};
