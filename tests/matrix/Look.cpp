@@ -1,15 +1,18 @@
 #include "Look.h"
 
+#include "Annora/TextNote.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
@@ -23,6 +26,7 @@
 #include "Zonara/RoomElem.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -55,6 +59,14 @@ Shape shapeOf(const RoomElem& room) {
     return shape;
 }
 
+// Where a text lies that stays readable when it is turned or mirrored.
+std::array<XYZ, 4> cornersOf(const GTextNode& text, const DBView& view) {
+    double width = 0, height = 0;
+    GTextNode::measure(text.getText(), text.getSize() / view.getViewScale_(), &width, &height);
+    const XYZ corner = text.getCoord(), line = width * text.getBaseVec(), down = -height * text.getUpVec();
+    return {corner, corner + line, corner + down, corner + line + down};
+}
+
 void add(const GShownNode& node, const ADocument& doc, Shape* shape) {
     const auto addPoint = [&](const XYZ& point) { shape->points.push_back(node.m_trf.mapPoint(point)); };
     if (const auto* solid = asKindOf<Geometry>(node.m_node)) {
@@ -75,6 +87,12 @@ void add(const GShownNode& node, const ADocument& doc, Shape* shape) {
         for (const double at : {0.0, 0.5, 1.0})
             addPoint(curve->getPoint(at));
     }
+}
+
+// Not the strokes at its ends, which look the same in a mirror, nor what leads to others.
+bool isDimensionLine(const Dimension& dimension, const GNode* node) {
+    const auto* line = asKindOf<GLine>(node);
+    return line && vecLength(vecCross(line->getPoint(1) - line->getPoint(0), dimension.getDimDir())) < kNear;
 }
 
 Shape shapeOf(const Element* element) {
@@ -100,8 +118,14 @@ Shape shapeOf(const Element* element) {
     Arr<GShownNode> nodes;
     parseForShownNodes(grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
                        test, &nodes, placement);
-    for (const GShownNode& node : nodes)
-        add(node, *element->getDocument(), &shape);
+    for (const GShownNode& node : nodes) {
+        const auto* dimension = asKindOf<Dimension>(element);
+        if (!dimension || asKindOf<GTextNode>(node.m_node) || isDimensionLine(*dimension, node.m_node))
+            add(node, *element->getDocument(), &shape);
+        if (const auto* text = asKindOf<TextNote>(element) ? asKindOf<GTextNode>(node.m_node) : nullptr)
+            for (const XYZ& corner : cornersOf(*text, *element->getOwnerDBView()))
+                shape.points.push_back(corner);
+    }
     shape.sort();
     return shape;
 }

@@ -22,15 +22,18 @@ std::vector<Step> chooseShare(const Kind& kind) {
     return steps;
 }
 
-struct MatrixTest : testing::TestWithParam<Kind> {};
-
-TEST_P(MatrixTest, SurvivesChanges) {
-    const Kind& kind = GetParam();
-    const std::vector<Outcome> outcomes = play(kind, [&](const Scene&) { return chooseShare(kind); });
+void expectRight(const std::vector<Outcome>& outcomes) {
     EXPECT_FALSE(outcomes.empty());
     for (const Outcome& outcome : outcomes)
         EXPECT_NE(outcome.result, Result::Wrong)
             << outcome.step.getName() << "\n  " << testing::PrintToString(outcome.lines);
+}
+
+struct MatrixTest : testing::TestWithParam<Kind> {};
+
+TEST_P(MatrixTest, SurvivesChanges) {
+    const Kind& kind = GetParam();
+    expectRight(play(kind, [&](const Scene&) { return chooseShare(kind); }));
 }
 
 INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](const auto& info) {
@@ -39,5 +42,21 @@ INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](co
         name.begin(), name.end(), [](char c) { return !std::isalnum(c); }, '_');
     return name;
 });
+
+// Pairs that tools/matrix found at random, one for each cause.
+TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
+    const struct {
+        const char *kind, *first, *then;
+    } pairs[] = {
+        {"pitched roof", "turned 37 together", "group moved"},
+        {"pitched roof", "group moved", "copied, moved"},
+        {"pitched roof", "group moved", "pasted, moved"},
+    };
+    for (const auto& [name, first, then] : pairs) {
+        SCOPED_TRACE(name);
+        const auto kind = std::ranges::find(getKinds(), name, &Kind::name);
+        expectRight(play(*kind, [&](const Scene&) { return std::vector<Step>{{findWay(then), findWay(first)}}; }));
+    }
+}
 
 }  // namespace

@@ -85,41 +85,8 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
               lines);
 }
 
-// Copies are treated in place of what they were made from, and the whole group or row in place of its members. What now
-// stands on the same base belongs to that.
-void begin(Scene& s, const Way& first) {
-    const Start start = measure(s);
-    Trial trial(s, start);
-    first.work(trial);
-    const std::map<ElementId, ElementId>& copies = trial.getCopies();
-    const Ids all = s.all();
-    const auto isCopied = [&](ElementId id) { return copies.count(id) > 0; };
-    const auto isInRow = [&](ElementId id) { return s.doc.getElementAs<BaseArray>(s.findHolder(id)) != nullptr; };
-    const bool areReplaced =
-        std::all_of(all.begin(), all.end(), isCopied) && std::none_of(all.begin(), all.end(), isInRow);
-    const Looks looks = lookAt(s.doc);
-    if (areReplaced) {
-        Ids treated;
-        for (const ElementId id : trial.everything())
-            if (isCopied(id))
-                treated.insert(copies.at(id));
-        for (const auto& [id, look] : looks)
-            if (!treated.count(id))
-                s.bystanders.insert(id);
-        for (Ids* ids : {&s.subject, &s.base}) {
-            Ids now;
-            for (const ElementId id : *ids)
-                now.insert(copies.at(id));
-            *ids = now;
-        }
-        s.storey += trial.isUpstairs();
-    } else {
-        for (const auto& [id, look] : looks)
-            if (!start.looks.count(id))
-                s.base.insert(id);
-    }
-    s.aside = trial.getWay(areReplaced).mapVector(s.aside);
-
+// The whole group or row in place of its members.
+void treatHolders(Scene& s) {
     bool isHeld = false;
     for (Ids* ids : {&s.subject, &s.base}) {
         Ids now;
@@ -133,11 +100,45 @@ void begin(Scene& s, const Way& first) {
         s.base.erase(id);
     if (!isHeld)
         return;
-    for (const auto& [id, look] : looks)
+    for (const auto& [id, look] : lookAt(s.doc))
         if (s.subject.count(s.findHolder(id)))
             s.members.insert(id);
     if (s.base.empty())
         s.aside = {0, -200, 0};
+}
+
+// Copies are treated in place of what they were made from. What now stands on the same base belongs to that.
+void begin(Scene& s, const Way& first) {
+    const Start start = measure(s);
+    Trial trial(s, start);
+    first.work(trial);
+    const std::map<ElementId, ElementId>& copies = trial.getCopies();
+    const auto isCopied = [&](ElementId id) { return copies.count(id) || !start.looks.count(id); };
+    const auto isSeen = [&](ElementId id) { return start.looks.count(id) > 0; };
+    const auto isInRow = [&](ElementId id) { return s.doc.getElementAs<BaseArray>(s.findHolder(id)) != nullptr; };
+    const Ids all = s.all();
+    const bool areCopied = !copies.empty() && std::all_of(all.begin(), all.end(), isCopied) &&
+                           std::none_of(all.begin(), all.end(), isInRow);
+    const bool areReplaced = areCopied && std::all_of(all.begin(), all.end(), isSeen);
+    if (areReplaced) {
+        for (const auto& [id, look] : start.looks)
+            s.bystanders.insert(id);
+        for (Ids* ids : {&s.subject, &s.base}) {
+            Ids now;
+            for (const ElementId id : *ids)
+                now.insert(copies.at(id));
+            *ids = now;
+        }
+        s.storey += trial.isUpstairs();
+    }
+    Ids twins;
+    for (const auto& [id, copy] : copies)
+        twins.insert(copy);
+    for (const auto& [id, look] : lookAt(s.doc))
+        if (!start.looks.count(id) && !(areReplaced && twins.count(id)))
+            (areCopied ? s.bystanders : s.base).insert(id);
+    s.aside = trial.getWay(areReplaced).mapVector(s.aside);
+    treatHolders(s);
 }
 
 void show(const Start& start) {

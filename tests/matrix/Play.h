@@ -1,7 +1,7 @@
 // Plays scenes: each trial in a process of its own, so that none leaves a trace, not even one that dies.
 #pragma once
 
-#include "Trial.h"
+#include "Ways.h"
 
 enum class Result : char {
     Fine = '.',

@@ -100,7 +100,8 @@ void Scene::set(Element* element, ElementId param, const ParameterValue& value) 
 const std::vector<Kind>& getKinds() {
     static const std::vector<Kind> kinds = [] {
         std::vector<Kind> all;
-        for (const auto& list : {listFurniture(), listWalls(), listSlabs(), listFaces(), listStructure(), listOthers()})
+        for (const auto& list : {listFurniture(), listWalls(), listSlabs(), listFaces(), listStructure(),
+                                 listServices(), listNotes(), listOthers()})
             all.insert(all.end(), list.begin(), list.end());
         return all;
     }();

@@ -9,6 +9,7 @@
 #include "tests/Instances/Kinds.h"
 
 #include <functional>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -28,12 +29,13 @@ struct Scene {
     std::set<ElementId> bystanders;  // which nothing concerns
 
     // What holds for this kind.
-    XYZ aside{4, 0, 0};        // on this way it stays on its host; null when it can't go alone
-    bool turns = false;        // also alone
-    bool isRaised = true;      // with its level
-    bool isCarried = true;     // by its base
-    int storey = 0;            // on which it stands when it is pasted
-    bool isFromBelow = false;  // it begins on the storey below
+    XYZ aside{4, 0, 0};              // on this way it stays on its host; null when it can't go alone
+    bool turns = false;              // also alone
+    bool isRaised = true;            // with its level
+    bool isCarried = true;           // by its base
+    std::optional<XYZ> whenThicker;  // its way when its host becomes 1 thick, not 0.5; none: its shape changes, too
+    int storey = 0;                  // on which it stands when it is pasted
+    bool isFromBelow = false;        // it begins on the storey below
 
     Scene();
     std::set<ElementId> all() const;           // the subject and its base
@@ -80,6 +82,7 @@ struct Scene {
         storey = z ? 1 : 0;
         draw([&] { slab = on(addSlab<Host>(storeys[storey])); });
         draw([&] { treat(d.place(type, {5, 5, z}, slab)); });
+        whenThicker = XYZ();
         turns = true;
     }
 
@@ -106,4 +109,6 @@ std::vector<Kind> listWalls();
 std::vector<Kind> listSlabs();
 std::vector<Kind> listFaces();
 std::vector<Kind> listStructure();
+std::vector<Kind> listServices();
+std::vector<Kind> listNotes();
 std::vector<Kind> listOthers();

@@ -28,6 +28,7 @@ void drawLedge(Scene& s) {
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.draw([&] { s.treat(s.d.placeAlong(type, {12, -0.25, 4}, {5, -0.25, 4}, wall)); });
+    s.whenThicker = {0, -0.25, 0};
 }
 void drawKerb(Scene& s) {
     const FamilySymbol* type = s.load(OST_Site, Template::Line);
@@ -64,15 +65,18 @@ std::vector<Kind> listFaces() {
         {"sign on a wall",
          [](Scene& s) {
              drawOnFace(s, [&] { return s.addWall({0, 0, 0}, {20, 0, 0}); }, {8, -0.25, 4});
+             s.whenThicker = {0, -0.25, 0};
          }},
         {"lamp on a ceiling's face",
          [](Scene& s) {
              s.storey = 1;
              drawOnFace(s, [&] { return s.addSlab<Ceiling>(s.upper); }, {5, 6, 9.5});
+             s.whenThicker = XYZ();
          }},
         {"socket on a floor's face",
          [](Scene& s) {
              drawOnFace(s, [&] { return s.addSlab<Floor>(s.ground); }, {5, 6, 0});
+             s.whenThicker = XYZ();
          }},
         {"lamp on a desk", drawOnDesk},
         {"sign on a plane", drawOnPlane},

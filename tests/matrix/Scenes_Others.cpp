@@ -1,16 +1,12 @@
-// What stands on points, is drawn in place, is connected, or holds others together.
+// What stands on points, is drawn in place, or holds others together.
 #include "Scene.h"
 
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
-#include "Connectors/FamilyConnectorEnumerations.h"
-#include "Ductory/ConnectorElem.h"
-#include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kitwise/Assembly.h"
 #include "Replico/BaseArray.h"
-#include "TovelDB/Connectors/ConnectorManager.h"
 #include "Zonara/RoomElem.h"
 #include "app/house/PanelFamilies.h"
 #include "tests/support/DrawnFamily.h"
@@ -67,10 +63,6 @@ void drawRoom(Scene& s) {
     s.draw([&] { s.treat(RoomElem::create(&s.doc, makePolygon({{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}}), 8)); });
     s.turns = true;
 }
-void drawPipe(Scene& s, ConnectorDomainType::Enum domain) {
-    s.draw([&] { s.treat(s.d.draw(new MEPCurve(&s.doc, domain, {0, 0, 3}, {9, 0, 3}))); });
-    s.turns = true;
-}
 void drawAssembly(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     s.draw([&] {
@@ -96,35 +88,6 @@ void drawRow(Scene& s) {
     });
     for (int i = 0; i < 3; ++i)
         s.members.insert(row->getMember(i)[0]);
-    s.turns = true;
-}
-void drawPipesWithElbow(Scene& s) {
-    ADocument elbow;
-    initStyleSettings(&elbow, UnitSystem::Metric);
-    createFamilyOfCategory(&elbow, OST_PipeFitting, false);
-    change(elbow, [&] {
-        Drawing d(&elbow);
-        auto* family = asKindOf<Family>(elbow.getOwnerFamilyBase());
-        family->setBehaviorType(MEPBehaviorBits::Elbow);
-        family->setPartType(PartType::Elbow);
-        ExtrusionElem::create(&elbow,
-                              d.addSketch(d.addSketchPlane(d.addPlane(2, 0)),
-                                          {{-0.5, -0.5, 0}, {0.5, -0.5, 0}, {0.5, 0.5, 0}, {-0.5, 0.5, 0}}),
-                              -0.5, 0.5);
-        ConnectorElem::create(&elbow, {-0.5, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
-        ConnectorElem::create(&elbow, {0, 0.5, 0}, {0, 1, 0}, ConnectorDomainType::Piping);
-        ConnectorElem::computeAndSetFamilyData(family, family);
-        d.addType("Small");
-    });
-    s.save(&elbow, "Elbow");
-    s.draw([&] {
-        auto* fitting = s.treat(asKindOf<FamilyInstance>(s.d.place(s.d.findType("Elbow", "Small"), {9.5, 0, 0})));
-        MEPCurve *one = s.treat(s.d.draw(new MEPCurve(&s.doc, ConnectorDomainType::Piping, {0, 0, 0}, {9, 0, 0}))),
-                 *other =
-                     s.treat(s.d.draw(new MEPCurve(&s.doc, ConnectorDomainType::Piping, {9.5, 0.5, 0}, {9.5, 8, 0})));
-        one->getEndConnector(1)->addRef(fitting->getConnectorManager()->getAt(0));
-        other->getEndConnector(0)->addRef(fitting->getConnectorManager()->getAt(1));
-    });
     s.turns = true;
 }
 void drawGroupInGroup(Scene& s) {
@@ -157,12 +120,9 @@ std::vector<Kind> listOthers() {
         {"counter in place", drawCounterInPlace},
         {"shelf in place", drawShelfInPlace},
         {"room", drawRoom},
-        {"pipe", [](Scene& s) { drawPipe(s, ConnectorDomainType::Piping); }},
-        {"duct", [](Scene& s) { drawPipe(s, ConnectorDomainType::Hvac); }},
         {"assembly", drawAssembly},
         {"group", drawGroup},
         {"row of desks", drawRow},
-        {"pipes with an elbow", drawPipesWithElbow},
         {"group in a group", drawGroupInGroup},
     };
 }

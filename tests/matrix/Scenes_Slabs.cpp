@@ -2,6 +2,7 @@
 #include "Scene.h"
 
 #include "Kernova/Sketches/TilePatternType.h"
+#include "TovelDB/Views/PatternElem.h"
 #include "Volumo/DividedSurface.h"
 #include "Wallix/ProfileRoof.h"
 #include "app/house/PanelFamilies.h"
@@ -35,6 +36,7 @@ void drawHatch(Scene& s) {
     Floor* slab = nullptr;
     s.draw([&] { slab = s.on(s.addSlab<Floor>(s.ground)); });
     s.draw([&] { s.treat(s.d.place(type, {5, 6, 0}, slab)); });
+    s.whenThicker = XYZ();
 }
 void drawHatchInPlace(Scene& s) {
     const FamilySymbol* type = loadHatch(s);
@@ -47,6 +49,7 @@ void drawHole(Scene& s) {
     s.storey = 1;
     s.draw([&] { slab = s.on(s.addSlab<Host>(s.upper)); });
     s.draw([&] { s.treat(Opening::create(&s.doc, slab->getId(), s.addOutline(s.upper, {4, 5, 0}, {7, 9, 0}))); });
+    s.whenThicker = XYZ();
 }
 void drawPitchedRoof(Scene& s) {
     s.storey = 1;
@@ -94,6 +97,20 @@ void drawTiles(Scene& s) {
     s.aside = {};
 }
 
+void drawLampInGrid(Scene& s) {
+    s.treatOnSlab<Ceiling>(OST_LightingFixtures, Template::Ceiling, 10);
+    s.draw([&] {
+        auto* type = s.d.draw(new CeilingType(&s.doc));
+        type->setCompoundStructure(s.doc.getElementAs<HostObjAttr>(s.layers)->getCompoundStructure());
+        SurfacePattern grid;
+        grid.m_patternId = s.d.draw(new FillPatternElement(&s.doc, "Grid", false, true))->getId();
+        grid.m_origin = {0.7, 0.2, 0};
+        grid.m_angle = 0.3;
+        type->setSurfacePattern(grid);
+        s.doc.getElement(*s.base.begin())->changeTypeIdInternal(type->getId(), nullptr, false);
+    });
+}
+
 }  // namespace
 
 std::vector<Kind> listSlabs() {
@@ -105,6 +122,7 @@ std::vector<Kind> listSlabs() {
         {"hole in a roof", drawHole<Roof>},
         {"pitched roof", drawPitchedRoof},
         {"lamp at a ceiling", [](Scene& s) { s.treatOnSlab<Ceiling>(OST_LightingFixtures, Template::Ceiling, 10); }},
+        {"lamp in a ceiling's grid", drawLampInGrid},
         {"lamp in a floor", [](Scene& s) { s.treatOnSlab<Floor>(OST_LightingFixtures, Template::Floor); }},
         {"chimney on a roof", [](Scene& s) { s.treatOnSlab<Roof>(OST_SpecialityEquipment, Template::Roof, 10); }},
         {"hole in a sloping roof", drawHoleInSlope},

@@ -72,12 +72,14 @@ void drawHoleInWall(Scene& s) {
             &s.doc, wall->getId(),
             s.d.addSketch(s.d.addSketchPlane(s.d.addPlane(1, 0)), {{5, 0, 2}, {8, 0, 2}, {8, 0, 5}, {5, 0, 7}})));
     });
+    s.whenThicker = XYZ();
 }
 void drawAtWall(Scene& s) {
     const FamilySymbol* type = s.load(OST_Casework, Template::Wall);
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.draw([&] { s.treat(s.d.place(type, {8, 0, 0}, wall)); });
+    s.whenThicker = XYZ();
 }
 void drawFront(Scene& s) {
     const FamilySymbol* glass = CurtainFamilies::loadPanel(&s.doc, "Glass", OST_CurtainWallPanels, 0.1);

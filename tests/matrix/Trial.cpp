@@ -56,12 +56,14 @@ Start measure(Scene& scene) {
     };
     Start start;
     start.looks = lookAt(doc);
-    change(doc, [&] { doc.deleteElementsAndChildren(Arr<ElementId>(scene.subject.begin(), scene.subject.end())); });
+    std::set<ElementId> treated = scene.subject;
+    treated.insert(scene.members.begin(), scene.members.end());
+    change(doc, [&] { doc.deleteElementsAndChildren(Arr<ElementId>(treated.begin(), treated.end())); });
     const Looks without = lookAt(doc);
     undo();
     for (const auto& [id, look] : start.looks) {
         const auto other = without.find(id);
-        if (other == without.end() || scene.members.count(id))
+        if (other == without.end())
             start.subject.insert(id);
         else if (const double share = look.shape.volume - other->second.shape.volume; std::abs(share) > 1e-6)
             start.volumes[id] = share;
@@ -147,6 +149,9 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
         if (old == m_start.looks.end())
             continue;
         Look wanted = move(old->second, way);
+        if (isElsewhere)  // where there are none of them
+            for (const char* name : {"Phase Created", "Phase Demolished", "Design Option"})
+                wanted.values.erase(name);
         if (m_isUpstairs) {
             wanted.host = nameUpstairs(wanted.host);
             for (auto& [name, value] : wanted.values)

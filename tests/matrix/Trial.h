@@ -79,10 +79,3 @@ private:
     bool m_isUpstairs = false;
     bool m_isRefused = false;
 };
-
-struct Way {
-    std::string name;
-    std::function<void(Trial&)> work;
-    std::function<bool(const Scene&)> fits;  // none: all
-};
-const std::vector<Way>& getWays();

@@ -54,13 +54,6 @@ bool read(int argc, char** argv, Options* options) {
     return true;
 }
 
-const Way* findWay(const std::string& name) {
-    for (const Way& way : getWays())
-        if (way.name == name)
-            return &way;
-    return nullptr;
-}
-
 std::vector<Step> listSteps(const Options& options) {
     std::vector<Step> steps;
     for (const Way& way : getWays())

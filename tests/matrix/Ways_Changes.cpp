@@ -1,0 +1,311 @@
+// What stays in its place while something else changes: levels, hosts, families, options, phases and values.
+#include "Ways.h"
+
+#include "Replico/BaseArray.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "tests/support/Phases.h"
+
+namespace {
+
+using Ids = std::set<ElementId>;
+
+// ---- Levels and hosts
+void raiseLevels(Trial& t, double rise) {
+    Ids ids = t.everything();
+    ids.insert(t.s.bystanders.begin(), t.s.bystanders.end());
+    if (t.change([&] {
+            for (Level* level : t.s.storeys)
+                level->setElevation_(level->getElevation() + rise);
+            return Err_Success;
+        }))
+        t.expectMoved(ids, Trf::translation({0, 0, rise}));
+}
+void raiseGroup(Trial& t) {
+    if (t.change(
+            [&] { return ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group") ? Err_Success : Err_Failure; }))
+        raiseLevels(t, 2);
+}
+bool giveLayers(Trial& t, ElementId type) {
+    return t.change([&] {
+        for (const ElementId id : t.s.base)
+            if (auto* host = t.s.doc.getElementAs<HostObj>(id))
+                if (const Err err = host->changeTypeIdInternal(type, nullptr, false))
+                    return err;
+        return Err_Success;
+    });
+}
+// The hosts are twice as thick, and so are the holes in them.
+void thickenHost(Trial& t) {
+    if (!giveLayers(t, t.s.thickLayers))
+        return;
+    const Looks now = lookAt(t.s.doc);
+    for (const auto& [id, look] : t.before()) {
+        const auto found = now.find(id);
+        if (found == now.end()) {
+            t.complain(look.kind + " is gone");
+        } else if (t.s.doc.getElementAs<HostObj>(id) && t.s.base.count(id)) {
+            if (const double volume = found->second.shape.volume, wanted = 2 * look.shape.volume;
+                std::abs(volume - wanted) > 1e-3)
+                t.complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted));
+        } else if (!t.subject().count(id) || t.s.whenThicker) {
+            const XYZ way = t.subject().count(id) ? *t.s.whenThicker : XYZ();
+            if (const double off = found->second.shape.distanceTo(look.shape.moved(Trf::translation(way))); off > 1e-3)
+                t.complain(look.kind + " is " + say(off) + " off, in the middle at " +
+                           say(found->second.shape.middle()) + " not " + say(look.shape.middle() + way));
+        }
+    }
+}
+void thickenHostAndBack(Trial& t) {
+    if (giveLayers(t, t.s.thickLayers) && giveLayers(t, t.s.layers))
+        t.expectAsBefore();
+}
+
+// ---- Families and types
+FamilyInstance* getComponent(const Trial& t, ElementId id) {
+    auto* component = t.s.doc.getElementAs<FamilyInstance>(id);
+    return component && component->getMasterFamilySymbol() ? component : nullptr;
+}
+void loadAgain(Trial& t) {
+    setFamilyReloadAnswer({true, false, false});
+    for (const AString& path : t.s.familyFiles)
+        t.s.d.load(path);
+    ReportSinks::clear();
+    t.expectAsBefore();
+}
+// In the next version each family has a box more.
+void loadNextVersion(Trial& t) {
+    setFamilyReloadAnswer({true, true, false});
+    Ids families;
+    for (const ElementId id : t.subject())
+        if (const FamilyInstance* component = getComponent(t, id);
+            component && !component->getFamInstFamily()->isInPlace())
+            families.insert(component->getFamInstFamily()->getId());
+    const TempFile former, next;
+    std::vector<AString> names;
+    for (const ElementId id : families) {
+        ProjectRef scratch;
+        Owner<ADocument> family;
+        if (LoadedFamilySaver(&t.s.doc, id).exec(scratch, true, &family, nullptr))
+            return t.complain("its family can't be saved");
+        names.push_back("/" + t.s.doc.getElementAs<Family>(id)->getName());
+        DocumentFile::saveAs(family.get(), former.folder.c_str() + names.back());
+        ::change(*family, [&] {
+            Drawing d(family.get());
+            ExtrusionElem::create(
+                family.get(),
+                d.addSketch(d.addSketchPlane(d.addPlane(2, 0)), {{0.4, 3, 0}, {1, 3, 0}, {1, 4, 0}, {0.4, 4, 0}}), 0,
+                0.5);
+        });
+        DocumentFile::saveAs(family.get(), next.folder.c_str() + names.back());
+    }
+    const auto load = [&](const TempFile& from) {
+        for (const AString& name : names)
+            if (AString why; t.s.d.load(from.folder.c_str() + name, &why))
+                t.complain(std::string("it can't be loaded: ") + why.c_str());
+    };
+    load(next);
+    const Looks now = lookAt(t.s.doc);
+    for (const ElementId id : t.s.subject)
+        if (const FamilyInstance* component = getComponent(t, id);
+            component && !component->getFamInstFamily()->isInPlace() &&
+            now.at(id).shape.volume < t.before().at(id).shape.volume + 1e-3)
+            t.complain("it does not show what its next version has more");
+    load(former);
+    ReportSinks::clear();
+    t.expectAsBefore();
+}
+void editInPlace(Trial& t) {
+    for (const ElementId id : t.s.all())
+        if (FamilyInstance* component = getComponent(t, id); component && component->getFamInstFamily()->isInPlace()) {
+            ElementId same;
+            if (!t.change([&] { return beginEditingFamilyInPlace(&t.s.doc, component); }) ||
+                DLLAccess_Tarnhold::getInstance()->finishInPlaceFamily(&t.s.doc, &same))
+                return t.complain("it can't be edited in place");
+        }
+    t.expectAsBefore();
+}
+void changeType(Trial& t) {
+    for (const ElementId id : t.s.subject)
+        if (const FamilyInstance* component = getComponent(t, id)) {
+            const ElementId former = component->getMasterFamilySymbol()->getId();
+            const Element* other = t.s.d.findType(component->getFamInstFamily()->getName(), "Large");
+            if (!other)
+                return;
+            for (const ElementId type : {other->getId(), former})
+                if (!t.change([&] { return t.s.doc.getElement(id)->changeTypeIdInternal(type, nullptr, false); }))
+                    return;
+        }
+    t.expectAsBefore();
+}
+
+// ---- Design options and phases
+ElementId addOption(Scene& s) { return s.d.draw(new DesignOptionSet(&s.doc, "Set"))->addOption("Option")->getId(); }
+
+void giveOption(Trial& t) {
+    t.ignore({"Design Option"});
+    if (t.change([&] {
+            const ElementId option = addOption(t.s);
+            for (const ElementId id : t.s.all())
+                t.s.doc.getElement(id)->setDesignOptionId(option);
+            return Err_Success;
+        }))
+        t.expectAsBefore();
+}
+void pasteIntoOption(Trial& t) {
+    t.ignore({"Design Option"});
+    const Trf way = Trf::translation({40, 25, 0});
+    if (t.change([&] { return DesignOptionMgr::getOrCreate(&t.s.doc)->setActiveOption(addOption(t.s)); }) &&
+        t.change([&] { return paste(t.s, t.s.all(), &t.s.doc, way); }))
+        t.expectCopies(t.everything(), {way});
+}
+template <class Work>
+void usePhases(Trial& t, const Work& work) {
+    t.ignore({"Phase Created", "Phase Demolished"});
+    if (t.change([&] {
+            addPhase(&t.s.doc, "First");
+            const ElementId later = addPhase(&t.s.doc, "Later");
+            for (const ElementId id : t.s.all())
+                work(t.s.doc.getElement(id), later);
+            return Err_Success;
+        }))
+        t.expectAsBefore();
+}
+
+// ---- Values
+// Another one of the same kind; null when there is none.
+Owner<ParameterValue> getOther(const Scene& s, const ParameterValue& value) {
+    if (value.isDouble())
+        return Owner<ParameterValue>(new DoubleParameterValue(value.asDouble() + 0.25));
+    if (value.isInteger())
+        return Owner<ParameterValue>(new IntegerParameterValue(value.asInteger() == 0 ? 1 : value.asInteger() - 1));
+    if (value.isString())
+        return Owner<ParameterValue>(new StringParameterValue("Something else"));
+    if (s.doc.getElementAs<Level>(value.asElementId()))
+        return Owner<ParameterValue>(
+            new ElementIdParameterValue(s.storeys[value.asElementId() == s.upper->getId() ? 2 : 1]->getId()));
+    return nullptr;
+}
+// Each value that may be changed keeps what it is given while something else changes, and given back leaves no trace.
+void changeValues(Trial& t, const Ids& ids) {
+    ADocument& doc = t.s.doc;
+    for (const ElementId id : ids) {
+        Arr<ElementId> params;
+        doc.getElement(id)->publicListParams(&params);
+        for (const ElementId param : params) {
+            const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
+            const Owner<ParameterValue> other = old && !old->getErr() ? getOther(t.s, *old) : nullptr;
+            if (!other || !doc.getElement(id)->isParameterModifiable(param) ||
+                param == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)  // it takes only names that are in a list
+                continue;
+            const std::string what =
+                "\"" + nameOfParam(doc, param) + "\" set from " + textOf(doc, *old) + " to " + textOf(doc, *other);
+            const auto set = [&](const ParameterValue& value) {
+                Err err = Err_Success;
+                return !change(doc, [&] { err = doc.getElement(id)->setParameterValue(param, &value); }) && !err &&
+                       told().empty();
+            };
+            if (set(*other)) {
+                const Owner<ParameterValue> now = doc.getElement(id)->getParameterValue(param);
+                if (!now || textOf(doc, *now) != textOf(doc, *other))
+                    t.complain(what + " is " + (now ? textOf(doc, *now) : "nothing"));
+                const Looks looks = lookAt(doc);
+                change(doc, [&] { markAllAtomsTouched(&doc); });
+                if (const std::string difference = differenceOf(looks, lookAt(doc)); !difference.empty())
+                    t.complain(what + " and computed anew, " + difference);
+                if (set(*old))
+                    if (const std::string difference = differenceOf(t.before(), lookAt(doc)); !difference.empty())
+                        t.complain(what + " and back, " + difference);
+            }
+            while (doc.getTransactions().undo())
+                continue;
+        }
+    }
+}
+
+// What is set on the second of a row stays while the first one moves, but for where it stands.
+bool tellsPlace(const std::string& param) {
+    static const std::set<std::string> names = {
+        "Family Base Level Offset",      "Family Level",         "Family Top Level Offset",
+        "Flexible Instance Flip",        "Instance Elevation",   "Instance Free Host Offset",
+        "Instance Head Height",          "Instance Offset Pos",  "Instance Reference Level",
+        "Instance Schedule Only Level",  "Instance Sill Height", "Structural Beam End0 Elevation",
+        "Structural Beam End1 Elevation"};
+    return names.count(param) || param.starts_with("Structural Attachment");
+}
+void changeSecondOfRow(Trial& t) {
+    ADocument& doc = t.s.doc;
+    const Ids ids = t.s.all();
+    ElementId row;
+    if (!t.change([&] {
+            const Element* made = BaseArray::create(&doc, listOf(ids), Trf::translation({0, 60, 0}), 2);
+            row = made ? made->getId() : ElementId();
+            return made ? Err_Success : Err_Failure;
+        }))
+        return;
+    const int steps = doc.getTransactions().getNumUndoSteps();
+    for (const ElementId id : doc.getElementAs<BaseArray>(row)->getMember(1)) {
+        Arr<ElementId> params;
+        if (doc.getElementAs<FamilyInstance>(id))
+            doc.getElement(id)->publicListParams(&params);
+        for (const ElementId param : params) {
+            const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
+            const Owner<ParameterValue> other = old && !old->getErr() ? getOther(t.s, *old) : nullptr;
+            if (!other || !doc.getElement(id)->isParameterModifiable(param) || tellsPlace(nameOfParam(doc, param)))
+                continue;
+            Err err = Err_Success;
+            const bool isRefused =
+                change(doc, [&] { err = doc.getElement(id)->setParameterValue(param, other.get()); }) || err;
+            const Owner<ParameterValue> set = doc.getElement(id)->getParameterValue(param);
+            if (!isRefused && told().empty() && set && !set->isEqual(*old) && !change(doc, [&] {
+                    transformElements(&doc, setOf(ids), Trf::translation({0.3, 0.2, 0}));
+                })) {
+                const Owner<ParameterValue> now = doc.getElement(id)->getParameterValue(param);
+                if (!now || textOf(doc, *now) != textOf(doc, *set))
+                    t.complain("\"" + nameOfParam(doc, param) + "\" of the second was set to " + textOf(doc, *set) +
+                               " and is " + (now ? textOf(doc, *now) : "nothing") + " when the first has moved");
+            }
+            while (doc.getTransactions().getNumUndoSteps() > steps)
+                doc.getTransactions().undo();
+        }
+    }
+}
+
+Ids getTypes(const Trial& t) {
+    Ids types;
+    for (const ElementId id : t.s.subject)
+        if (const FamilyInstance* component = getComponent(t, id))
+            types.insert(component->getMasterFamilySymbol()->getId());
+        else if (const ElementId type = t.s.doc.getElement(id)->getTypeId(); type.isValid())
+            types.insert(type);
+    return types;
+}
+
+}  // namespace
+
+std::vector<Way> listChanges() {
+    const auto isRaised = [](const Scene& s) { return s.isRaised; };
+    std::vector<Way> ways = {
+        {"group, all levels raised", raiseGroup, isRaised},
+        {"thicker host", thickenHost, [](const Scene& s) { return !s.base.empty(); }},
+        {"thicker host and back", thickenHostAndBack, [](const Scene& s) { return !s.base.empty(); }},
+        {"families loaded again", loadAgain},
+        {"next version and back", loadNextVersion},
+        {"edited in place", editInPlace},
+        {"another type and back", changeType},
+        {"in a design option", giveOption},
+        {"pasted into an option", pasteIntoOption},
+        {"in a later phase",
+         [](Trial& t) { usePhases(t, [](Element* element, ElementId phase) { element->setPhaseCreated_(phase); }); }},
+        {"demolished",
+         [](Trial& t) {
+             usePhases(t, [](Element* element, ElementId phase) { element->setPhaseDemolished_(phase); });
+         }},
+        {"values", [](Trial& t) { changeValues(t, t.s.subject); }},
+        {"values of its type", [](Trial& t) { changeValues(t, getTypes(t)); }},
+        {"values in a row", changeSecondOfRow},
+    };
+    for (const double rise : {0.5, 10.0, 25.0, -3.0})
+        ways.push_back({"all levels raised by " + say(rise), [=](Trial& t) { raiseLevels(t, rise); }, isRaised});
+    return ways;
+}

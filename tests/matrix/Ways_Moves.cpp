@@ -1,0 +1,321 @@
+// What was treated goes elsewhere as a whole, or has copies there: moved, turned and mirrored, pasted, grouped,
+// repeated.
+#include "Ways.h"
+
+#include "Replico/BaseArray.h"
+
+#include <numbers>
+
+namespace {
+
+using Ids = std::set<ElementId>;
+
+// A way through the plan, and the operation that takes elements on it.
+struct Motion {
+    const char* name;
+    XYZ shift;
+    double angle = 0, mirrorAt = -1;  // degrees; the direction of the mirror's normal
+
+    Trf about(const XYZ& point) const {
+        Trf way;
+        if (angle != 0)
+            way.setToRotationAtPoint(point, {0, 0, 1}, radians(angle));
+        else if (mirrorAt >= 0)
+            way.setMirrorTrf(point, normal());
+        else
+            way = Trf::translation(shift);
+        return way;
+    }
+    Err apply(ADocument* doc, const Ids& ids, const XYZ& point) const {
+        if (angle != 0)
+            return rotateElements(doc, setOf(ids), GLine(point, point + XYZ(0, 0, 1)), radians(angle));
+        if (mirrorAt >= 0)
+            return mirrorElements(doc, setOf(ids), Plane(normal(), point));
+        return transformElements(doc, setOf(ids), Trf::translation(shift));
+    }
+
+private:
+    static double radians(double degrees) { return degrees * std::numbers::pi / 180; }
+    XYZ normal() const { return {std::cos(radians(mirrorAt)), std::sin(radians(mirrorAt)), 0}; }
+};
+const Motion kMoved{"moved", {40, 25, 0}}, kTurned{"turned 90", {}, 90}, kTurnedAskew{"turned 37", {}, 37},
+    kMirrored{"mirrored", {}, 0, 0}, kMirroredAskew{"mirrored askew", {}, 0, 25};
+const XYZ kCentre(-40, 5, 0);
+
+// ---- Moved
+void leaveAlone(Trial& t) {
+    t.expectAsBefore();
+    if (!t.flaw().empty())  // it is said only here
+        t.complain("computed anew, " + t.flaw());
+}
+void shiftAlone(Trial& t) {
+    const Trf way = Trf::translation(t.s.aside);
+    if (t.change([&] { return transformElements(&t.s.doc, setOf(t.s.subject), way); }))
+        t.expectMoved(t.subject(), way);
+}
+void moveAlone(Trial& t, const Motion& motion) {
+    const XYZ middle = t.middle() + XYZ(0.3, 0.2, 0);
+    if (t.change([&] { return motion.apply(&t.s.doc, t.s.subject, middle); }))
+        t.expectMoved(t.subject(), motion.about(middle));
+}
+void moveTogether(Trial& t, const Motion& motion) {
+    if (t.change([&] { return motion.apply(&t.s.doc, t.s.all(), kCentre); }))
+        t.expectMoved(t.everything(), motion.about(kCentre));
+}
+void moveHost(Trial& t, const Motion& motion) {
+    if (t.change([&] { return motion.apply(&t.s.doc, t.s.base, kCentre); }))
+        t.expectMoved(t.everything(), motion.about(kCentre));
+}
+void moveThereAndBack(Trial& t, const Motion& there, const Motion& back) {
+    if (t.change([&] { return there.apply(&t.s.doc, t.s.all(), kCentre); }) &&
+        t.change([&] { return back.apply(&t.s.doc, t.s.all(), kCentre); }))
+        t.expectAsBefore();
+}
+void openAndMove(Trial& t, const Motion& motion) {
+    const TempFile file;
+    DocumentFile::saveAs(&t.s.doc, file.path);
+    const Owner<ADocument> opened = DocumentFile::open(file.path).document;
+    Ids ids = t.s.all();
+    for (const ElementId id : t.s.bystanders)
+        ids.insert(t.s.findHolder(id));
+    if (t.change([&] { return motion.apply(opened.get(), ids, kCentre); }, opened.get()))
+        t.expectCopiesIn(*opened, {motion.about(kCentre)}, true);
+}
+
+// ---- Copied
+void pasteAlone(Trial& t) {
+    const Trf way = Trf::translation(t.s.aside);
+    if (t.change([&] { return paste(t.s, t.s.subject, &t.s.doc, way); }))
+        t.expectCopies(t.subject(), {way});
+}
+void copyAndMove(Trial& t, const Motion& motion) {
+    kvo::Map<ElementId, ElementId> copies;
+    if (t.change([&] {
+            if (const Err err = copyElementsInPlace(&t.s.doc, nullptr, listOf(t.s.all()), &copies))
+                return err;
+            Ids ids;
+            for (const auto& [from, to] : copies)
+                ids.insert(to);
+            return motion.apply(&t.s.doc, ids, kCentre);
+        }))
+        t.expectCopies(t.everything(), {motion.about(kCentre)});
+}
+void pasteThere(Trial& t, const Motion& motion) {
+    if (t.change([&] { return paste(t.s, t.s.all(), &t.s.doc, motion.about(kCentre)); }))
+        t.expectCopies(t.everything(), {motion.about(kCentre)});
+}
+
+// Another one, with the same storeys.
+struct OtherProject {
+    ADocument doc;
+    explicit OtherProject(const Scene& s) {
+        change(doc, [&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            const std::vector<Level*> storeys = Scene::addStoreys(&doc);
+            for (size_t i = 0; i < storeys.size(); ++i)
+                storeys[i]->setElevation_(s.storeys[i]->getElevation());
+        });
+    }
+};
+void pasteElsewhere(Trial& t, const Motion& motion) {
+    OtherProject other(t.s);
+    if (t.change([&] { return paste(t.s, t.s.all(), &other.doc, motion.about(kCentre)); }, &other.doc))
+        t.expectCopiesIn(other.doc, {motion.about(kCentre)});
+}
+void pasteElsewhereAndSave(Trial& t, bool hasFamilies) {
+    OtherProject other(t.s);
+    for (const AString& path : hasFamilies ? t.s.familyFiles : std::vector<AString>())
+        Drawing(&other.doc).load(path);
+    ReportSinks::clear();
+    if (t.change([&] { return paste(t.s, t.s.all(), &other.doc, Trf()); }, &other.doc)) {
+        t.expectCopiesIn(other.doc, {Trf()});
+        t.expectLasting(&other.doc);
+    }
+}
+void pasteOften(Trial& t, bool isElsewhere) {
+    OtherProject other(t.s);
+    ADocument* to = isElsewhere ? &other.doc : &t.s.doc;
+    const std::vector<Trf> ways = {kMoved.about(kCentre), kMirrored.about(kCentre), Trf::translation({0, -50, 0})};
+    for (const Trf& way : ways)
+        if (!t.change([&] { return paste(t.s, t.s.all(), to, way); }, to))
+            return;
+    if (isElsewhere)
+        t.expectCopiesIn(other.doc, ways);
+    else
+        t.expectCopies(t.everything(), ways);
+}
+
+// ---- In groups and rows
+Err placeGroup(Scene& s, const Ids& ids, const Trf& way) {
+    ElementGroup* group = ElementGroup::create(&s.doc, listOf(ids), "Group");
+    return group && group->place(way) ? Err_Success : Err_Failure;
+}
+void groupAlone(Trial& t) {
+    const Trf way = Trf::translation(t.s.aside);
+    if (t.change([&] { return placeGroup(t.s, t.s.subject, way); }))
+        t.expectCopies(t.subject(), {way});
+}
+void placeGroupThere(Trial& t, const Motion& motion) {
+    if (t.change([&] { return placeGroup(t.s, t.s.all(), motion.about(kCentre)); }))
+        t.expectCopies(t.everything(), {motion.about(kCentre)});
+}
+void moveGroup(Trial& t, const Motion& motion) {
+    ElementId group;
+    if (t.change([&] {
+            if (const auto* made = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group"))
+                group = made->getId();
+            return group.isValid() ? Err_Success : Err_Failure;
+        }) &&
+        t.change([&] { return motion.apply(&t.s.doc, {group}, kCentre); }))
+        t.expectMoved(t.everything(), motion.about(kCentre));
+}
+void moveMember(Trial& t, const Motion& motion) {
+    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.s.aside);
+    ElementGroup* group = nullptr;
+    if (t.change([&] {
+            group = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group");
+            return group && group->place(there) ? Err_Success : Err_Failure;
+        }) &&
+        t.change([&] {
+            group->beginModification();
+            const Err err = transformElements(&t.s.doc, setOf(t.s.subject), way);
+            return err ? err : group->finishModification();
+        }))
+        t.expectMovedCopies(t.subject(), way, there);
+}
+
+Err repeat(Scene& s, const Ids& ids, const Trf& step, int count) {
+    return BaseArray::create(&s.doc, listOf(ids), step, count) ? Err_Success : Err_Failure;
+}
+Trf getStep(const Scene& s, bool isAlone) { return Trf::translation(isAlone ? s.aside : XYZ(0, 60, 0)); }
+void makeRow(Trial& t, bool isAlone) {
+    const Trf step = getStep(t.s, isAlone);
+    if (t.change([&] { return repeat(t.s, isAlone ? t.s.subject : t.s.all(), step, 3); }))
+        t.expectCopies(isAlone ? t.subject() : t.everything(), {step, step * step});
+}
+void moveFirstOfRow(Trial& t, bool isAlone) {
+    const Trf step = getStep(t.s, isAlone), way = Trf::translation(-0.3 * t.s.aside);
+    const Ids ids = isAlone ? t.s.subject : t.s.all();
+    if (t.change([&] { return repeat(t.s, ids, step, 3); }) &&
+        t.change([&] { return transformElements(&t.s.doc, setOf(ids), way); }))
+        t.expect(isAlone ? t.subject() : t.everything(), way, {step * way, step * step * way});
+}
+void makeRing(Trial& t) {
+    const Trf step = Motion{"", {}, 90}.about(kCentre);
+    if (t.change([&] { return repeat(t.s, t.s.all(), step, 4); }))
+        t.expectCopies(t.everything(), {step, step * step, step * step * step});
+}
+
+// ---- Upstairs
+double getRise(const Scene& s) { return s.upper->getElevation() - s.ground->getElevation(); }
+Trf upstairs(const Scene& s) { return Trf::translation({0, 0, getRise(s)}); }
+Err pasteUpstairs(Scene& s, const Trf& way) { return paste(s, s.all(), &s.doc, way, s.storeys[s.storey + 1]->getId()); }
+void pasteUpstairsMirrored(Trial& t) {
+    t.goUpstairs();
+    const Trf way = upstairs(t.s) * kMirrored.about(kCentre);
+    if (t.change([&] { return pasteUpstairs(t.s, way); }))
+        t.expectCopies(t.everything(), {way});
+}
+// What came to the next storey goes up and down with that.
+void expectToRise(Trial& t) {
+    const Looks looks = lookAt(t.s.doc);
+    if (!t.change([&] {
+            for (size_t storey = t.s.storey + !t.s.isFromBelow; storey < t.s.storeys.size(); ++storey)
+                t.s.storeys[storey]->setElevation_(t.s.storeys[storey]->getElevation() + 1);
+            return Err_Success;
+        }))
+        return;
+    const Looks now = lookAt(t.s.doc);
+    for (const auto& [id, look] : looks) {
+        const auto risen = now.find(id);
+        if (t.before().count(id))
+            continue;
+        if (risen == now.end())
+            t.complain(look.kind + " is gone");
+        else if (const double off = risen->second.shape.distanceTo(look.shape.moved(Trf::translation({0, 0, 1})));
+                 off > 1e-3)
+            t.complain(look.kind + " is " + say(off) + " off when its storey is raised by 1");
+    }
+}
+
+}  // namespace
+
+std::vector<Way> listMoves() {
+    // Where each of them applies.
+    const auto goesAlone = [](const Scene& s) { return !vecIsNull(s.aside); };
+    const auto turnsAlone = [](const Scene& s) { return s.turns; };
+    const auto isCarried = [](const Scene& s) { return !s.base.empty() && s.isCarried; };
+    const auto goesUpstairs = [](const Scene& s) {  // all storeys are as high, and there is one more
+        for (size_t i = 1; i < s.storeys.size(); ++i)
+            if (std::abs(s.storeys[i]->getElevation() - s.storeys[i - 1]->getElevation() - getRise(s)) > 1e-9)
+                return false;
+        return s.storey + 1 < static_cast<int>(s.storeys.size());
+    };
+    const auto risesUpstairs = [=](const Scene& s) { return s.isRaised && goesUpstairs(s); };
+
+    std::vector<Way> ways = {
+        {"left alone", leaveAlone},
+        {"moved alone", shiftAlone, goesAlone},
+        {"turned there and back",
+         [](Trial& t) {
+             moveThereAndBack(t, {"", {}, 40}, {"", {}, -40});
+         }},
+        {"mirrored there and back", [](Trial& t) { moveThereAndBack(t, kMirroredAskew, kMirroredAskew); }},
+        {"pasted alone", pasteAlone, goesAlone},
+        {"pasted twice", [](Trial& t) { pasteOften(t, false); }},
+        {"into another project", [](Trial& t) { pasteElsewhereAndSave(t, false); }},
+        {"into a project with the family", [](Trial& t) { pasteElsewhereAndSave(t, true); }},
+        {"into another project twice", [](Trial& t) { pasteOften(t, true); }},
+        {"group alone", groupAlone, goesAlone},
+        {"row", [](Trial& t) { makeRow(t, false); }},
+        {"row alone", [](Trial& t) { makeRow(t, true); }, goesAlone},
+        {"row, the first moved", [](Trial& t) { moveFirstOfRow(t, false); }, goesAlone},
+        {"row alone, the first moved", [](Trial& t) { moveFirstOfRow(t, true); }, goesAlone},
+        {"ring", makeRing},
+        {"pasted upstairs, mirrored", pasteUpstairsMirrored, goesUpstairs},
+    };
+    const auto add = [&](const std::string& name, void (*work)(Trial&, const Motion&), const Motion& motion,
+                         std::function<bool(const Scene&)> fits = {}) {
+        ways.push_back({name, [=](Trial& t) { work(t, motion); }, std::move(fits)});
+    };
+    for (const Motion& motion : {kMoved, kTurned, kTurnedAskew, kMirrored, kMirroredAskew}) {
+        const std::string name = motion.name;
+        if (name != kMoved.name)
+            add(name + " alone", moveAlone, motion, turnsAlone);
+        add(name + " together", moveTogether, motion);
+        add(name + " with its host", moveHost, motion, isCarried);
+        add("copied, " + name, copyAndMove, motion);
+        add("pasted, " + name, pasteThere, motion);
+        add("into another project, " + name, pasteElsewhere, motion);
+        add("group placed, " + name, placeGroupThere, motion);
+    }
+    for (const Motion& motion : {kMoved, kTurnedAskew, kMirrored}) {
+        const std::string name = motion.name;
+        add("opened again, " + name, openAndMove, motion);
+        add("group " + name, moveGroup, motion);
+        add("group " + name + ", a member moved", moveMember, motion, goesAlone);
+    }
+    const struct {
+        const char* name;
+        Err (*work)(Scene&);
+    } upwards[] = {
+        {"pasted upstairs", [](Scene& s) { return pasteUpstairs(s, upstairs(s)); }},
+        {"group upstairs", [](Scene& s) { return placeGroup(s, s.all(), upstairs(s)); }},
+        {"row of storeys", [](Scene& s) { return repeat(s, s.all(), upstairs(s), 2); }},
+    };
+    for (const auto& [name, work] : upwards) {
+        const auto go = [=](Trial& t) { return t.change([&] { return work(t.s); }); };
+        const auto goUp = [=](Trial& t) {
+            t.goUpstairs();
+            if (go(t))
+                t.expectCopies(t.everything(), {upstairs(t.s)});
+        };
+        const auto goUpAndRise = [=](Trial& t) {
+            if (go(t))
+                expectToRise(t);
+        };
+        ways.push_back({name, goUp, goesUpstairs});
+        ways.push_back({std::string(name) + ", raised there", goUpAndRise, risesUpstairs});
+    }
+    return ways;
+}
