@@ -79,7 +79,8 @@ TEST_F(FamilyValuesTest, ARefusedValueChangesNothingAndSaysWhy) {
         const char* reason;
     } cases[] = {
         {FURNITURE_HEIGHT, 2.0, "\"Height\" has a formula that gives another value."},
-        {FURNITURE_WIDTH, 5, "\"Width\" can't have the value 5."},
+        {FURNITURE_WIDTH, "wide", "\"Width\" can't have the value \"wide\"."},
+        {FURNITURE_WIDTH, 5, "\"Width\" needs a number with a point: 5.0 instead of 5."},
         {FURNITURE_THICKNESS, 1.0, "The family has no parameter"},
         {FURNITURE_WIDTH, -1.0, "This parameter value is not allowed: Width"},
     };

@@ -98,7 +98,7 @@ void FamilyBase::setNew2010(bool new2010) { store(&FamilyBase::m_isNew2010, new2
 void FamilyBase::setIsParametric(bool parametric) { store(&FamilyBase::m_isParametric, parametric); }
 void FamilyBase::setShouldStayParametric(bool stay) { store(&FamilyBase::m_shouldStayParametric, stay); }
 void FamilyBase::setShared(bool shared) { store(&FamilyBase::m_isShared, shared); }
-// Who changes the family that he is drawing gets or loses its default elevation with it.
+// The family that is being drawn gets or loses its default elevation with that.
 void FamilyBase::setWorkPlaneBased(bool workPlaneBased) {
     if (store(&FamilyBase::m_isWorkPlaneBased, workPlaneBased) && isOwnerFamilyBase(this) &&
         !getDocument()->isLoading())
@@ -223,7 +223,7 @@ OwnerArr<DBViewInfoForPreview>& FamilyBase::getDBViewInfoForPreviewFW() {
 }
 
 // What makes the family what it is, without its name, its place in a document and its contents. The receiver may be a
-// copy that stands in no document, so nothing is saved for undo.
+// copy that is in no document, so nothing is saved for undo.
 void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
     static constexpr bool FamilyBase::*kFlags[] = {
         &FamilyBase::m_isModel,

@@ -1,4 +1,4 @@
-// A family's parameters stand in its defaults and in every row of its type table. The operations here keep all of them
+// A family's parameters are in its defaults and in every row of its type table. The operations here keep all of them
 // in step; the defaults are at the same time the values of the current row.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/DbgWarn.h"
@@ -20,6 +20,7 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
+#include "TovelDB/Parameters/ValueRefusal.h"
 
 #include <algorithm>
 #include <vector>
@@ -35,7 +36,7 @@ std::vector<FamilyParamUser>& getParamUsers() {
 
 void registerFamilyParamUser(FamilyParamUser usesParam) { getParamUsers().push_back(usesParam); }
 
-// Who writes the defaults means those of the current row.
+// To write the defaults is to write those of the current row.
 FamilyParams* FamilyBase::getDefaultParamsForWrite() {
     preTouch();
     takeNewCurrentRow();
@@ -70,8 +71,7 @@ ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage
         return ElementId();
     if (!definition->isValidValue(doc, value)) {
         if (message)
-            *message =
-                StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), value.asString());
+            *message = describeRefusal(doc, *definition, value);
         return ElementId();
     }
     auto* element = new ParamElemFamily(doc, getId(), false);
@@ -123,7 +123,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
     return Err_Success;
 }
 
-// The members are told as if the parameter was deleted: whatever names it forgets it.
+// The members are notified as if the parameter was deleted: whatever names it forgets it.
 Err FamilyBase::removeUserParam(ElementId paramId) {
     ADocument* doc = getDocument();
     const bool wasBehind = isContentBehind();
@@ -311,7 +311,7 @@ void FamilyBase::sortParams(Arr<ElementId>* ids) const {
     std::stable_sort(ids->begin(), ids->end(), [&](ElementId a, ElementId b) { return position(a) < position(b); });
 }
 
-// The dimensions of a section are built-in parameters: they stand together, before the family's own.
+// The dimensions of a section are built-in parameters: they come together, before the family's own.
 void FamilyBase::applyStructuralSectionParamsOrder() {
     FamilyParamsOrderCell* cell = FamilyParamsOrderCell::create(this);
     Arr<ElementId> order = cell->getOrder().size() > 0 ? cell->getOrder() : m_oDefaultParams->listFamParams(true, true);

@@ -11,6 +11,7 @@
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ValueRefusal.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -83,7 +84,7 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
         result = result == Err_Success ? Err_Failure : result;
     }
     if (result == Err_Success) {
-        // The value stands, but the shape does not follow it: whoever set it should know.
+        // The value is set, but the shape does not follow it: whoever set it should know.
         if (const FailureMessage* warning = doc->getFailures()->findFirst(lastFailure))
             *reason = warning->getDescription();
         return change.commit();
@@ -111,10 +112,7 @@ Err checkValue(const ADocument* doc, const FamilyParams& params, ElementId param
         return Err_InvalidInput;
     }
     if (!definition->isValidValue(doc, value)) {
-        AString text;
-        if (!definition->formatString(doc, value, &text))
-            text = value.asString();
-        *message = StdMessage(ResourceId("IDS_PARAM_REFUSES_VALUE", 60210), definition->getName(), text);
+        *message = describeRefusal(doc, *definition, value);
         return Err_InvalidInput;
     }
     return Err_Success;
@@ -165,7 +163,7 @@ void followDefaults(const ADocument* doc, const FamilyParams& defaults, FamilyPa
 
 }  // namespace
 
-// Where a formula has no result the row keeps the value that it has, and the user is told.
+// Where a formula has no result the row keeps the value that it has, and a warning says so.
 void FamilyBase::takeNewCurrentRow() {
     if (!m_oTypeTable->isCurrentNew())
         return;

@@ -76,7 +76,7 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
 
 // ---- By name ---------------------------------------------------------------------------------------------------
 
-// A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
+// A short list is looked at again each time. Taking it would have all elements reported again to everybody.
 void FamilyMgrBase::updateIndex() const {
     constexpr size_t kFew = 100;
     const ADocument* doc = getADocument();
