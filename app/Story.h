@@ -35,7 +35,7 @@ protected:
     }
 
     std::string m_folder;
-    std::vector<std::string> m_failures;  // what the last change was told
+    std::vector<std::string> m_failures;  // the messages of the last change
     bool m_resolvesFailures = false;
     bool m_isRight = true;
 };

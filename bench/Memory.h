@@ -13,7 +13,7 @@ inline std::size_t getAllocatedBytes() {
     if (!mallctl)
         return mallinfo2().uordblks;
     std::size_t epoch = 1, bytes = 0, size = sizeof(bytes);
-    mallctl("epoch", nullptr, nullptr, &epoch, sizeof(epoch));  // counts anew
+    mallctl("epoch", nullptr, nullptr, &epoch, sizeof(epoch));  // counts again
     mallctl("stats.allocated", &bytes, &size, nullptr, 0);
     return bytes;
 }

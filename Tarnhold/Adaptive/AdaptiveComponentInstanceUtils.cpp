@@ -47,7 +47,7 @@ void findPoints(const FamilyInstance* instance, const Arr<AUID>& ids, const Geom
     }
 }
 
-// What drives the instance; fails while it does not fit its family, as when that was loaded anew.
+// What drives the instance; fails while it does not fit its family, as when that was loaded again.
 Err getFittingMap(const FamilyInstance* instance, const Family* family, const Arr<AUID>& ids, GeomRefMap* map) {
     const FlexGeomInstFamRef* ref = getRef(instance);
     if (!ref || ref->getDrivingGeomRefMap(family, map) != Err_Success)

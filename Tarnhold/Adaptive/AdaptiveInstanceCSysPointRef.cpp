@@ -55,7 +55,7 @@ Err AdaptiveInstanceCSysPointRef::getTrf(Trf& trf, Owner<FailureMessage>&, bool*
     return ref->getInstRefTrf(owners.family, &trf);
 }
 
-// The points that place the instance, but for those that are placed by it.
+// The points that place the instance, except those that it places.
 void AdaptiveInstanceCSysPointRef::addParents(Arr<Atom>* parents) const {
     const Owners owners = findOwners(getElement_(), "Could not find FamilyInstance");
     if (!owners.family)

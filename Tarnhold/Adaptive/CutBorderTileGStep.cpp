@@ -53,7 +53,7 @@ void CutBorderTileGStepBase::getParents(Arr<Atom>* parents) const {
     addTileAtoms(instance, parents);
 }
 
-// What can't be cut stays whole, and the user hears of it.
+// What can't be cut stays whole, and a warning says so.
 Err CutBorderTileGStepBase::regen(Element* element) {
     const auto* instance = asKindOf<FamilyInstance>(element);
     const bool isPart = instance && instance->getSuperInstanceId().isValid();

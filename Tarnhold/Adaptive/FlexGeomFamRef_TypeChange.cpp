@@ -49,7 +49,7 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
 }
 
 // The points of an instance, by the names that those with the same numbers have in the new family. Those that are there
-// already keep theirs. Answers the others.
+// already keep theirs. Returns the others.
 Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, const kvo::Set<AUID>& keptIds,
                               GeomRefMap* map) {
     GeomRefMap newMap;

@@ -357,7 +357,7 @@ Err TilePatternTileInstFamRef::setParameterValue(Element* owner, ElementId param
 
 namespace {
 
-// The family may have other points after it was loaded anew.
+// The family may have other points after it was loaded again.
 class TilePatternValidateReloadedFamilyStep : public RegenStep {
 public:
     explicit TilePatternValidateReloadedFamilyStep(ElementId panelId)

@@ -39,7 +39,7 @@ Err findRow(Table& table, const AString& name, int hint, Row** row) {
     return Err_Success;
 }
 
-// What the work changed stands only when the content can follow the type that is current afterwards. Choosing none
+// What the work changed is kept only when the content can follow the type that is current afterwards. Choosing none
 // first makes the family take the values also of a row that was current before.
 template <class Work>
 Err changeCurrentType(Family* family, Work chooseRow) {

@@ -189,7 +189,7 @@ void leaveMode(ADocument* doc) {
     EditModeMgr::pushOrPopAll(doc, false);
 }
 
-// Who deletes the component that he has opened is through with it.
+// Deleting the component that is open ends its editing.
 void leaveModeOfDeletedFamily(ADocument* doc) {
     const ElementId familyId = doc->getOwnerFamilyId();
     if (!familyId.isValid() || doc->getElement(familyId) || EditModeMgr::getDepth(doc) == 0)

@@ -90,7 +90,7 @@ bool isAlwaysFlat(const Family& family) {
            (family.getFamilyCategoryId() == OST_RebarShape && !family.isSpiralShape());
 }
 
-// Everything that stands in the document belongs to its family; what another family owns should not be there.
+// Everything in the document belongs to its family; what another family owns should not be there.
 void takeOverContents(ADocument* doc, Family* family) {
     for (ElemIter it(*doc, kContentsContext, 33); !it.isDone(); it.increment()) {
         const Element* element = it.getElement();
@@ -252,7 +252,7 @@ constexpr ElevationRow kModelElevations[] = {
     {CompassDirs::East, {"IDS_RIGHT_ELEVATION", 38698}},
 };
 
-// Adds the views and answers the one from the given direction: the level plane through the origin is drawn in it.
+// Adds the views and returns the one from the given direction: the level plane through the origin is drawn in it.
 template <int N>
 const DBView* addElevationViews(ADocument* doc, const ElevationRow (&rows)[N], CompassDirs::Enum remembered) {
     const DBView* result = nullptr;

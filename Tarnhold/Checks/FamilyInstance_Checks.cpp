@@ -19,7 +19,7 @@
 
 namespace {
 
-// An instance goes on or off work planes with its family. If it cannot, the user is told why.
+// An instance goes on or off work planes with its family. If it cannot, a warning says why.
 Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
     const bool onPlane = instance->isWorkPlaneBasedInst();
     if (onPlane == instance->shouldBeWorkPlaneBasedInst())

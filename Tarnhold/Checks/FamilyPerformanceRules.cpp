@@ -75,7 +75,7 @@ private:
     Owner<ElementFilter> m_pElementFilter;
 };
 
-// ---- What a loaded family contains stands in its own document ------------------------------------------------------
+// ---- What a loaded family contains is in its own document ---------------------------------------------------------
 
 class FamilyContents {
 public:

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What stood in the connector before it had a record. The drop of pressure was computed anew each time.
+// What stood in the connector before it had a record. The drop of pressure was computed again each time.
 struct OldFields {
     double m_dLossCoefficient = 0.0;
     int m_eSystemType = 0;

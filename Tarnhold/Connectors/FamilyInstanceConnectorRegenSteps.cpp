@@ -33,7 +33,7 @@ const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
     return plane;
 }
 
-// Who stands on the very piece that he is connected to goes with his work plane.
+// What stands on the very piece that it is connected to goes with its work plane.
 bool standsOn(const FamilyInstance& instance, const Connector& from, const Connector& own) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const SketchPlane* plane = getFreeWorkPlane(instance);

@@ -62,7 +62,7 @@ const typename Map::mapped_type* find(const Map& map, const Key& key) {
     return found == map.end() ? nullptr : &found->second;
 }
 
-// Whether any key of the map names the element. Keys of one element stand together.
+// Whether any key of the map names the element. Keys of one element are neighbours.
 template <class Map>
 bool hasKeyOf(const Map& map, ElementId id) {
     auto found = map.lower_bound(Key(id, INT_MIN));

@@ -1,4 +1,4 @@
-// The rebuild: everything that is known of a family's constraints is worked out anew from its contents. Which
+// The rebuild: everything that is known of a family's constraints is worked out again from its contents. Which
 // references do dimensions hold, which of them reach something that is placed elsewhere (drivers), what follows from
 // the drivers (driven), and what says the same thing twice (redundant) or contradicts itself (overconstrained)?
 #include "Constraints/BadFamConstrWarning.h"

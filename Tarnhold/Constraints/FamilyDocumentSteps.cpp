@@ -328,7 +328,7 @@ void checkNewConstraints(ADocument* doc) {
     const RefPlaneSolveInput input = classifyFamRefPlanes(family, nullptr).solveInput;
     const PlaneTrial now = tryPlanesWithValues(family, input, *family->getDefaultParams(), added);
     if (!now.isAnyRepeated || !now.contradicting.empty())
-        return;  // what the planes can't keep to now is told when they are solved
+        return;  // what the planes can't keep to now is reported when they are solved
     kvo::Set<ElementId> tooMany, concerned;
     FamilyParamsUtil::getRelatedParameters(family, now.labelsBehind, &concerned);
     for (const ElementId paramId : concerned)

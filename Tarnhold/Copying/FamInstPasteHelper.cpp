@@ -44,7 +44,7 @@ void addValid(ElementId id, kvo::Set<ElementId>* ids) {
         ids->insert(id);
 }
 
-// Who copies what was drawn in place copies its content.
+// To copy what was drawn in place is to copy its content.
 class PickedWithContent : public PickPredicate {
 public:
     PickedWithContent(const PickPredicate& picked, const FamilyBase& family) : m_picked(picked), m_family(family) {}

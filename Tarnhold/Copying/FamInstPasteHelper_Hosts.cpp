@@ -445,7 +445,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     }
 }
 
-// Its original stands in another document, or is gone: only the clipboard knows what it stood on.
+// Its original is in another document, or is gone: only the clipboard knows what it stood on.
 void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args) {
     const ElementCutting* cutting = args.getCutting();
     const auto* source = asKindOf<FamilyInstance>(findCutOriginal(args, m_instance->getId()));

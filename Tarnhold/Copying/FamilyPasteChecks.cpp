@@ -272,7 +272,7 @@ class PasteCheck {
 public:
     PasteCheck(const FamilyPasteCompatibility& record, ADocument* postTo) : m_record(record), m_postTo(postTo) {}
 
-    // Each answers whether something was refused.
+    // Each returns whether something was refused.
     bool refusesKinds() {
         const FamilyBase *source = m_record.m_source, *target = m_record.m_target;
         const bool isFromNewer = source && source->isNew2010(), isIntoNewer = target && target->isNew2010();

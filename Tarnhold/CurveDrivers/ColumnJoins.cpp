@@ -397,7 +397,7 @@ Owner<RegenStep> StructColumnCurveDriver::makeFollowingStep(const FamilyInstance
     return step;
 }
 
-// The end has moved by itself: the line, the end and those who follow it hear of it.
+// The end has moved by itself: the line, the end and what follows it take notice.
 bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, int end, const Atom& atom,
                                                 RegenStepRepository* repository) const {
     const ElementId id = column->getId();

@@ -1,4 +1,4 @@
-// What others ask of the shape of framing: its curve at a face, its length, how it bends, and the box around it.
+// What others need from the shape of framing: its curve at a face, its length, how it bends, and the box around it.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"

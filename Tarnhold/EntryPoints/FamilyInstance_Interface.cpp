@@ -1,4 +1,4 @@
-// What the host and other modules ask of instances that they know as elements only. Null and elements of other kinds
+// What the host and other modules need from instances that they know as elements only. Null and elements of other kinds
 // get a neutral answer.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"

@@ -1,4 +1,4 @@
-// What the host asks of types through the module's interface object. Elements of other kinds get a neutral answer;
+// What the host needs from types through the module's interface object. Elements of other kinds get a neutral answer;
 // where nobody should ask about them, also a warning.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TagNote.h"

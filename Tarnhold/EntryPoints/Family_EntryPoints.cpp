@@ -88,7 +88,7 @@ void Family::setStructuralSectionShapeForAPI(StructuralSectionShape::Enum shape)
     ep.translate([&] { setStructuralSectionShapeForAPI_(shape); });
 }
 
-// ---- What stands behind them -----------------------------------------------------------------------------------
+// ---- What is behind them ---------------------------------------------------------------------------------------
 
 bool Family::canHaveStructuralSection_() const {
     return getStructuralSectionShape() != StructuralSectionShape::Invalid;

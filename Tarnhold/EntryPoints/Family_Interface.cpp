@@ -1,5 +1,5 @@
-// What the host asks of families through the module's interface object. A negative family id means the document's owner
-// family, where a comment says so.
+// What the host needs from families through the module's interface object. A negative family id means the document's
+// owner family, where a comment says so.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"

@@ -247,7 +247,7 @@ bool findFaceAlong(const Element& host, const Arr<const Geometry*>& solids, cons
            findNearestFace(host, solids, trfs, places[1], found);
 }
 
-// On fronts of glass it is one of a panel. If there is no such face, the user is told.
+// On fronts of glass it is one of a panel. If there is no such face, a warning says so.
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& from, const XYZ& to,
                  FoundFace* found) {
     const XYZ middle = 0.5 * (from + to);

@@ -30,7 +30,7 @@
 
 // Brings what older versions stored up to date.
 struct FamilyUpgrades {
-    // A family belongs to no other unless it stands in its contents.
+    // A family belongs to no other unless it is in its contents.
     static void forgetOwner(Family& family, const ClassUpgradeContext&) { family.setFamilyId(ElementId()); }
     static void freeDoors(Family& family, const ClassUpgradeContext&) {
         if (family.getFamilyCategoryId() == OST_Doors && !family.isCurtainPanel())

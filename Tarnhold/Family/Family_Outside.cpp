@@ -1,7 +1,7 @@
 // What a family's content has to do with the world outside. A type hands its references in before the family
-// regenerates; the rest are records that are computed anew when a family is loaded, separated or edited, so that nobody
-// has to open its content to answer: what depends on the outside, which members are references, and the line that a
-// type is stretched along.
+// regenerates; the rest are records that are computed again when a family is loaded, separated or edited, so that
+// nobody has to open its content to answer: what depends on the outside, which members are references, and the line
+// that a type is stretched along.
 #define A_SOURCE "Elem\\Family"
 #include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"

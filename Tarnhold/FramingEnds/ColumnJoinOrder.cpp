@@ -95,7 +95,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         if (leader)
             removeCoping(doc, leader, member.inst->getId());
     }
-    // Only one member stands first: of several columns the one that does already.
+    // Only one member comes first: of several columns the one that does already.
     const auto isPrimary = [](const Member& member) { return member.isPrimary(); };
     if (!leading.empty() && std::none_of(leading.begin(), leading.end(), isPrimary)) {
         structure.makePrimaryAtEnd(leading[0].inst, leading[0].end, false);

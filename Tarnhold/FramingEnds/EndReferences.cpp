@@ -37,7 +37,7 @@ Arr<EndInfo> getNeighbors(const FamilyInstance& inst, int end) {
     return others;
 }
 
-// Who leads at a joint is not cut off there.
+// The one that leads at a joint is not cut off there.
 bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, int end) {
     return driver.isAttachedToWall(&inst, end, nullptr) ||
            !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&inst, end, true);

@@ -1,5 +1,5 @@
 // The set-back of an end over all that it meets. A face that the user chose comes first; otherwise the one that cuts
-// back furthest counts. Who leads at a joint is made longer instead.
+// back furthest counts. The one that leads at a joint is made longer instead.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "FramingEnds/EndSetback.h"
 

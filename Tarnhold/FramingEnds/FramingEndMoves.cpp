@@ -61,7 +61,7 @@ bool isFreeOfAttachedStructElems(const ADocument* doc, ElementId id) {
 // Where an end has to go to stay on the element that a slot names, or on a given one.
 class EndMove {
 public:
-    // With `checkOnly`, `lost` is set when the join cannot be kept. Otherwise the user is told.
+    // With `checkOnly`, `lost` is set when the join cannot be kept. Otherwise a warning says so.
     EndMove(const FamilyInstance& member, int slot, bool useAttachment, ElementId joinedId, bool checkOnly, bool* lost)
         : m_member(member),
           m_driver(member.getFamInstCurveDriver()),

@@ -229,8 +229,8 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
         if (inst && inst->getStructType() == StructuralType::Beam && column && column->isCurveDrivenColumn() &&
             !getEndMoveBasedOnJoin(inst, end, false, &move, carrierId, true))
             setCurveEnd(inst, end, getCurve()->getEnd(end) + move, false);
-        // What was joined from within half a width comes onto the line. Nobody has drawn it anew: a joist stays as high
-        // as its girder when that is mirrored first.
+        // What was joined from within half a width comes onto the line. Nobody has drawn it again: a joist stays as
+        // high as its girder when that is mirrored first.
         element->markAtomTouched(AtomType::Curve);
         for (const int each : {0, 1})
             element->markAtomTouched(AtomType::CurveEnd, each);

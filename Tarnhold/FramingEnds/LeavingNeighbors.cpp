@@ -55,7 +55,7 @@ bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
 
 }  // namespace
 
-// Partitions cut only what somebody has told them to cut. That stays.
+// Partitions cut only what somebody has chosen for them. That stays.
 static bool hasStoppedBearing(const ADocument& doc, ElementId wallId) {
     const auto* wall = doc.getElementAs<VWall>(wallId);
     if (!wall || wall->isStructural_(false))

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Who takes an end off a post that has not changed wants it to be free.
+// An end that is taken off a post which has not changed is meant to be free.
 bool hasLostCarrier(const FamilyInstance& member, const FamilyInstance& before, int end, const FormerElements& former) {
     const FamInstCurveDriver &driver = *member.getFamInstCurveDriver(), &driverBefore = *before.getFamInstCurveDriver();
     return !driver.hasCarrier(end) && !driver.isJoinedAtControl(end) &&

@@ -156,7 +156,7 @@ private:
         if (member && std::abs(member->growth) > kSame)
             noteChange(id);
     }
-    // Who lies on it is asked, and whoever looks for its carriers finds it where it was.
+    // What lies on it is asked, and whoever looks for its carriers finds it where it was.
     void noteChange(ElementId id) {
         const Element* element = m_doc->getElement(id);
         const std::optional<Carrier> carrier = element ? makeCarrier(*element) : std::nullopt;

@@ -1,4 +1,4 @@
-// Beams that lay on a wall hang in the air when that is deleted or demolished. The user is told of those that nothing
+// Beams that lay on a wall hang in the air when that is deleted or demolished. A warning names those that nothing
 // else carries there.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"

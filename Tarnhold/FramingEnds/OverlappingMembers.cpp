@@ -1,6 +1,6 @@
 // Where two beams that run the same way, two columns, or a column and a beam that passes it stand in each other,
-// quantities count both. Who draws, moves or turns one is told. Beams that cross or end at each other are none of this:
-// they are joined.
+// quantities count both. A warning says so when one is drawn, moved or turned. Beams that cross or end at each other
+// are none of this: they are joined.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"

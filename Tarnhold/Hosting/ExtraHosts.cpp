@@ -117,7 +117,7 @@ private:
     }
     void offer(ElementId id) { offer(m_doc->getElement(id)); }
 
-    // What goes on beside a host; answers whether the host is cut at all.
+    // What goes on beside a host; returns whether the host is cut at all.
     bool collectBeside(const Element& element, const WallCutoutGStepBase& cutout) {
         const auto* host = asKindOf<const HostObj>(&element);
         const auto* solid = element.getGeometry();

@@ -43,7 +43,7 @@ Err findHostFaces(const FamilyInstance& instance, const InplaceInsertionHelper* 
     return Err_Success;
 }
 
-// Both faces, or none. Who flips the insert sees them the other way round.
+// Both faces, or none. A flipped insert sees them the other way round.
 template <class AnyFace, class Find>
 Err putFaces(const HostFaceIds& found, bool isFlipped, Find find, Arr<AnyFace*>* faces) {
     if (!faces)

@@ -298,7 +298,7 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     const SketchPlane* plane = hasPlane ? getWorkPlane(*instance) : nullptr;
     const Element* host = plane ? plane->getRefElem_() : hasPlane ? nullptr : instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
-    const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // it is told that it doesn't cut
+    const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // it hears that it doesn't cut
         isAtWall = asKindOf<VWall>(host) && !hasHole && !isCurtainPanel(instance) && !isMullion(instance),
                isCarried = hasPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
     return isCarried ? host->getId() : ElementId();

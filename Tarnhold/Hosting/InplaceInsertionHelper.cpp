@@ -31,7 +31,7 @@ namespace {
 
 // ---- Faces and edges of a host ---------------------------------------------------------------------------------
 
-// Who has the faces of a host: an instance shows those of its type.
+// What has the faces of a host: an instance shows those of its type.
 const Element* getFaceOwner(const Element* host) {
     const auto* instance = asKindOf<FamilyInstance>(host);
     return instance ? instance->getComputedSymbol() : host;
@@ -62,7 +62,7 @@ bool comesFrom(const Element& owner, const Face* face, int ancestorId) {
     return false;
 }
 
-// The face on which the edge's parameters are read. When the type was made anew, another face may have taken the place
+// The face on which the edge's parameters are read. When the type was made again, another face may have taken the place
 // of the one that is remembered.
 const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
     const auto* face = findGeometry<Face>(&owner, faceId);

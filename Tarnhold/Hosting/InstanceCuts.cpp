@@ -21,7 +21,7 @@
 
 namespace {
 
-// Answers whether the step is missing. A trial adds none.
+// Returns whether the step is missing. A trial adds none.
 bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bool chosenByUser, bool isTrial) {
     const Owner<HostHelper> helper = HostHelper::createHelper(host);
     ElementId targetId = host->getId();
@@ -82,7 +82,7 @@ class CutAdder {
 public:
     CutAdder(ADocument* doc, const FamilyInstance* top, bool isTrial) : m_doc(doc), m_top(top), m_isTrial(isTrial) {}
 
-    // For the instance and its parts. Answers whether a step was missing.
+    // For the instance and its parts. Returns whether a step was missing.
     bool addForAll() {
         Arr<const FamilyInstance*> parts;
         m_top->addAllInstances(nullptr, &parts);

@@ -53,7 +53,7 @@ Ranges getMirrors(ADocument* doc, ElementId type) {
     return Ranges(DLLAccess_Kitwise::getInstance().getMirrorTrfs(doc, type));
 }
 
-// Finds a partner for each reference of one list among those of the other. Equal references may stand in any order, and
+// Finds a partner for each reference of one list among those of the other. Equal references may be in any order, and
 // a reference can have several candidates.
 class RefPairing {
 public:

@@ -146,7 +146,7 @@ void PartMakerMethodForFamilyInstance::getParentsForUpdateDPartsStep_(Arr<Atom>*
 
 // ---- Making parts ------------------------------------------------------------------------------------------------
 
-// True: the source cannot be divided. Its maker goes, and the user is told.
+// True: the source cannot be divided. Its maker goes, and a warning says so.
 bool PartMakerMethodForFamilyInstance::beforeRegenAllDPartDataChecksImpl_() {
     Element* maker = getElement_();
     const FamilyInstance* source = maker ? getSourceFamilyInstance() : nullptr;

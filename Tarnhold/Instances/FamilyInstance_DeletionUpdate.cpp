@@ -170,7 +170,7 @@ void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADo
     instance->setAssocLevelId(level ? hostLevelId : ElementId());
 }
 
-// The next regeneration makes them anew.
+// The next regeneration makes them again.
 void leaveSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
     Arr<ElementId> gone;
     for (const auto& [id, index] : instance->getSubInstTable())

@@ -26,7 +26,7 @@
 #include "Types/FamilySymbol.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
-// How an instance was before a change is told by a copy: that stands in no document, but knows in which its type is.
+// A copy says how an instance was before a change: it is in no document, but knows in which its type is.
 static const FamilySymbol* findTypeOfCopy(const FamilyInstance& instance) {
     const InstanceInfo& info = instance.getInstanceInfo();
     return !instance.getDocument() && info.getDocument()

@@ -57,7 +57,7 @@ bool standAlike(const Family& one, const Family& other) {
            one.isCurveBased() == other.isCurveBased() && (category == otherCategory || !isOfOwnPlace);
 }
 
-// Whether the instance may go over from one family to another. If not, the user is told.
+// Whether the instance may go over from one family to another. If not, a warning says so.
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
     ADocument* doc = instance.getDocument();

@@ -156,7 +156,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
     return mayChoose;
 }
 
-// None when no type fits: the instance stays as it is, and the user is told.
+// None when no type fits: the instance stays as it is, and a warning says so.
 ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom) {
     FamilySymbol* type = getDocument()->getElementAs<FamilySymbol>(computedId);
     const Family* family = type ? type->getSymbolFamily() : nullptr;

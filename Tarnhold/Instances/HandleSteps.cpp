@@ -219,7 +219,7 @@ public:
     }
 };
 
-// Forgets handles on faces that the in-place family does not have any more. The type is chosen anew then.
+// Forgets handles on faces that the in-place family does not have any more. The type is chosen again then.
 class UpdateFamGeomRefHandlesRegenStep : public RegenStep {
 public:
     explicit UpdateFamGeomRefHandlesRegenStep(ElementId instance)

@@ -213,7 +213,7 @@ static void forgetPartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& co
         if (auto* copy = doc->getElementAs<FamilyInstance>(id))
             forgetPartsOfOthers(copy);
 }
-// A copy that is made anew like its original has parts already, which were made for the one before it.
+// A copy that is made again like its original has parts already, which were made for the one before it.
 static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* before = asKindOf<const FamilyInstance>(&former);
     if (auto* instance = before ? asKindOf<FamilyInstance>(copy) : nullptr)

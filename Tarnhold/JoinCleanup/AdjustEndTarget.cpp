@@ -153,7 +153,7 @@ void moveHandlesToSewnFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust
 }  // namespace
 
 // What an end would fill if nobody was there: up to where its line ends, square to that. Null for members with round
-// sides, whose faces can't be told apart afterwards, and where it can't be made.
+// sides, whose faces can't be distinguished afterwards, and where it can't be made.
 static Owner<Geometry> makeSquareEnd(const FamilyInstance& inst, int whichEnd, const EndFaces& end) {
     XYZ outward;
     if (!getCurveDirectionAtEnd(&inst, whichEnd, &outward, false) || vecUnit(&outward))

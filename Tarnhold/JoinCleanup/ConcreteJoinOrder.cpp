@@ -92,7 +92,7 @@ constexpr double kSameDirection = 0.1 * kDegree;  // what counts as one line, or
 
 bool isMore(double a, double b) { return a > b + kVecTolerance; }
 bool isOneLine(double folded) { return folded < kSameDirection || folded > std::numbers::pi - kSameDirection; }
-// Members in one upright plane are told apart by what they do there.
+// What members in one upright plane do there decides between them.
 XYZ standUpright(const XYZ& direction) {
     XYZ flat(direction.x, direction.z, 0);
     vecUnit(&flat);

@@ -1,4 +1,4 @@
-// One end of a concrete member is made anew: who still meets it, where it has to stop because of them, and its faces
+// One end of a concrete member is made again: who still meets it, where it has to stop because of them, and its faces
 // there.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Formex/Geometry.h"
@@ -50,7 +50,7 @@ Err ConcreteJoinGStep::regen(Element* element) {
     if (buildConcreteJoinTargetGeom(inst, m_end, type, joined, target.get(), &setback, &tagCounter))
         return Err_Success;  // the end stays as the type has it
     if (!target->hasFaces() && isComingApart(inst, m_end, joined))
-        return Err_Success;  // it is made anew without the one that left
+        return Err_Success;  // it is made again without the one that left
     if (extendEndToTargetGeom(inst, m_end, *target, endFaces, this, setback, &tagCounter))
         return reportFailedEnd(inst, m_end, getFilteredElemsAtControlJoin(inst, m_end, {}));
     GRepAccessSetter::computeAndSetBBox(inst);

@@ -1,4 +1,4 @@
-// Who meets at an end that is cleaned up: those who are joined there now, and the recorded ones that still are.
+// What meets at an end that is cleaned up: all that is joined there now, and the recorded ones that still are.
 // Recorded ones keep their order. First come those that the end meets along their side, for they go through; what meets
 // the member end to end stands right before it.
 #define A_SOURCE "Elem\\StructJoinCleanup"
@@ -55,7 +55,7 @@ namespace {
 
 bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(); }
 
-// An AdjustEndGStep knows by its records, and not by what the elements refer to, who rests on the same column.
+// An AdjustEndGStep knows by its records, and not by what the elements refer to, what rests on the same column.
 class JoinedEndsMerge {
 public:
     JoinedEndsMerge(const FamilyInstance& member, int end, bool isAdjusted, bool forParents, Arr<EndInfo>* removed)
@@ -121,8 +121,8 @@ private:
     Arr<EndInfo>* m_removed;
 
     Arr<OffsetEndInfo> m_joined;
-    int m_numCurrent = 0;  // what stands behind them is only recorded
-    int m_self = -1;       // where the member stands among the current ones
+    int m_numCurrent = 0;  // what comes after them is only recorded
+    int m_self = -1;       // where the member is among the current ones
     ElementId m_ownParent;
     bool m_hasCarrier = false;
     XYZ m_point, m_direction, m_normal;  // of the end
@@ -433,7 +433,7 @@ void JoinedEndsMerge::turnSideJoinsIntoRecordedEndJoins() {
     }
 }
 
-// The end of the element whose step has recorded one that stands behind it.
+// The end of the element whose step has recorded one that comes after it.
 bool JoinedEndsMerge::findRecordedEnd(int side, int* end) const {
     const Element* element = elementAt(side);
     for (*end = 0; *end < 2; ++*end) {

@@ -1,4 +1,4 @@
-// Types out of the catalog that stands beside a family file: each line names a type and gives some of its values, the
+// Types out of the catalog beside a family file: each line names a type and gives some of its values, the
 // others are those of the family.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"

@@ -123,7 +123,7 @@ private:
         m_host->postFailure(new FailureMessage(failure));
         return false;
     }
-    // Where no user interface has told the user, the document's failures have the reason.
+    // Where no user interface has shown it, the document's failures have the reason.
     bool refuse(bool isUntold, const AString& name, const StdMessage& reason) {
         if (!isUntold)
             return false;
@@ -266,7 +266,7 @@ bool FamilyLoad::isAnyPartOfOtherVersion() const {
     });
 }
 
-// Types of shared families that stand in the new one.
+// Types of shared families that are in the new one.
 bool FamilyLoad::isAnyPartMissing() const {
     for (ElementId id : m_familyDoc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         const FamilySymbol* type = m_familyDoc->getElementAs<FamilyInstance>(id)->getMasterFamilySymbol();
@@ -285,7 +285,7 @@ bool FamilyLoad::hasNothingToDo() const {
     return m_isUnchanged && !hasCatalog() && (!m_options || m_options->getNumRquestedTypes() == 0);
 }
 
-// Who kept those of the project may ask for them with the same version, and so for its parts.
+// Whoever kept those of the project may want them with the same version, and so for its parts.
 bool FamilyLoad::areValuesWanted() {
     const bool keptParts = m_options && m_options->reloadAnswer;
     if (m_options) {
@@ -489,7 +489,7 @@ void FamilyLoad::takeType(FamilySymbol* type) {
 
 // ---- Defaults ------------------------------------------------------------------------------------------------------
 
-// The first type by name; the merge may have made it anew.
+// The first type by name; the merge may have made it again.
 void FamilyLoad::findDefaultTypeOfReload() {
     if (m_existingByName.empty())
         return;

@@ -40,7 +40,7 @@ bool haveCompatibleDummyRefCounts(const Family* a, const Family* b) {
            isOwnerFamilyAdaptiveComponent(a, nullptr, nullptr) && isOwnerFamilyAdaptiveComponent(b, nullptr, nullptr);
 }
 
-// How the user is told. Where no user interface does so, the document's failures have the reason.
+// How the user gets to know. Where no user interface does so, the document's failures have the reason.
 struct Refusal {
     using Report = void (*)(const AString&);
     Report (*getHook)(bool useDefault);

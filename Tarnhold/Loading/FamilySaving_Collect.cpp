@@ -1,4 +1,4 @@
-// Saving a family whose contents stand in a document, with every element that it depends on, under new consecutive ids.
+// Saving a family whose contents are in a document, with every element that it depends on, under new consecutive ids.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"

@@ -47,7 +47,7 @@ void renameLoneTypeNamedAsFamily(FamilyTypeTable* table, const AString& familyNa
         table->rename(0, StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText());
 }
 
-// The type whose values stand in another's row.
+// The type whose values are in another's row.
 struct Substitute {
     const FamilySymbol* slave = nullptr;
     const FamilySymbol* master = nullptr;

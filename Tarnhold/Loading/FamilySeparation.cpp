@@ -152,7 +152,7 @@ void bringLevels(Family* family) {
 }
 
 // A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives
-// its own away, they would be gone. Hidden types are made anew, and so are copies in arrays.
+// its own away, they would be gone. Hidden types are made again, and so are copies in arrays.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
     const auto isMadeAnew = [](const Element* member) {
         const auto* type = asKindOf<const FamilySymbol>(member);

@@ -66,7 +66,7 @@ public:
     Attachment(Family* family, const LoadedFamilySaver& saver, ADocument* smallDoc)
         : m_family(family), m_big(family->getDocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
 
-    // Whether the family document has the family's parameters. Otherwise they could not be told apart later.
+    // Whether the family document has the family's parameters. Otherwise they could not be distinguished later.
     bool hasSameParams() const;
     void settleExposedElements();
     void computeMaps();
@@ -201,7 +201,7 @@ void Attachment::mapNestedFamilyTypeIds() {
     }
 }
 
-// The types that a parameter can take live in the family document from now on; a reference stands in the project.
+// The types that a parameter can take live in the family document from now on; the project has a reference.
 void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily) {
     IdSet candidates;
     ParamDefFamType::addPossibleValues(m_small, smallFamily, categoryId, &candidates, false);

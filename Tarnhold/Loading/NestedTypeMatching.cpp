@@ -11,7 +11,7 @@
 
 namespace {
 
-// The type itself, or what stands in the host for a type that lives in the family's own document.
+// The type itself, or what the host has for a type that lives in the family's own document.
 struct NestedType {
     const FamilySymbol* m_type = nullptr;
     const NestedFamilyTypeReference* m_reference = nullptr;

@@ -91,7 +91,7 @@ bool GeomPosUtil::getParameterValueAtoms(const FamilyInstance* instance, Element
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, atoms, "pAtoms");
     atoms->clear();
-    if (paramId > START_EXTENSION || paramId < END_Z_OFFSET_VALUE)  // the parameters of the cell stand in one row
+    if (paramId > START_EXTENSION || paramId < END_Z_OFFSET_VALUE)  // the parameters of the cell are in one row
         return false;
     atoms->append(Atom(AtomType::Param, instance->getId(), paramId.getInt()));
     return true;

@@ -1,4 +1,4 @@
-// What the host asks of an instance around a regeneration.
+// What the host needs from an instance around a regeneration.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/TilePatternTileFamRef.h"
@@ -197,7 +197,7 @@ public:
         return true;
     }
     bool canTakeSnapshot() const override { return instanceHasOwnGeometry(m_instance); }
-    // What joins others is told when its type changes: it may have become wider.
+    // What joins others is notified when its type changes: it may have become wider.
     bool drawsOnlyReferences() const override {
         return !m_instance->getCurveDriver() && m_instance->getStructType() == StructuralType::NonStructural;
     }

@@ -1,4 +1,4 @@
-// Writes the family of a type that could not be regenerated to a file, as it stands for that type, for those who look
+// Writes the family of a type that could not be regenerated to a file, as it is for that type, for those who look
 // into it.
 #define A_SOURCE "Elem\\FamSymFailure"
 #include "Family/Family.h"

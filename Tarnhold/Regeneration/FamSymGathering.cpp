@@ -40,8 +40,8 @@ bool readInt(const Element& element, ElementId paramId, int* value) {
     return true;
 }
 
-// Built-in categories of members say what they are, not how they look in the family; but for the lines that look like
-// their instance.
+// Built-in categories of members say what they are, not how they look in the family; except for the lines that look
+// like their instance.
 ElementId getStyleOfSubcategory(const Element& member) {
     const ElementId id = member.getCategoryId();
     return id.getInt() < 0 && id != OST_InstanceDrivenLineStyle

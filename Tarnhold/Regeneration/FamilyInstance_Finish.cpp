@@ -172,7 +172,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         touchPlacement();
     }
     regenLeaders();
-    // In rows and groups the whole is made anew on another level, and keeps its parts.
+    // In rows and groups the whole is made again on another level, and keeps its parts.
     if (const FamilyInstance* whole = getSuperInstance(); whole && whole->getAssocLevelId() != getAssocLevelId())
         setAssocLevelId(whole->getAssocLevelId());
     // What was asked for has been taken over, or refused.

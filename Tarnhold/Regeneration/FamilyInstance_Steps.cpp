@@ -112,7 +112,7 @@ void addCutAtoms(const FamilyInstance& instance, const Element* host, Arr<Atom>*
             atoms->append(embedded[i]->getAtom());
 }
 
-// Who follows the instance's cuts waits until its hosts have been cut.
+// Whatever follows the instance's cuts waits until its hosts have been cut.
 void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
     if (familyLoadedBefore1053(&instance))
         return;
@@ -157,7 +157,7 @@ void addColumnStep(const FamilyInstance& instance, Steps* steps) {
         steps->append(new SetSubstituteFaceMapStep(instance.getId()));
 }
 
-// Who cuts its host stands in its own hole.
+// What cuts its host stands in its own hole.
 void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new CheckMultiHostCutStep(instance.getId()));
     const FamilyBase* family = instance.getFamInstFamilyBase();

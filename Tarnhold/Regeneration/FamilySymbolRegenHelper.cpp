@@ -1,4 +1,4 @@
-// What the host asks of a type around a regeneration.
+// What the host needs from a type around a regeneration.
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
 #include "Ostrel/MakeOnce.h"

@@ -1,4 +1,4 @@
-// What a type depends on, so that it is made anew exactly when one of those things has changed.
+// What a type depends on, so that it is made again exactly when one of those things has changed.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"

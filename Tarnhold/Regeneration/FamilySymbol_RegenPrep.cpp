@@ -26,7 +26,7 @@
 
 namespace {
 
-// ---- What the run is told about the type and its family -----------------------------------------------------------
+// ---- What the run gets to know of the type and its family ---------------------------------------------------------
 
 Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& family, unsigned version) {
     Owner<FamSymRegenArgsHiData> args(new FamSymRegenArgsHiData);

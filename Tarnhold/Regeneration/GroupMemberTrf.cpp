@@ -31,7 +31,7 @@ bool isInGrid(const FamilyInstance& instance) {
     return grids.isGridHeldPanel(&instance);
 }
 
-// Curtain grids place their members anew in each group.
+// Curtain grids place their members again in each group.
 bool doesGridAnswer(const FamilyInstance& instance) {
     if (!isInGrid(instance))
         return false;

@@ -38,7 +38,7 @@ bool hasPlaceAndValuesOnly(const FamilyInstance& instance) {
            !instance.hasGeomSteps();
 }
 
-// Nothing carries it, belongs to it or hears of it.
+// Nothing carries it, belongs to it or follows it.
 bool standsAlone(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     const RegenDependencyIndex& index = doc->getRegenDependencyIndex();

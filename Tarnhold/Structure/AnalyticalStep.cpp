@@ -217,7 +217,7 @@ void Step::setNoLongerTransient(bool set) {
 
 // ---- Older documents -----------------------------------------------------------------------------------------------
 
-// They are made anew.
+// They are made again.
 void Step::dropLinks(Step& step, const ClassUpgradeContext&) {
     for (Owner<GCurve>* link : {&step.m_rigidLinkHead, &step.m_rigidLinkTail})
         link->reset();

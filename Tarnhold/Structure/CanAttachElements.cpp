@@ -1,7 +1,7 @@
-// Who may be joined to whom, and where. The host asks before it joins what meets; nothing is changed here.
+// What may be joined to what, and where. The host asks before it joins what meets; nothing is changed here.
 //
-// Positions: 0 and 1 are the ends of the driving curve, 2 and 3 the sides along it. -2 means 2, but for the side of a
-// boundary line on which a wall may end.
+// Positions: 0 and 1 are the ends of the driving curve, 2 and 3 the sides along it. -2 means 2, except for the side of
+// a boundary line on which a wall may end.
 #define A_SOURCE "Elem\\CanAttachElements"
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Formex/PlaneTools.h"
@@ -257,7 +257,7 @@ WideCurveDriver getWideDriver(const Side& side) {
     return driver;
 }
 
-// Where it stands beside the other; fails when that cannot be told.
+// Where it stands beside the other; fails when that is not known.
 Err getZSpans(const Side& side, const Side& partner, int partnerPosition, Arr<ZSpan>* spans) {
     if (!side.wall) {
         const Level* level = getLevelOf(side);

@@ -20,7 +20,7 @@ A_CLASS_DEF(UnjoinColumnFromTarget, FailureResolution, A_KIND_ONLY)
 
 namespace {
 
-// ---- What users hear -----------------------------------------------------------------------------------------------
+// ---- What users see ------------------------------------------------------------------------------------------------
 
 constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163),
     kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202),

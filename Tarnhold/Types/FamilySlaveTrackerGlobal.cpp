@@ -253,7 +253,7 @@ void FamilySlaveTrackerGlobal::getAllAtoms(Arr<Atom>* atoms) const {
     UniqueElement::getAllAtoms(atoms);
 }
 
-// It only hears of what is deleted.
+// It is only notified of what is deleted.
 void FamilySlaveTrackerGlobal::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (referenced)

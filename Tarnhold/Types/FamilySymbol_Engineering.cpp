@@ -1,5 +1,5 @@
-// What engineers ask of a type: the thermal properties of windows, doors and panels, and the cross-section of columns
-// and framing.
+// What engineers need from a type: the thermal properties of windows, doors and panels, and the cross-section of
+// columns and framing.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Ostrel/EntryPoint.h"

@@ -1,4 +1,4 @@
-// Who a type is: its name, its family and what follows from it, and whether it is active.
+// What a type is: its name, its family and what follows from it, and whether it is active.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"

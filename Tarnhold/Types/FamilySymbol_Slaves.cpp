@@ -246,7 +246,7 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     return true;
 }
 
-// Looks for a type that shows what somebody wants. Each rule answers null when it finds none; getAppropriateSymbolId
+// Looks for a type that shows what somebody wants. Each rule returns null when it finds none; getAppropriateSymbolId
 // asks them in the order in which they count.
 struct FamilySymbol::TypeSearch {
     FamilySymbol& asking;
@@ -310,7 +310,7 @@ struct FamilySymbol::TypeSearch {
     bool isOrBecomesFit(FamilySymbol& type) {
         // None is better than one that was not stretched, and the exact test alone is much quicker.
         const bool seeksPrototype = master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
-        // Those with references keep them. A master may have thousands of these, so most are told apart by the first
+        // Those with references keep them. A master may have thousands of these, so most are distinguished by the first
         // one.
         const bool takesOver = mayAdapt && !isByPlace && (type.m_refs.empty() || hasHandles);
         const bool isComparable =
@@ -322,7 +322,7 @@ struct FamilySymbol::TypeSearch {
             return true;
         if (stretchable && type.isActive() && (!prototype || type.getStretchCount() < prototype->getStretchCount()))
             prototype = &type;
-        // Who uses a type is asked last: it takes a look at all instances of the master.
+        // The users of a type are looked up last: that takes a look at all instances of the master.
         return takesOver && !isUsedByOthers(type, &type == &asking) && becomesFit(type);
     }
 

@@ -166,7 +166,7 @@ void updateConnectorText(FamilySymbol* type, ElementId param) {
     setText(type, param, param == PIPING_CONNECTION_TYPE ? connection : gender);
 }
 
-// Reads the texts anew when the family, and with it a connector, or a value of the type has changed.
+// Reads the texts again when the family, and with it a connector, or a value of the type has changed.
 class PipingConnectorPropertiesChangedRegenStep : public RegenStep {
 public:
     PipingConnectorPropertiesChangedRegenStep(ElementId type, ElementId param)

@@ -187,7 +187,7 @@ void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& wor
         work(instance->getInstanceParamsForWrite());
 }
 
-// The same for the type's list of handles that point inwards. Those for which the change answers false are left out.
+// The same for the type's list of handles that point inwards. Those for which the change returns false are left out.
 void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& change) {
     auto* type = family.getDocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles() || !type ||
@@ -223,7 +223,7 @@ static const Upgrade kFlippedByIndex(
     },
     "ReplaceElemIdWithNegativeIndexInFamGeomRefHandlesForInplaceFamily");
 
-// Index 0 could not be told from an id.
+// Index 0 could not be distinguished from an id.
 static void shiftHandles(Family& family) {
     forAllHandles(family, [](FamilyParams* params) { params->shiftElemIdxInGeomShapeHandles(); });
     replaceFlippedIds(family, [](ElementId* id) {

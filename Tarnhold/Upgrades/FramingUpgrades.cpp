@@ -112,7 +112,7 @@ const Upgrade kPartFootings("AnalyseFootingsWithinOthers", ReleaseVersion::Relea
 
 // ---- Lengths -------------------------------------------------------------------------------------------------------
 
-// Families of framing could not be told to round.
+// Families of framing had no value for rounding.
 void addRoundOff(Family& family) {
     if (family.getCategoryId() == OST_StructuralFraming && !family.getDoubleParams().getParam(FRAMING_LENGTH_ROUNDOFF))
         family.addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);

@@ -64,7 +64,7 @@ struct OldLight {
         isLumarinLightParam(QRZ_LIGHT_LIMUNOUS_FLUX, &value, nullptr);
         flux = value.getDbl();
     }
-    // The function answers whether there is a value of the parameter.
+    // The function returns whether there is a value of the parameter.
     template <class Read>
     void read(Read read) {
         for (const auto& [id, member] : {std::pair(QRZ_LIGHT_LIMUNOUS_FLUX, &OldLight::flux),

@@ -131,7 +131,7 @@ constexpr int kClosedAsInWall = 0;
 
 }  // namespace
 
-// Components stood upright, but for those that belong to a roof, a floor or a ceiling.
+// Components stood upright, except for those that belong to a roof, a floor or a ceiling.
 static const Upgrade kUpright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
     const RegenStepRepository::NoSteps noSteps(family.getDocument()->getRegenStepRepository());
     family.preTouch();

@@ -1,5 +1,5 @@
 // Formulas of older documents stood beside the parameters, or were lists of words. They become trees, as far as they
-// can be read; else the parameter keeps the value that it has, and the user is told. So do those of schedules.
+// can be read; else the parameter keeps the value that it has, and a warning says so. So do those of schedules.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"

@@ -23,7 +23,7 @@ namespace {
 
 using std::numbers::pi;
 
-// Only what changes is taken for writing: the user is told how much that was.
+// Only what changes is taken for writing: a warning says how much that was.
 const FamInstCurveDriver* findDriver(const FamilyInstance& instance, StructuralType::Enum type) {
     return instance.getStructType() == type ? instance.getFamInstCurveDriver() : nullptr;
 }

@@ -97,7 +97,7 @@ void DLLAccess_TarnholdImpl::upgradeUseOffsetPos(ADocument* doc) {
 
 namespace {
 
-// The elevation of an instance was counted from the bottom of its type. When the type is made anew and its origin
+// The elevation of an instance was counted from the bottom of its type. When the type is made again and its origin
 // moves, the instance stays where it is.
 class UpgradeElevationRegenStep : public RegenStep {
 public:

@@ -1,4 +1,4 @@
-// Components of older documents whose solids, ends or places in assemblies have to be worked out anew.
+// Components of older documents whose solids, ends or places in assemblies have to be worked out again.
 #define A_SOURCE "Elem\\FamInstUtils"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamInstStructuralAttachment.h"

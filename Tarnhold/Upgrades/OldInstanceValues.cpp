@@ -83,7 +83,7 @@ static const Upgrade kFaceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocume
 
 // ---- References of families drawn in place -------------------------------------------------------------------------
 
-// Each reference has two sides now: what stands outside, and its placeholder within the family.
+// Each reference has two sides now: what is outside, and its placeholder within the family.
 static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
     Arr<ElementId> dimensions;
     for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {

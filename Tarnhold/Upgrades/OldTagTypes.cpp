@@ -45,7 +45,7 @@ static const Upgrade kCoarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams",
         type.addParamInt(COARSE_SCALE_FILL_PATTERN_COLOR, 0);
 });
 
-// ---- Labels are made anew ------------------------------------------------------------------------------------------
+// ---- Labels are made again ------------------------------------------------------------------------------------------
 
 static const Upgrade kAnnotationTexts("upgradeTextInAnnotationFamilies", 646, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();

@@ -108,7 +108,7 @@ kvo::Set<ElementId> getFamilyIds(const Element& element) {
 
 namespace {
 
-// The part's family when it is one of those in which the type itself stands.
+// The part's family when it is one of those that contain the type itself.
 const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part,
                                   const kvo::Set<ElementId>& outer) {
     const auto* partType = doc.getElementAs<FamilySymbol>(part.m_masterSymId);

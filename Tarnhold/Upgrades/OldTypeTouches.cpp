@@ -1,5 +1,5 @@
 // Types of older documents whose shape or graphics were made with faults that are mended since. Nothing is changed
-// here: they are made anew.
+// here: they are made again.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/FilledRegion.h"
 #include "Family/Family.h"
@@ -38,7 +38,7 @@ namespace {
 
 void touchGeometry(const FamilySymbol& type) { type.getDocument()->markAtomTouched(type.getFirstGStepAtom()); }
 
-// Whether an element passes that stands in the family itself.
+// Whether an element passes that is in the family itself.
 template <class Test>
 bool hasMember(const FamilyBase& family, const Test& test) {
     const auto& contents = family.getContents();
@@ -153,7 +153,7 @@ static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](Fa
 
 namespace {
 
-// Journals of older releases may say that materials were left alone, or that types were finished anew for them.
+// Journals of older releases may say that materials were left alone, or that types were finished again for them.
 struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
     static const JournalDataClass kClass;
 };

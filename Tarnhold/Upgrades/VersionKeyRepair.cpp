@@ -1,5 +1,5 @@
 // A family knows by its version key whether another one is the same. Families of older documents may have the key of a
-// change instead. They get new ones, and shared families the same one wherever they stand.
+// change instead. They get new ones, and shared families the same one wherever they are.
 #define A_SOURCE "Elem\\FixCorruptFamVerGUIDsUpgrader"
 #include "Copying/VersionKey.h"
 #include "Family/Family.h"

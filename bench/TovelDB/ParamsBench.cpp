@@ -37,7 +37,7 @@ void oneChangeOverFullRecalculation(benchmark::State& state) {
     FamilyParams params;
     for (int i = 0; i < 2 * kNum; ++i)
         params.addParam(nullptr, ElementId(1000 + i), ParamStorage(1.0), kAnyName);
-    for (int i = 0; i < kNum; ++i) {  // every fifth starts a chain anew from a value that is given
+    for (int i = 0; i < kNum; ++i) {  // every fifth starts a chain again from a value that is given
         const ElementId input(i % 5 == 0 ? 1000 + kNum + i : 1000 + i - 1);
         const BinaryOperatorExpression sum(FormulaOperator::Add, Owner<Expression>(new ParameterExpression(input)),
                                            Owner<Expression>(new NumberConstantExpression(UnitType::Number, 1.0)));

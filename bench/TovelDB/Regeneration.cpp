@@ -59,7 +59,7 @@ private:
 A_CLASS_DEF(Follower, Element, A_CREATE)
 A_FIELDS(Follower, 1, A_F(m_master), A_F(m_value))
 
-// The first element is followed by twenty others; the rest stands beside them.
+// The first element is followed by twenty others; the rest is independent.
 struct Building {
     explicit Building(int numElements) {
         Transaction transaction({}, &doc, "Build");

@@ -15,7 +15,7 @@
 namespace {
 
 // A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made
-// anew.
+// again.
 struct OldProject {
     std::unique_ptr<OldDocument> file;
 

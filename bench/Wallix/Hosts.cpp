@@ -136,7 +136,7 @@ void JoinABeamAmongMany(benchmark::State& state) {
 }
 BENCHMARK(JoinABeamAmongMany);
 
-// A wall with a hundred openings, made anew, against the solid kernel's difference with all tools at once.
+// A wall with a hundred openings, made again, against the solid kernel's difference with all tools at once.
 void CutAHundredOpenings(benchmark::State& state) {
     constexpr int numOpenings = 100;
     const double length = 3.5 * numOpenings;

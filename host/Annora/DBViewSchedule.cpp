@@ -202,7 +202,7 @@ private:
     mutable std::vector<const ScheduleField*> m_asked;
 };
 
-// What can stand in a row. Schedules themselves, and what shows them, are not among them.
+// What a row can show. Schedules themselves, and what shows them, are not among them.
 const std::vector<const ARuntimeClass*>& getListedClasses() {
     static const std::vector<const ARuntimeClass*> kClasses = [] {
         std::vector<const ARuntimeClass*> classes;
@@ -244,7 +244,7 @@ bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
     return false;
 }
 
-// Those in whose rows something of the given elements may stand: their types and families, hidden or not, their levels,
+// Those whose rows may show something of the given elements: their types and families, hidden or not, their levels,
 // and the names of what carries them.
 kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     kvo::Set<ElementId> ids;
@@ -264,7 +264,7 @@ kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const AD
     return ids;
 }
 
-// All schedules ask the same, one after another. Who comes to show it in between has changed, and is looked at anyway.
+// All schedules ask the same, one after another. What comes to show it in between has changed, and is looked at anyway.
 const kvo::Set<ElementId>& getThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     struct Answer {
         WeakPointer<const ADocument> doc;
@@ -367,7 +367,7 @@ void DBViewSchedule::addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<
         DLLAccess_Tarnhold::getInstance()->findInstancesInRoomAt(doc, place, ids);
 }
 
-// Looks only at what has changed, and at those in whose rows that stands: a building has thousands of components, and
+// Looks only at what has changed, and at those whose rows show it: a building has thousands of components, and
 // most edits change few.
 class ScheduleRowsStep : public RegenStep {
 public:

@@ -1,6 +1,6 @@
 // Advice about ducts, pipes and trays: connectors that are joined, and yet do not fit. A pipe keeps its size when the
 // boiler at its end becomes a larger one, and its place when something is turned away from it. Of the latter the user
-// is told at once.
+// is reported at once.
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -96,7 +96,7 @@ class NotFacingWarning : public PairWarning {
     A_CLASS(NotFacingWarning)
 public:
     NotFacingWarning() = default;
-    // Silent when something else that the user is told explains it.
+    // Silent when another message explains it.
     NotFacingWarning(ElementId a, ElementId b, bool isSilent)
         : PairWarning(std::min(a, b), std::max(a, b)), m_isSilent(isSilent) {}
 

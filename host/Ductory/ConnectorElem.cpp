@@ -67,7 +67,7 @@ struct ConnectorIndices {
             connector->m_connectorIdx = getNext(family);
         }
     }
-    // The nth copy of a connector is told by its number, and has the same one whenever an array grows again.
+    // The nth copy of a connector is known by its number, and has the same one whenever an array grows again.
     static void numberCopy(ConnectorElem* copy, const kvo::Set<int>& taken) {
         if (copy->getConnectorType() == ConnectorType::Surface)  // these have numbers of one kind only
             return number(copy);
@@ -92,7 +92,7 @@ struct ConnectorIndices {
                 numberCopy(copy, taken);
         }
     }
-    // What is made anew in its place, as in an array, is the same connector.
+    // What is made again in its place, as in an array, is the same connector.
     static void keepIndex(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
         const auto* from = asKindOf<ConnectorElem>(&former);
         if (auto* to = asKindOf<ConnectorElem>(copy); from && to)

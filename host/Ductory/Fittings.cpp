@@ -211,7 +211,7 @@ bool DLLAccess_Ductory::choosesTypes(const Element* instance) const {
            instance->getConnectorManager() && instance->getConnectorManager()->isOccupied(ConnectorType::MaskPhysical);
 }
 
-// The connectors of another type are told from each other by their indices.
+// The indices distinguish the connectors of another type.
 static bool hasConnectorLike(const FamilyBase& family, const Connector& connector) {
     const auto* data = findConnectorModifier<MEPConnectorDataModifier>(&connector);
     int begin = 0, end = 0;

@@ -69,7 +69,7 @@ bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
 }
 
 // Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
-// becomes longer instead, as a riser does. Who moves a pipe means the outlets at its ends, too.
+// becomes longer instead, as a riser does. To move a pipe is to move the outlets at its ends, too.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
     if (standsByItself(first))
         return true;
@@ -279,7 +279,7 @@ public:
         else
             curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());
     }
-    // A component may have been pulled too, and stand where it shall only when its step has run.
+    // A component may have been pulled too, and be where it belongs only when its step has run.
     void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
         const ElementId from = fromConnectorId().m_elementId;
         parents->append(Atom(AtomType::SettledTypeAndTransform, from));
@@ -422,7 +422,7 @@ bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     if (!almostEqual(vecDist(start, end), getLength()))
         for (const int each : {0, 1})
             if (!vecAlmostEqual(each ? end : start, m_ends[each]))
-                m_stretch[each] = 0.0;  // it shall end there
+                m_stretch[each] = 0.0;  // it is to end there
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
@@ -561,7 +561,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
-    // Who moves a tank does not mean the pump at the other end of the run, nor does who connects a pipe to something.
+    // Moving a tank doesn't mean the pump at the other end of the run, nor does connecting a pipe to something.
     // Each direction of the run is a question of its own.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;

@@ -197,7 +197,7 @@ private:
     // Connectors of one element between which everything can flow. The first piece is the source.
     struct Piece {
         int before = 0, positionBefore = 0;  // the connector from which the walk came
-        Arr<Connector*> connectors;          // the one where it came in stands first
+        Arr<Connector*> connectors;          // the one where it came in is the first
         Load load;
         int highest = 0;  // the piece nearest to the source that is joined to this one, or behind it, in another way
         int numBehind = 0;

@@ -190,8 +190,8 @@ private:
         return a.frame.isEqual(b.frame) && areEqual(0) && areEqual(1) && areEqual(2);
     }
 
-    // Those that somebody has moved, or that are new, lie where they shall. What belongs to a group only follows what
-    // belongs to it as well.
+    // Those that somebody has moved, or that are new, lie where they are meant to. What belongs to a group only follows
+    // what belongs to it as well.
     bool mayFollow(const Rebar& bar, const Element& member) const {
         const auto* former = static_cast<const Rebar*>(getFormer(bar.getId(), &bar));
         const bool isHeld = bar.isLockedByElement() || (isHeldByGroup(bar) && bar.getGroupId() != member.getGroupId());

@@ -316,7 +316,7 @@ private:
         return true;
     }
 
-    // Answers how many were done; the next one then goes its own way.
+    // Returns how many were done; the next one then goes its own way.
     std::size_t takeTogether(std::size_t first, const std::vector<const Geometry*>& solids) {
         std::size_t done = 0;
         try {

@@ -199,7 +199,7 @@ bool ConvexCut::cutFace(const Face& face) {
     return chain(uses, &result.loops);
 }
 
-// All loops of a face stay until it is told otherwise.
+// All loops of a face stay until others are set.
 ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
     int& index = m_resultOf[face.getIndex()];
     if (index < 0) {

@@ -120,7 +120,7 @@ int Geometry::setGeometryTag(GeomGenerator* generator, const CurveHist& history)
 // ---- Content ------------------------------------------------------------------------------------------------------
 
 namespace {
-// Parts stand in ascending order of their ids, those without one last.
+// Parts are in ascending order of their ids, those without one last.
 template <class T>
 T* findTag(const OwnerArr<T>& nodes, int tag) {
     for (T* node : nodes)

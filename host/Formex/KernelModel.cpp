@@ -373,7 +373,7 @@ private:
     }
 
     // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump,
-    // but for poles: there the kernel wants edges without length.
+    // except for poles: there the kernel wants edges without length.
     void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, std::vector<Use>* wire) {
         const std::vector<Use>& uses = *wire;
         const SurfacePoles poles(surface);

@@ -212,7 +212,7 @@ public:
             if (!interpolation.IsDone())
                 throw Standard_Failure("An edge cannot be told on its face");
             const handle<Geom2d_Curve> flat(interpolation.Curve());
-            // Between the points it shall be no farther off than the curve itself is.
+            // Between the points it must be no farther off than the curve itself is.
             double own = 0;
             for (const double param : params)
                 own = std::max(own, distanceAt(*flat, param));

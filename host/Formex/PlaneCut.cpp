@@ -62,7 +62,7 @@ public:
         return m_isShell || closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
     }
 
-    Face* apply(const FaceHist* history, bool keepFormerLoops) {  // answers the new face, of a shell none
+    Face* apply(const FaceHist* history, bool keepFormerLoops) {  // returns the new face, of a shell none
         GeomEdit edit(m_geometry);
         for (const auto& [edge, ends] : m_trimmed)
             GeomEdit::setEnds(m_geometry.getEdge(edge), ends.start, ends.end);

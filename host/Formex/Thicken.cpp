@@ -12,7 +12,7 @@
 #include <algorithm>
 
 namespace {
-// Curves numbered by their edges, so that each side can be told from which edge it grew.
+// Curves numbered by their edges, so that each side says from which edge it grew.
 OwnerArr<CurveLoop> loopsOf(const Face& face, Arr<const Edge*>* edges) {
     OwnerArr<CurveLoop> loops;
     for (int i = 0; i < face.getNumLoops(); ++i) {

@@ -149,7 +149,7 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
     return dimension;
 }
 
-// Reading changes nothing, so that the dimension may stand in any document.
+// Reading changes nothing, so that the dimension may be in any document.
 double Drawing::valueOf(const Dimension* dimension) {
     return madeOr(this, "There is no dimension.", dimension) ? dimension->getSegValue(evaluator, 0) : 0.0;
 }
@@ -240,7 +240,7 @@ static Err loadFamily(Drawing* drawing, const AString& path, LoadFamAuxData* dat
 }
 
 Err Drawing::load(const AString& path, AString* message) {
-    LoadFamAuxData data;  // takes up which of the nested shared families shall survive
+    LoadFamAuxData data;  // knows which of the nested shared families are to survive
     return loadFamily(this, path, &data, message);
 }
 

@@ -174,7 +174,7 @@ void AnalyticalModel::setProjectionDatumPlane_(Direction direction, ElementId pl
         step->markMyAtomTouched();
 }
 
-// The line is about to be made anew.
+// The line is about to be made again.
 ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection_(Direction, ElementId stored) {
     if (const GeomStep* step = getMainGeomStep())
         step->markMyAtomTouched();

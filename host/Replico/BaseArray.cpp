@@ -246,8 +246,8 @@ bool haveSamePhases(const Element& a, const Element& b) {
     return a.getCreatedPhaseId() == b.getCreatedPhaseId() && a.getDemolishedPhaseId() == b.getDemolishedPhaseId();
 }
 
-// What was set on a copy by itself, while that is made anew. The function tells what the copy of an original was like
-// when it was made, or last made anew.
+// What was set on a copy by itself, while that is made again. The function tells what the copy of an original was like
+// when it was made, or last made again.
 class OwnSettings {
 public:
     OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts,
@@ -319,7 +319,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
         if (originals.count(original) == 0)
             gone.push_back(twin);
     if (!gone.empty())
-        doc->deleteElementsAndChildren(gone);  // the array is told, and forgets them
+        doc->deleteElementsAndChildren(gone);  // the array is notified, and forgets them
     const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
     for (const auto& [original, twin] : twins) {
         PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
@@ -330,7 +330,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     for (const auto& [original, twin] : twins)
         if (group && !doc->getElement(twin)->getGroupId().isValid())
             group->getGroupHelperForWrite()->addMember(twin);  // with the array
-    preTouch();  // anew: making and deleting elements asked the array what it refers to
+    preTouch();  // again: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])
         if (const ElementId* twin = kvo::find(twins, id))

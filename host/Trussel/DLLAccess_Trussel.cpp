@@ -38,7 +38,7 @@ bool isHeldByFraming(const Element* column, int end) {
     });
 }
 
-// Members lead where they stand first in the order of the join, or make a mitre; columns really end at their planes.
+// Members lead where they come first in the order of the join, or make a mitre; columns really end at their planes.
 class StructureInterface : public DLLAccess_Trussel {
 public:
     FamInstUserData* createFramingUserData(Element*) override { return new FramingUserData; }

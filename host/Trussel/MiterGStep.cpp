@@ -34,7 +34,7 @@ bool isOfConcrete(const Element& member) {
     return family && family->getStructMaterialType() == StructuralMaterialType::Concrete;
 }
 
-// Who leads decides how all others at the joint end.
+// The one that leads decides how all others at the joint end.
 void touchJoint(const Element& member, int end) {
     Arr<EndInfo> joint;
     member.getCurveDriver()->getElemsAtControlJoin(end, &joint);

@@ -51,7 +51,7 @@ const Upgrade kLevels("tieTrussesToLevels", ReleaseVersion::Release11, "57938cc0
                           truss.markAtomTouched(AtomType::Finish);
                       });
 
-// Its braces used to lie on their sides. Who has turned one of them has seen to the others, too.
+// Its braces used to lie on their sides. If somebody has turned one of them, the others are as they should be.
 void turnBracesUpright(Truss& truss) {
     constexpr double kOnItsSide = std::numbers::pi / 2;
     const DoubleParameterValue upright(0.0);

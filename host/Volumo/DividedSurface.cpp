@@ -220,7 +220,7 @@ Element* DividedSurface::findMisfit() const {
     return nullptr;
 }
 
-// The family of the type may have been loaded anew, with other points. Then only the panels that are there stay.
+// The family of the type may have been loaded again, with other points. Then only the panels that are there stay.
 bool DividedSurface::needsPanels() const {
     const Arr<int> tiles = getTilesToFill();
     if (!fitsTiles(m_panelTypeId))
@@ -494,7 +494,7 @@ void DividedSurfaceCellGStep::getParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::Finish, static_cast<const DividedSurface*>(getElement())->getHostId()));
 }
 
-// Everything is made anew, but nobody is told when it has come out as it was.
+// Everything is made again, but nothing is touched when it has come out as it was.
 Err DividedSurfaceCellGStep::regen(Element* element) {
     auto* surface = static_cast<DividedSurface*>(element);
     const Face* face = surface->getFace();

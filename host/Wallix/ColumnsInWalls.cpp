@@ -82,7 +82,7 @@ void joinColumnsAndWallsLater(const Element* changed) {
         callLater<joinWithThoseAround>(*changed);
 }
 
-// A copy that is made anew like its original knows the walls of that.
+// A copy that is made again like its original knows the walls of that.
 static void joinCopiesLater(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (const Element* copy = doc->getElement(id))

@@ -35,7 +35,7 @@ Err joinWhatItMeets(const VWall* wall) {
 bool isJoined(const VWall& wall, int end) { return wall.getCurveDriver()->isJoinedAtEnd(end); }
 
 // New copies are joined already to those that were copied with them. Others may stand there, or reach there from
-// another storey. A copy that is made anew only follows its original to new neighbours.
+// another storey. A copy that is made again only follows its original to new neighbours.
 void joinLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const auto *former = asKindOf<VWall>(before), *wall = asKindOf<VWall>(&original), *other = asKindOf<VWall>(copy);
     if (!wall || !other || other->isHostPanel_())

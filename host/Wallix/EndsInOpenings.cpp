@@ -1,4 +1,4 @@
-// A partition that ends on another wall just where that has a door. Who moves one of them there is told, once.
+// A partition that ends on another wall just where that has a door. Moving one of them there brings one warning.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"

@@ -134,7 +134,7 @@ public:
     }
 
 private:
-    // What of a solid lies in the path: all of it, when that cannot be told.
+    // What of a solid lies in the path: all of it, when that is not known.
     Geometry cutOut(const Geometry& solid, const Trf& trf) const {
         Geometry common(solid);
         common.setGenerator(nullptr);

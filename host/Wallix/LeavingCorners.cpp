@@ -24,7 +24,7 @@
 
 namespace {
 
-// Ends that have left their corner join what they stand at in the end. Where that is nothing, the user is told.
+// Ends that have left their corner join what they stand at in the end. Where that is nothing, a warning says so.
 class JoinLater : public AfterExecutionCallback {
 public:
     explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}

@@ -1,4 +1,4 @@
-// Where two walls stand in each other, quantities count both. Who draws or moves one is told.
+// Where two walls overlap, quantities count both. Drawing or moving one brings a warning.
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"

@@ -284,7 +284,7 @@ Arr<const CutPairGStep*> findCutsAtEnd(const Element& member, int end) {
     return cuts;
 }
 
-// What a member keeps at a joint, for all that are cut by it, as long as no end there is made anew.
+// What a member keeps at a joint, for all that are cut by it, as long as no end there is made again.
 class KeptAtJoint : public RegenTempDataEntry {
     A_CLASS(KeptAtJoint)
 public:

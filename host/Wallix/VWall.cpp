@@ -404,8 +404,8 @@ namespace {
 class WallRegenHelper : public RegenHelper {
 public:
     using RegenHelper::RegenHelper;
-    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are told of a wall
-    // that has come to stand there.
+    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are notified of a
+    // wall that has come to stand there.
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
         RegenHelper::postRegenUpdate(doc, regenerated);
         if (!regenerated.count(getElement()->getId()))

@@ -45,7 +45,7 @@ public:
         return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
     // A room is there until it is demolished. Where another one is drawn in a later phase, that takes its place from
-    // then on, but for one that stands free in it. Rooms that were drawn before there were phases are older than all
+    // then on, except for one that stands free in it. Rooms that were drawn before there were phases are older than all
     // others.
     static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
         const AllProjectPhases* phases = AllProjectPhases::get(doc);

@@ -1,4 +1,4 @@
-// Where one room reaches into another, the areas of both count what they share. Who draws or moves one is told.
+// Where one room reaches into another, the areas of both count what they share. Drawing or moving one brings a warning.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"

@@ -134,7 +134,7 @@ public:
     double getLevelOffset(bool base) const override { return base ? room().m_heightAboveLevel : 0.0; }
     int getNumLevels() const override { return room().getAssocLevelId().isValid() ? 1 : 0; }
     ElementId getLevelId(int index) const override { return index == 0 ? room().getAssocLevelId() : ElementId(); }
-    // The room stays where it is, and counts its height anew.
+    // The room stays where it is, and counts its height again.
     Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
         const auto* level = doc->getElementAs<Level>(levelId);
         if (index != 0 || !level)

@@ -1,5 +1,5 @@
 // Rooms follow their walls. Nothing ties the two together: a room that was drawn round a place between its walls is
-// drawn round it anew when they have changed.
+// drawn round it again when they have changed.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"

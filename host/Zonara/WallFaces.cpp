@@ -228,7 +228,7 @@ std::vector<WallFace> Net::findFaces() {
     std::map<int, std::vector<int>> nodes;
     for (int i = 0; i < int(m_directed.size()); ++i)
         nodes[m_directed[i].node].push_back(i);
-    // Who arrives goes on with the next one on his left hand.
+    // The way goes on with the next one on the left.
     std::vector<int> following(m_directed.size());
     for (auto& [node, leaving] : nodes) {
         sortAround(&leaving);

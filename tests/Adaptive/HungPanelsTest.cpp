@@ -173,7 +173,7 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfAWallRisesWithIt) {
     EXPECT_NEAR(corner(panel, 3)->getPosition().z, 8, 1e-6);
 }
 
-// The edges of a panel are made anew with it, and may then run the other way.
+// The edges of a panel are made again with it, and may then run the other way.
 TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
     drawWall({30, 20, 0}, {46, 20, 0}, 8);
     const DividedSurface* front = divide(4);

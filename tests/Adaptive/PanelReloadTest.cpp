@@ -1,4 +1,4 @@
-// Families of panels are loaded anew with other points: placed panels keep those that they have, and get what is new.
+// Families of panels are loaded again with other points: placed panels keep those that they have, and get what is new.
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"

@@ -1,5 +1,5 @@
 // Walls and floors that were drawn in place, with the windows, doors and hatches in them, are moved, turned, mirrored,
-// copied and changed at random. Each insert stays in its host and opens it there, as if everything were computed anew.
+// copied and changed at random. Each insert stays in its host and opens it there, as if everything were computed again.
 #include "Formex/Plane.h"
 #include "Formex/SolidQueries.h"
 #include "Kernova/Forms/Opening.h"

@@ -91,7 +91,7 @@ TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
     EXPECT_TRUE(areJoined(getConnector(elbow, 0), doc.getElementAs<MEPCurve>(p->getId())->getEndConnector(1)));
 }
 
-// Each time the first changes, the others are made anew.
+// Each time the first changes, the others are made again.
 TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {elbow->getId(), p->getId()}, Trf::translation({20, 0, 0}), 2); });

@@ -306,7 +306,7 @@ TEST_P(RandomPipesTest, StayTogether) {
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPipesTest, testing::Range(1, 7));
 
 // A pump feeds taps, which are opened and closed, and pipes that stand on a tank. Whatever was done, each connector
-// tells what it would tell if the flows were worked out anew.
+// tells what it would tell if the flows were worked out again.
 struct RandomFlowsTest : RandomPipesTest {
     FamilySymbol* tap = addFitting("Tap", OST_PlumbingFixtures, ConnectorDomainType::Piping,
                                    {{{-0.2, 0, 0},

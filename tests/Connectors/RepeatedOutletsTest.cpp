@@ -85,7 +85,7 @@ struct RepeatedOutletsTest : PipedProject {
     }
 };
 
-// The next edition moves the first outlet, and the array makes the others anew.
+// The next edition moves the first outlet, and the array makes the others again.
 TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
     ConnectorElem* outlet = drawOutlet();
     file.change([&] { BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 3); });

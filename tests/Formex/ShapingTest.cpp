@@ -309,7 +309,7 @@ TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
     Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11),
                                box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
     std::set<int> ids[2];
-    for (std::set<int>& found : ids)  // and again, when they are made anew
+    for (std::set<int>& found : ids)  // and again, when they are made again
         for (const Owner<Geometry>& beam : beams)
             for (double at : {0.0, 10.0}) {
                 Geometry made(*beam);

@@ -1,5 +1,5 @@
 // Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if
-// everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more. The last ones also
+// everything were computed again. New kinds of edits are rows of `edits`, and more seeds find more. The last ones also
 // draw floors of joists and trusses, and change them and their members.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"

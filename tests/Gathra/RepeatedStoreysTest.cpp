@@ -236,7 +236,7 @@ TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
     expectAt(doc.getElementAs<FamilyInstance>(twin), {6, 5, 11});
 }
 
-// Also after they were made anew like those of another one on their storey.
+// Also after they were made again like those of another one on their storey.
 TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
     ElementGroup *flat = makeGroup({slab, seat}), *second = nullptr, *last = nullptr;

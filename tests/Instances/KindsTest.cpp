@@ -218,7 +218,7 @@ TEST_F(KindsTest, LampsShineAwayFromTheirHost) {
     }
 }
 
-// Where there is none above, the user is told.
+// Where there is none above, a warning says so.
 TEST_F(KindsTest, LampsOfAGroupAreOnTheCeilingWhereItIsPlaced) {
     pasteUpstairs({floor->getId(), ceiling->getId(), roof->getId()});
     const std::pair<Template, const char*> kinds[] = {

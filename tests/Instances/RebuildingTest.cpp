@@ -291,7 +291,7 @@ TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
     EXPECT_NEAR(cutIn(later), 0.3 * (10 + 6), 1e-6);
 }
 
-// The user is told to draw it anew.
+// A warning says to draw it again.
 TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
     const RoomElem* room = nullptr;
     Element* front = nullptr;

@@ -358,7 +358,7 @@ TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
         }
 }
 
-// What follows the first table of a row, or that of another group, is made anew and keeps its chairs.
+// What follows the first table of a row, or that of another group, is made again and keeps its chairs.
 TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
     const FamilySymbol* tables = addTableWithChairs();
     FamilyInstance *first = place(tables, {2, 2, 0}), *grouped = place(tables, {2, 9, 0});
@@ -390,7 +390,7 @@ TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
         });
 }
 
-// It stays the same element, with its number, and the user is told once.
+// It stays the same element, with its number, and a warning says so once.
 TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
     const FamilySymbol* tables = addTableWithChairs();
     FamilySymbol* other = nullptr;

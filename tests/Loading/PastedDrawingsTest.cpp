@@ -1,4 +1,4 @@
-// What is drawn in one family goes only into families where it can live; otherwise the user is told once, and nothing
+// What is drawn in one family goes only into families where it can live; otherwise a warning says so once, and nothing
 // has changed.
 #include "Annora/FilledRegion.h"
 #include "Copying/FamilyPasteChecks.h"

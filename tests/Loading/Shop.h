@@ -190,7 +190,7 @@ struct Shop : testing::Test {
 
     // ---- The document as a whole
     void expectSound(const char* when) { expectSound(project, when); }
-    // Nothing names what is gone, the file holds the same, and what it holds has the same shapes when it is made anew.
+    // Nothing names what is gone, the file holds the same, and what it holds has the same shapes when it is made again.
     static void expectSound(ADocument& doc, const char* when) {
         for (ElementId id : doc.getAllElementIds()) {
             kvo::Set<ElementId> named;

@@ -1,4 +1,4 @@
-// What the host asks of types, without knowing their class.
+// What the host needs from types, without knowing their class.
 #include "Formex/CurveTools.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DebugMode.h"

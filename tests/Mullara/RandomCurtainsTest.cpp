@@ -1,5 +1,5 @@
 // Curtain walls are drawn, divided and changed at random. Each cell with room always has one panel, which fills it, and
-// a file that is regenerated anew shows the same. New kinds of edits are rows of `edits`, and more seeds find more.
+// a file that is regenerated again shows the same. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/Pick.h"

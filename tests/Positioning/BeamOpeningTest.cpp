@@ -78,7 +78,7 @@ TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
     EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
 }
 
-// One that is drawn for a design option goes through the beam of all of them: the user is told, once.
+// One that is drawn for a design option goes through the beam of all of them: a warning says so, once.
 TEST_F(BeamOpeningTest, AnOpeningOfAnotherDesignOptionIsToldOf) {
     DesignOption* large = nullptr;
     change([&] { large = building.draw(new DesignOptionSet(&project, "Kitchens"))->addOption("Large"); });

@@ -89,7 +89,7 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     expectRails(rails, 40, 58);
     EXPECT_EQ(getVerdict(), StretchVerdict::Stretchable);
 
-    // Wider, all of them must be made anew.
+    // Wider, all of them must be made again.
     EXPECT_EQ(change([&] { setWidth(master, 60 * kMm); }), Err_Success);
     expectRails(rails, 60, 58);
     const Owner<ADocument> opened = reopen();

@@ -80,7 +80,7 @@ struct AnalyticalLinesTest : ColumnProject {
             << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' '
             << to.z << ')';
     }
-    // The same in the saved file, and when all is computed anew there.
+    // The same in the saved file, and when all is computed again there.
     void TearDown() override {
         const TempFile file;
         ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);

@@ -89,7 +89,7 @@ struct AttachedColumnsTest : ColumnProject {
         states.push_back(expected);
         expectState(stateOf(project), expected, what);
     }
-    // The same after undo and redo, in the saved file, and when all is computed anew there.
+    // The same after undo and redo, in the saved file, and when all is computed again there.
     void TearDown() override {
         if (states.empty())
             return;

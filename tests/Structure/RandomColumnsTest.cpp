@@ -1,5 +1,5 @@
 // Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would
-// be if everything were computed anew. New kinds of edits are rows of `edits`, and more seeds find more.
+// be if everything were computed again. New kinds of edits are rows of `edits`, and more seeds find more.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"

@@ -64,7 +64,7 @@ private:
 A_CLASS_DEF(ElementCount, AppInfo, A_CREATE)
 A_FIELDS(ElementCount, 1, A_F(m_count))
 
-// Counts anew after an undo in place of being remembered for it.
+// Counts again after an undo in place of being remembered for it.
 class RebuiltCount : public ElementCount {
     A_CLASS(RebuiltCount)
 public:

@@ -21,7 +21,7 @@
 
 namespace {
 
-// A wall 10 high on corners 11 and up, made anew each time.
+// A wall 10 high on corners 11 and up, made again each time.
 class WallStep : public GeomStep {
     A_CLASS(WallStep)
 public:

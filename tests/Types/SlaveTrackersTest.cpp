@@ -23,7 +23,7 @@ struct TrackersOn {
     const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"}, checks{"FamilySlaveTrackerCheck"};
 };
 
-// Its tracker names what a search through the document finds. Answers the number of slaves.
+// Its tracker names what a search through the document finds. Returns the number of slaves.
 int expectTrue(const ADocument& document, ElementId masterId) {
     kvo::Set<ElementId> slaves, instances;
     collectSlavesAndInstancesOfMaster(&document, masterId, &slaves, &instances);
@@ -36,7 +36,7 @@ int expectTrue(const ADocument& document, ElementId masterId) {
         EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
     return slaves.size();
 }
-// All masters that have a tracker. Answers the number of all their slaves.
+// All masters that have a tracker. Returns the number of all their slaves.
 int expectAllTrue(const ADocument& document) {
     int numSlaves = 0;
     for (ElementId id : document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))

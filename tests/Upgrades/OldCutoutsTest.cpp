@@ -75,7 +75,7 @@ TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     }
     old.expectDone();
 
-    // Made anew from its family's own document, the window still opens the wall.
+    // Made again from its family's own document, the window still opens the wall.
     ADocument* changed = old.opened.document.get();
     EXPECT_EQ(World::changeIn(changed, [&] { markAllAtomsTouched(changed); }), Err_Success);
     EXPECT_NEAR(openedWall->getGeometry()->computeVolume(), wall->getGeometry()->computeVolume(), 1e-9);

@@ -86,7 +86,7 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
     old.expectDone();
 }
 
-// A change then makes its points anew, where its own type has them.
+// A change then makes its points again, where its own type has them.
 TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     OldDocument old(doc, OldDocument::kLastNumber);

@@ -109,7 +109,7 @@ TEST_F(OldTypes, GetTodaysValues) {
         });
 }
 
-// They are made anew from the notes in their families.
+// They are made again from the notes in their families.
 TEST_F(OldTypes, OfTagsShowNothingThatIsGone) {
     constexpr ElementId kDefaultThickness{-1001557}, kFoundationThickness{-1001902};
     struct Row {

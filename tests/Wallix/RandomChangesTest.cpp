@@ -243,7 +243,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
     void copyPartTo(ADocument* target) {
         kvo::Set<ElementId> ids;
         for (ElementId id : doc.getAllElementIds())
-            if (any(3) == 0 && !doc.getElementAs<BaseArray>(id))  // arrays make their copies anew there
+            if (any(3) == 0 && !doc.getElementAs<BaseArray>(id))  // arrays make their copies again there
                 ids.insert(id);
         initStyleSettings(target, UnitSystem::Metric);
         kvo::Map<ElementId, ElementId> map;

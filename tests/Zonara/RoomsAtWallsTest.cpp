@@ -521,7 +521,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     });
 }
 
-// Each time anew, with a wall in three parts between the rooms.
+// Each time again, with a wall in three parts between the rooms.
 TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
     std::vector<VWall*> parts;
     VWall* outside = nullptr;

@@ -114,7 +114,7 @@ TEST_F(HouseFileTest, AdviceNamesTheTypeOfADeletedDoor) {
 TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
     const Owner<ADocument> whole = open();
     ASSERT_TRUE(whole);
-    World::changeIn(whole.get(), [&] {  // dimensions would be measured anew, and all that hangs on them
+    World::changeIn(whole.get(), [&] {  // dimensions would be measured again, and all that hangs on them
         for (const ElementId id :
              FilteredElementCollector(whole.get()).ofClass(LinearConstraint::s_GetARunTimeClass()).getIds())
             if (whole->getElement(id)->isElementViewSpecific())

@@ -1,5 +1,5 @@
 // A family file of reinforcing bars: a leg as long as its parameter says, and a hook of 1 at its end. It can be drawn
-// anew, for the next version.
+// again, for the next version.
 #pragma once
 
 #include "Authoring/NewFamily.h"

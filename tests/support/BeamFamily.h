@@ -22,7 +22,7 @@ struct BeamFamily {
     std::function<void(Family*)> drawMore = {};
     std::string name = {};  // else by its shape and whole width: families go by their names
 
-    // Loads it into a project and answers its type.
+    // Loads it into a project and returns its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
         const char* shape = web > 0 ? "joist" : "beam";

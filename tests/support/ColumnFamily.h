@@ -21,7 +21,7 @@ struct ColumnFamily {
     bool isRound = false;
     ElementId category = OST_StructuralColumns;
 
-    // Loads it into a project and answers its type.
+    // Loads it into a project and returns its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
         const char* shape = isRound ? "/round" : "/square";  // families go by their names

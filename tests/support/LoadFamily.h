@@ -1,4 +1,4 @@
-// Loads a family file into a project and answers its type; null when it brought none.
+// Loads a family file into a project and returns its type; null when it brought none.
 #pragma once
 
 #include "Ostrel/ReportSinks.h"

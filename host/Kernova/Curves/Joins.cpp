@@ -292,7 +292,7 @@ static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& original
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
-// Ends that still name a copy which has got another corner, as its original has. They join it anew there.
+// Ends that still name a copy which has got another corner, as its original has. They join it again there.
 class JoinAnewCopies : public AfterExecutionCallback {
 public:
     explicit JoinAnewCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
@@ -314,7 +314,7 @@ private:
     Arr<EndInfo> m_ends;
 };
 
-// A copy that is made anew like its original stays in the corners that it has with others.
+// A copy that is made again like its original stays in the corners that it has with others.
 static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     if (!former.getCurveDriver() || !copy->getCurveDriver())
         return;

@@ -177,7 +177,7 @@ Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef
 
 namespace {
 
-// Solids are made anew, and their edges may run the other way then. The faces keep their tags: the curve runs as the
+// Solids are made again, and their edges may run the other way then. The faces keep their tags: the curve runs as the
 // loop of the first of them does, but in a mirrored host as it did before.
 Owner<GCurve> getCurveOfEdge(const Element& element, const Edge& edge) {
     const Face *first = edge.getFace(0), *second = edge.getFace(1);

@@ -430,7 +430,7 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
         parents->insert(m_sketchId);
     const ElementId ref = getRefElemId_();
     if (ref.isValid()) {
-        // Who draws on a storey, draws what goes with it.
+        // What is drawn on a storey goes with it.
         const bool isOnStorey = !isInAFamily() && getDocument() && getDocument()->getElementAs<Level>(ref);
         if (isOnStorey || (args && args->areRequiredElementsAsked()))
             parents->insert(ref);

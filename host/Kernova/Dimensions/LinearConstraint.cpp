@@ -49,7 +49,7 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
         !vecsAreOrthogonal(unitDir, unitNormal))
         return nullptr;
 
-    // References stand in the order in which the dimension passes them, so that values are not negative.
+    // References are in the order in which the dimension passes them, so that values are not negative.
     struct Placed {
         GeomRef ref;
         double position;

@@ -1,4 +1,4 @@
-// Views belong to families and show nothing in their types. The helper that says so stands here, above the views.
+// Views belong to families and show nothing in their types. The helper that says so is here, above the views.
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "TovelDB/Views/DBView.h"
 

@@ -340,7 +340,7 @@ static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     }
 }
 
-// A copy that is made anew like its original keeps the holes of its own.
+// A copy that is made again like its original keeps the holes of its own.
 static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     if (!former.hasGeomSteps() || !copy->hasGeomSteps())
         return;

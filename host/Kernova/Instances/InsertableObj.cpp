@@ -37,7 +37,7 @@ bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* 
     return true;
 }
 
-// Who follows the cuts is told, except by the type's own step: that tells its followers by itself.
+// What follows the cuts is notified, except by the type's own step: that does so by itself.
 void InsertableObj::changeCuts() {
     preTouch();
     const ADocument* doc = getDocument();

@@ -39,7 +39,7 @@ namespace {
 constexpr int kMaxCurvesForAutodim = 1000;
 
 // A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
-// A copied sketch knows the original's dimensions: when it was made anew it still has its own.
+// A copied sketch knows the original's dimensions: when it was made again it still has its own.
 void takeInCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     bool anySketch = false;
     for (ElementId id : copies) {
@@ -270,7 +270,7 @@ void Sketch::transformDimensions(const Trf& motion) {
             dimension->transformDimension(motion, nullptr);
 }
 
-// A copy that is made anew like its original is back in the original's plane, but still has the one that it was given.
+// A copy that is made again like its original is back in the original's plane, but still has the one that it was given.
 static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
     for (SketchPlane* plane : getOwnPlanes(sketch))
         if (plane->planeRefCanMoveAlongNorm_())

@@ -45,7 +45,7 @@ void VarSketch::fieldsReplaced_() {
     for (const auto* map : {&getCurveMap(), &getPointMap()})
         if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > kMaxJoints))
             throw CorruptDataException("Sketch.m_curves", "The number of a curve is out of range.");
-    // Joints that a damaged file numbers wrongly are found anew, from the ends that meet.
+    // Joints that a damaged file numbers wrongly are found again, from the ends that meet.
     const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
         return entry.second >= 0 && entry.second < m_numJoints;
     });

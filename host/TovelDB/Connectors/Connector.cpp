@@ -175,7 +175,7 @@ Connector* Connector::findOther(const ConnectorId& ref) const {
 }
 
 void Connector::removeRef(const ConnectorId& other) {
-    const ConnectorId named = other;  // it may stand in the list that changes
+    const ConnectorId named = other;  // it may be in the list that changes
     forgetRef(named);
     if (Connector* there = findOther(named))
         there->forgetRef(connectorId());

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The families whose records change are told apart by the predicate: a copy has names of its own, its original keeps
+// The families whose records change are distinguished by the predicate: a copy has names of its own, its original keeps
 // them.
 template <class F>
 void renameInFamilyManager(ADocument* doc, const ContentDocNames& renamed, F concerns) {

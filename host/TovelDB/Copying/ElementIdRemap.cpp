@@ -8,7 +8,7 @@
 
 namespace {
 
-// Gives every id from 0 upwards to a function, which answers what becomes of it.
+// Gives every id from 0 upwards to a function, which returns what becomes of it.
 template <class F>
 class IdChanger : public SpecificFieldTypeVisitor<ElementId> {
 public:

@@ -15,7 +15,7 @@ A_FIELDS(SubstitutionManager, 1)
 
 namespace {
 
-// Who names the element. Families name those of which their own documents hold a copy.
+// What names the element. Families name those of which their own documents hold a copy.
 kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(&doc);
     kvo::Set<ElementId> dependants;
@@ -49,7 +49,7 @@ Err SubstitutionManager::updateForSubstitution(const kvo::Set<ElementId>& depend
     return Err_Success;
 }
 
-// Who names several of the old elements follows for all of them at once: of a chain the end comes first, and where the
+// What names several of the old elements follows for all of them at once: of a chain the end comes first, and where the
 // pairs turn in a circle, a free id stands in for one element meanwhile.
 Err SubstitutionManager::updateForPairs(ElementId dependantId, kvo::Map<ElementId, ElementId> pairs,
                                         SubstitutionData* data) {

@@ -195,7 +195,7 @@ Err ADocument::deleteElementAndChildren(ElementId id) {
     return deleteElementsAndChildren(ids);
 }
 
-// Their whole would make them anew.
+// Their whole would make them again.
 static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> going;
     return std::ranges::any_of(ids, [&](ElementId id) {

@@ -68,7 +68,7 @@ void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view-
 // What stands in the element goes along, unless it belongs to another option. What all options share stays out of them:
 // it would be deleted with the one that it was loaded for.
 void Element::setDesignOptionId(ElementId optionId) {
-    // A beam has one solid: what cuts it for one option does so in all of them, and the user is told. So he is of a
+    // A beam has one solid: what cuts it for one option does so in all of them, and a warning says so. So it does of a
     // door that stands without its wall where the option of that is not shown.
     class AskHost : public AfterExecutionCallback {
     public:

@@ -133,7 +133,7 @@ Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { retu
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
     if (!value || !canWritersTake(m_document, paramId, value->asStorage()))
         return Err_InvalidInput;
-    Owner<FailureMessage> reason;  // only a refusal that the user can be told stops a value here
+    Owner<FailureMessage> reason;  // only a refusal with a message stops a value here
     if (!isValidParameterValue(paramId, value, &reason) && reason) {
         if (m_document)
             m_document->postError(std::move(reason));

@@ -17,7 +17,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Views/CategoryElem.h"
 
-// The cells in the list of an element, and its connectors, which stand beside the list.
+// The cells in the list of an element, and its connectors, which are not in the list.
 template <class Visit>
 static void visitAllCells(const Element& element, const Visit& visit) {
     visitCells(element.getCells(), visit);

@@ -62,7 +62,7 @@ bool writeChanges(ADocument& doc, const std::string& path, const std::string& sa
     }
 }
 
-// Content documents that nobody has opened are copied as they stand, so that a damaged one is not lost. Answers which
+// Content documents that nobody has opened are copied as they are, so that a damaged one is not lost. Answers which
 // could not be read at all.
 std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
     const DocumentFileState& state = *doc.getFileState();
@@ -104,7 +104,7 @@ AString getFamilyNames(const ADocument& doc, const std::vector<GUIDvalue>& conte
     return names;
 }
 
-// Whether a document stands there that is another one than was read or last written.
+// Whether a document is there that is another one than was read or last written.
 bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
     try {
         const std::string found = DocumentTables(file).readSaveId();
@@ -115,7 +115,7 @@ bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
 }
 
 // Puts a new file at the path. A file in which the missing documents may still be found one day is left alone, and so
-// is the work of others unless the user has chosen to replace what stands there.
+// is the work of others unless the user has chosen to replace what is there.
 void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers,
                  AString* message) {
     DocumentFileState& state = *doc.getFileState();
@@ -368,7 +368,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
 
 Err DocumentFile::save(ADocument* doc, AString* message) {
     const DocumentFileState& state = *doc->getFileState();
-    // A document that was never saved may know where it is to go, but must not replace what stands there.
+    // A document that was never saved may know where it is to go, but must not replace what is there.
     const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
     if (hasNoFile || state.onlySaveAs || doc->isContentDocument()) {
         if (message)

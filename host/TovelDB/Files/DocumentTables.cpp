@@ -143,7 +143,7 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     upgrades.start();
     while (upgrades.next())
         state.done.insert(GUIDvalue(upgrades.getText(0)));
-    // A damaged file may have lost the number. Who has done all upgrades had the last one.
+    // A damaged file may have lost the number. A file that has had all upgrades has had the last one.
     if (state.documentNumber == 0 && std::ranges::includes(state.done, DocumentUpgradeState::current().done))
         state.documentNumber = DocumentFile::kDocumentNumber;
     if (state.documentNumber == DocumentFile::kDocumentNumber)

@@ -40,7 +40,7 @@ public:
 
     // False when the text had better stay as it is.
     bool pack(std::string_view text, std::string* packed) {
-        z_stream stream;  // making one anew, with its dictionary, takes much longer
+        z_stream stream;  // making one again, with its dictionary, takes much longer
         if (!prepareToPack() || deflateCopy(&stream, &m_primed) != Z_OK)
             return false;
         packed->resize(kChecksumSize + deflateBound(&stream, text.size()));

@@ -27,7 +27,7 @@ std::map<ElementId, AString> getNames(const ADocument& doc) {
     return names;
 }
 
-// Answers the families of the document that have documents of their own.
+// Returns the families of the document that have documents of their own.
 std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
     std::vector<FamilyBase*> families;
     for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
@@ -70,7 +70,7 @@ void ProjectUpgrade::openContents() {
                 family->getName();
 }
 
-// Where something stands that the user does not find in the project itself.
+// Where something is that the user does not find in the project itself.
 AString ProjectUpgrade::getPlace(const Document& document) const {
     const AString* family = kvo::find(m_familyNames, document.doc.get());
     return family ? " in the family " + *family : AString();

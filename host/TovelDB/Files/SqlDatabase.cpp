@@ -48,7 +48,7 @@ SqlError makeError(int code) {
 
 using namespace std::string_view_literals;
 
-// What the files beside a database begin with. Zeros stand there until they count.
+// What the files beside a database begin with. There are zeros until they count.
 constexpr struct {
     const char* suffix;
     std::string_view beginnings[2];

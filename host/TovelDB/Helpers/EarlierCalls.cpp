@@ -70,7 +70,7 @@ bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {
     return moved.ids.count(id) || (element && moved.ids.count(element->getTypeId()));
 }
 
-// By an earlier call. Who is moved one after another by the same way is moved together.
+// By an earlier call. Elements that are moved one after another by the same way are moved together.
 class MovedBefore : public MovePickPredicate {
 public:
     MovedBefore(const ADocument* doc, const MovedSince& moved, const Trf* way = nullptr)

@@ -80,7 +80,7 @@ Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPr
 
 namespace {
 
-// Sketches that were moved need their automatic dimensions measured anew.
+// Sketches that were moved need their automatic dimensions measured again.
 void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Map<ElementId, Arr<ElementId>> byFamily;
     for (ElementId id : ids)

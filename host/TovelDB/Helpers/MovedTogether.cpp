@@ -34,7 +34,7 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     }
 }
 
-// Drawn on a wall, say, a component is made anew where that is, and moves with what it is made of.
+// Drawn on a wall, say, a component is made again where that is, and moves with what it is made of.
 bool isDrawnOnOthers(const InsertableInst& component) {
     const ADocument* doc = component.getDocument();
     for (int i = 0; component.getRefId(i).isValid(); ++i)

@@ -81,7 +81,7 @@ struct Symbol {
     double m_factor;
 };
 
-// Symbols that start alike stand with the longest first.
+// Of symbols that start alike, the longest comes first.
 constexpr Symbol kSymbols[] = {
     {"mm", UnitType::Length, kMm},
     {"cm", UnitType::Length, 10.0 * kMm},

@@ -234,7 +234,7 @@ Owner<Expression> ParameterExpression::cloneNode(const FormulaModifier*) const {
     return Owner<Expression>(new ParameterExpression(m_paramId));
 }
 
-// Who fills a schedule answers by the ids of its columns.
+// Whatever fills a schedule gives the ids of its columns.
 Err ScheduleFieldExpression::evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const {
     return values.getValue(ElementId(m_fieldId), result) ? Err_Success : Err_Failure;
 }

@@ -339,13 +339,13 @@ private:
     int m_numOperators = 0;
 };
 
-// A bare number that stands where a length or an angle is needed has the document's unit, as in any input field.
+// A bare number where a length or an angle is needed has the document's unit, as in any input field.
 bool isBareNumber(const Expression* expression) {
     auto* number = asKindOf<const NumberConstantExpression>(expression);
     return number && number->getUnitType() == UnitType::Number;
 }
 
-// Gives such numbers their units, from what stands beside them and from what the whole is expected to be.
+// Gives such numbers their units, from what is beside them and from what the whole is expected to be.
 class UnitGiver {
 public:
     UnitGiver(const FormulaParseHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}

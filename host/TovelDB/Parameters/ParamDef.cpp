@@ -279,7 +279,7 @@ bool listElements(const ADocument* doc, const ARuntimeClass* elementClass, kvo::
     return true;
 }
 
-// Levels and planes stand in a library above this one: they are known by their class name.
+// Levels and planes are in a library above this one: they are known by their class name.
 const ARuntimeClass* findDatumClass(const char* name) { return ARuntimeClass::findClassByPersistentName(name); }
 
 }  // namespace

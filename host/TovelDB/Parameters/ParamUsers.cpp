@@ -2,7 +2,7 @@
 
 #include "TovelDB/Document/ADocument.h"
 
-// A short list is looked at again each time. Taking it would have all elements reported anew to everybody.
+// A short list is looked at again each time. Taking it would have all elements reported again to everybody.
 const ParamUsers& ParamUsers::update(const ADocument* doc) {
     constexpr size_t few = 100;
     if (!m_isComplete)

@@ -40,7 +40,7 @@ IdSet findNeeds(const Element& element, const IdSet& copied) {
     return needs;
 }
 
-// What the target must supply or replace, so that a placeholder stands there first.
+// What the target must supply or replace, so that there is a placeholder first.
 IdSet findReplaceable(Element* element) {
     IdSet ids;
     element->getPasteHelper()->addDesiredRefs(&ids);

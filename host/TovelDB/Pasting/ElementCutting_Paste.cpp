@@ -1,4 +1,4 @@
-// How copies enter a document: they get new ids, name what stands there for what they named before, and forget the
+// How copies enter a document: they get new ids, name what is there for what they named before, and forget the
 // rest.
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ObjectText.h"
@@ -249,7 +249,7 @@ Err refuseHomeless(ADocument* doc, const Element& element) {
     return Err_Failure;
 }
 
-// One paste. Its steps run in the order in which they stand here.
+// One paste. Its steps run in the order of the list below.
 class Paste {
 public:
     Paste(const ElementCutting& cutting, const IdSet& retained, bool isUntouched, ADocument* destination)
@@ -358,7 +358,7 @@ void Paste::giveIds() {
         m_copies.insert(m_copyOf[id] = ElementId(next++));
 }
 
-// Placeholders stand there whatever they lack.
+// Placeholders are there whatever they lack.
 Err Paste::checkHomes() const {
     for (const ElementId id : m_originals)
         if (!m_cutting.cutParents().count(id) && !canLive(*m_cutting.getCopy(id)))
@@ -400,7 +400,7 @@ const Element* Paste::findUnchanged(const Element& held) const {
     return isSame ? original : nullptr;
 }
 
-// `isElsewhere` tells whether it names others than its original did, but for what was copied with it.
+// `isElsewhere` tells whether it names others than its original did, except for what was copied with it.
 Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const {
     Owner<Element> copy = ADocument::copyOfCopy(held);
     RegisterCopyRepair::prepare(copy.get(), m_originals);

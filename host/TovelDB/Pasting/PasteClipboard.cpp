@@ -97,7 +97,7 @@ const FamilyBase* findFamilyOf(const ElementCutting& cutting) {
     return nullptr;
 }
 
-// Not everything that is drawn in one family may go into another, or into a project. The user is told.
+// Not everything that is drawn in one family may go into another, or into a project. A warning says so.
 bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardType::Enum clipboard) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const FamilyBase *source = findFamilyOf(cutting), *target = doc->getOwnerFamilyBase();

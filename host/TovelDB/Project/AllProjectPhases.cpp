@@ -86,7 +86,7 @@ ElementId AllProjectPhases::getHeir(const ADocument* doc, ElementId phaseId,
     const AllProjectPhases* phases = get(doc);
     if (!phases)
         return ElementId();
-    // The list may have been told of the deletion already.
+    // The list may know of the deletion already.
     const Arr<ElementId>& ids = phases->m_phaseIds.contains(phaseId) ? phases->m_phaseIds : phases->m_idsBefore;
     const int place = ids.find(phaseId);
     for (int i = place + 1; place >= 0 && i < ids.size(); ++i)

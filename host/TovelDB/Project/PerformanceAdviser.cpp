@@ -56,7 +56,7 @@ long long toSteps(double length) {
     return std::llround(length * kStepsInAFoot + kShift);
 }
 
-// False for what is no instance in the document itself. What trusses keep of their families nobody sees.
+// False if it isn't an instance in the document itself. What trusses keep of their families nobody sees.
 bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     Trf trf;
     if (!element->getTypeId().isValid() || element->getCategoryId() == OST_Truss || !element->getInstanceTrf(&trf) ||

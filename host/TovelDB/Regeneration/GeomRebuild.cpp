@@ -178,7 +178,7 @@ bool GeomRebuild::remakeCopy(Element& copy, int list) {
     const SharedConst<GRep>* before = copy.getGeomSnapshots().get(list - 1);
     if (!before || !*before)
         return false;
-    const DocFailures::SetAside silent(*copy.getDocument()->getFailures());  // it was told when the element was made
+    const DocFailures::SetAside silent(*copy.getDocument()->getFailures());  // they came when the element was made
     GeomRebuild rebuild(copy);
     copy.setSharedGRep(*before);
     copy.getGeomSnapshotsForWrite().forgetFrom(list);
@@ -267,7 +267,7 @@ void GeomRebuild::listEnded(int list) {
         return;
     if (list == GStepType::Join)
         keepJoinedEnds();
-    // Who writes to the graphics gets a copy, since the state after the list before shares them.
+    // Whoever writes to the graphics gets a copy, since the state after the list before shares them.
     const SharedConst<GRep>* before = m_element.getGeomSnapshots().get(list - 1);
     const bool madeNothing = before ? before->get() == m_element.getGRep() : !m_element.getGRep();
     if (list == GStepType::Element && madeNothing && m_element.getGeomSteps().getGList(list).size() > 0)

@@ -57,7 +57,7 @@ bool GeomStepList::removeGStep(int stepId) {
     if (!step)
         return false;
     step->markMyAtomTouched();
-    // Those that came after it must work without it. Without any, the last one that is left makes the solid anew.
+    // Those that came after it must work without it. Without any, the last one that is left makes the solid again.
     GeomStepListIter next(*this, number, index);
     if (!next.isDone())
         next.getGStep()->markMyAtomTouched();

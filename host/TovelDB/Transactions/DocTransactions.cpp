@@ -1,4 +1,4 @@
-// The bookkeeping of transactions: what is recorded, and how it is taken back. What a commit does besides stands in
+// The bookkeeping of transactions: what is recorded, and how it is taken back. What a commit does besides is in
 // CommitRounds.cpp.
 #include "TovelDB/Transactions/DocTransactions.h"
 

@@ -37,7 +37,7 @@ bool hasBadNumber(const Element& element) {
         return !asKindOf<const FamilyBase>(&element) &&
                (hasBadNumber<double>(element) || hasBadNumber<XYZ>(element) || hasBadNumber<Trf>(element));
     } catch (const InternalException&) {
-        return false;  // it can't be stored either: whoever saves it hears why
+        return false;  // it can't be stored either: saving it gives the reason
     }
 }
 

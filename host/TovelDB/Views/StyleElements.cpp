@@ -119,7 +119,7 @@ void GStyleElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
 
 namespace {
 
-// The first ones are told apart most easily.
+// The first ones are the easiest to distinguish.
 constexpr int kNumLooks = 30;
 FillPatternElement::Lines getLook(int number, bool isModelPattern) {
     struct Direction {

@@ -93,7 +93,7 @@ ViewPicture::ViewPicture(const DBView* view) : m_scale(view->getViewScale_()) {
 
 // ---- Sheets --------------------------------------------------------------------------------------------------------
 
-// Their own origin comes to lie where it is told.
+// Their own origin comes to lie at the given place.
 void ViewPicture::addOnPaper(std::vector<Shape> shapes, double scale, const UV& origin) {
     const auto map = [&](const UV& point) { return origin + scale * point; };
     for (Shape& shape : shapes) {
