@@ -213,7 +213,7 @@ TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
     EXPECT_NEAR(Drawing::volumeOf(doc.getElement(box)), 3, 1e-6);
 }
 
-// Who drags a side that is locked, and agrees to unlock it, finds it where he has dragged it to.
+// A side that is locked, dragged, and then unlocked on request is where it was dragged to.
 TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
     CurveElem* side = nullptr;
     change([&] {

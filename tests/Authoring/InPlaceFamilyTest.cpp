@@ -83,7 +83,7 @@ TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
     moveAndDeepen(doc);
 }
 
-// Who deletes the first would delete the others with it.
+// Deleting the first would delete the others with it.
 TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
     const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", addCounter);

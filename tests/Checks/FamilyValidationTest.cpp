@@ -1,4 +1,4 @@
-// Checks of families: what is found is true, is told with its elements, and leaves the family as it was.
+// Checks of families: what is found is true, comes with its elements, and leaves the family as it was.
 #include "Checks/FamilyChangeParamValueRule.h"
 #include "Checks/FamilyContentRules.h"
 #include "Checks/FamilyDimensionRules.h"

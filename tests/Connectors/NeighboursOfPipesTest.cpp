@@ -189,7 +189,7 @@ TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
     EXPECT_POINT(q->getEnd(1), {12, 7, 1});
 }
 
-// Both moves count, as in two transactions. Who moves one after another by the same way means them together.
+// Both moves count, as in two transactions. Moves one after another by the same way mean them together.
 TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
     const auto expectCorner = [&](double x, const char* when) {
         SCOPED_TRACE(when);

@@ -114,7 +114,7 @@ TEST_F(DirectManipulationTest, ALockedDimensionOrOneOfAnotherFamilyProposesNothi
     });
 }
 
-// The user is asked whether the formula shall go; here the answer is yes.
+// The user is asked whether the formula is to go; here the answer is yes.
 TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
     Owner<Expression> formula;
     const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());

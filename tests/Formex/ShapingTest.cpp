@@ -76,7 +76,7 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
     EXPECT_EQ(tight.getNumFaces(), 0);
 }
 
-// A plane through the end of the path takes away on one side of it what it adds on the other, but for the bend.
+// A plane through the end of the path takes away on one side of it what it adds on the other, except for the bend.
 TEST(Shaping, SweepsEndInPlanes) {
     const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
     const XYZ end = bend.getEnd(1);

@@ -685,7 +685,7 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
         EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
 }
 
-// Of steel, with little rise on 20 feet. Each keeps its length, but for the gap below the ridge.
+// Of steel, with little rise on 20 feet. Each keeps its length, except for the gap below the ridge.
 TEST_F(FollowingEndsTest, RaftersEndAtALowRidge) {
     type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .name = "Rafter"}.load(
         &project);

@@ -1,4 +1,5 @@
-// Beams that meet end at each other. Who leads at a joint reaches its far side, the others end at its near one.
+// Beams that meet end at each other. The one that leads at a joint reaches its far side, the others end at its near
+// one.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"

@@ -461,7 +461,7 @@ TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
     EXPECT_EQ(usageOf(joist), Usage::Rank5);
 }
 
-// Whatever shows the usage of a joist is told when that of its girder changes.
+// Whatever shows the usage of a joist follows when that of its girder changes.
 TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
     FamilyInstance* girders[2];
     for (const int i : {0, 1})

@@ -1,4 +1,4 @@
-// Beams and columns in rows and groups: all are as the first one, but for what was set on one alone.
+// Beams and columns in rows and groups: all are as the first one, except for what was set on one alone.
 #include "CurveDrivers/CurveDriverEnumerations.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Gathra/ElementGroup.h"

@@ -24,7 +24,7 @@
 
 namespace {
 
-// Stands where it is told.
+// Stands where the test puts it.
 class PlacedEnd : public ConnectorPositionModifier {
     A_CLASS(PlacedEnd)
 public:

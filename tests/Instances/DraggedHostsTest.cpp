@@ -547,7 +547,7 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     expectUpright(6, 4.9);
 }
 
-// The user hears of further walls that are opened, and not of those that close again.
+// A message names further walls that are opened, and not of those that close again.
 TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *inner = nullptr, *outer = nullptr;

@@ -1,4 +1,4 @@
-// Components that are told to keep their distance from the wall that they were placed beside, and footings.
+// Components that are to keep their distance from the wall that they were placed beside, and footings.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Grid.h"

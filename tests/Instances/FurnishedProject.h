@@ -43,7 +43,7 @@ struct FurnishedProject : FamilyProject {
                 addMore();
         });
     }
-    // As wide as each component is told to be, or each type. Drawn 2 wide, 1 deep and 1 high.
+    // As wide as each component says, or each type. Drawn 2 wide, 1 deep and 1 high.
     FamilySymbol* addStretchedFamily(const char* name, ElementId category, bool isEachOfItsOwnWidth = true) {
         return addFamily(name, category, [&](Family* family) {
             family->addUserParam(FURNITURE_WIDTH, 2.0);
@@ -94,7 +94,7 @@ struct FurnishedProject : FamilyProject {
         });
         return instance;
     }
-    // The check is told in which document it looks, and whether the change has happened there.
+    // The check knows in which document it looks, and whether the change has happened there.
     template <class Work, class Check>
     void changeAndBack(Work work, Check check) {
         const auto expect = [&](const char* when, const ADocument& in, bool isChanged) {

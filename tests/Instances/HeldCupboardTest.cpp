@@ -64,7 +64,7 @@ struct HeldCupboardTest : Shop {
     }
 };
 
-// With a width that another one has there is no new type, of which the dimension would hear.
+// With a width that another one has there is no new type, which the dimension would notice.
 TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
     EXPECT_EQ(set(cupboard(), "Width", 2.2), Err_Success);
     expectReach(0.8, 3, "new");

@@ -451,7 +451,7 @@ TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
     EXPECT_EQ(read->getFamInstSpec()->getInst(), read.get());
 }
 
-// Who touches the whole instance, or checks what a step may touch, asks for its atoms.
+// To touch the whole instance, or check what a step may touch, get its atoms.
 TEST_F(InstanceTest, NamesTheAtomsOfAllItsSteps) {
     const Level* level = addLevel(0.0);
     for (const ElementId category : {OST_Furniture, OST_Doors, OST_Columns, OST_TitleBlocks}) {

@@ -105,8 +105,8 @@ TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
                   });
 }
 
-// Who wants a component to keep its distance from the walls beside it says so. It keeps it also from where it has just
-// been put.
+// A component keeps its distance from the walls beside it when somebody says so. It keeps it also from where it has
+// just been put.
 TEST_F(MovedMembersTest, ACupboardGoesWithTheWallBesideIt) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });

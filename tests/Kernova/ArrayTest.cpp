@@ -122,7 +122,7 @@ TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
         expect(i, 5 * i, 8);
     EXPECT_EQ(countElements(), before) << "the copies' sketches changed too, and were not made anew";
 
-    // Who deletes a copy leaves a gap.
+    // Deleting a copy leaves a gap.
     change([&] { doc.deleteElementAndChildren(ids[0]); });
     change([&] { move(post, {0, 0, 0}), post->setEndParam(1, 2); });
     EXPECT_EQ(array->getCount(), 3);

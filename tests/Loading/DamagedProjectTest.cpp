@@ -67,7 +67,7 @@ struct DamagedHallTest : FramedHall {
     FamilySymbol* const sound = type;
     DamagedHallTest() { type = BeamFamily{.width = 0.7, .name = "Lost"}.load(&project); }
 
-    // Twice, since a reason that is known is not told again.
+    // Twice, since a reason that is known is not repeated.
     static void expectMoves(ADocument* doc, ElementId id, size_t numReasons) {
         ASSERT_TRUE(doc->getElement(id));
         for (const bool again : {false, true}) {

@@ -1,4 +1,4 @@
-// Whoever draws by a program hears why something can't be done; null pointers and elements of other documents are
+// Programs that draw learn why something can't be done; null pointers and elements of other documents are
 // refused, not followed.
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Stepwell/BaseRailingSym.h"

@@ -1,4 +1,4 @@
-// The catalog beside a family file: each type has the sizes that its line says, and whatever can't be used is told.
+// The catalog beside a family file: each type has the sizes that its line says, and whatever can't be used is reported.
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"

@@ -1,4 +1,4 @@
-// What other modules are told of walls, their doors, and families drawn in place.
+// What other modules learn about walls, their doors, and families drawn in place.
 #include "Kernova/Datums/Ref.h"
 #include "Module/UserAnswer.h"
 #include "Module/UserInterfaceHooks.h"

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Whether the family has told the height of its opening by the parameter of its category or not.
+// Whether the family gives the height of its opening by the parameter of its category or not.
 TEST_F(FurnishedProject, ADoorOrWindowIsPutUnderItsHeadHeight) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3), 9); });

@@ -1,4 +1,4 @@
-// What a type or a component is told to be, it is, or the user learns why not.
+// Types and components take the values that they are given, or a message says why not.
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/CurveElem.h"

@@ -41,7 +41,7 @@ TEST_F(LateInstancesTest, ANewShapeIsNoWorkForWhoOnlyDrawsIt) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(widthOf(second), 2, 1e-9);
 
-    // A schedule hears of all that it lists.
+    // A schedule follows all that it lists.
     change([&] {
         ScheduleSchema schema("Furniture");
         schema.setCategoryId(OST_Furniture);
@@ -83,7 +83,7 @@ TEST_F(LateInstancesTest, OnlyThosePartsWorkThatDoNotFitTheirComponentAnyMore) {
     EXPECT_EQ(working, findPartsAt({5, 0, 0}));
     EXPECT_EQ(working.size(), 2u);
 
-    // One that the type has no more goes, although nothing else told it.
+    // One that the type has no more goes, although nothing else touched it.
     change([&] {
         doc.deleteElementAndChildren(nested->getId());
         tables->markAtomTouched(AtomType::FamilyContents);

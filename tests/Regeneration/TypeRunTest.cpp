@@ -203,7 +203,7 @@ TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
     EXPECT_FALSE(small->isSymbolInvalid());
 }
 
-// A file that has lost a line of the family opens without its types. The user hears of it, and keeps the file.
+// A file that has lost a line of the family opens without its types. A message says so, and the file stays.
 TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
     ElementId line;
     for (ElementId id : table->getContents().getIds())

@@ -1,4 +1,4 @@
-// What goes on around the loading of a family: who is told, and who is asked.
+// What goes on around the loading of a family: who is notified, and who is asked.
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"

@@ -225,7 +225,7 @@ private:
         if (any(3) == 0)
             element->addStep(any(numSteps), {{AtomType::Param, id, 7}});
         RandomElement::add(&m_doc, element, id);
-        // Who writes to the next element has somebody to write to now.
+        // Whoever writes to the next element has one now.
         if (RandomElement* before = get(ElementId(id.getInt() - 1));
             before && before->getHabit() == Habit::WriteElsewhere)
             before->touch(Step, 1);

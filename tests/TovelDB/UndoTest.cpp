@@ -117,7 +117,7 @@ TEST_F(UndoTest, ElementsAddedAsTransientAreNoneOfTheTransactionsBusiness) {
     EXPECT_EQ(doc.getAllElementIds().size(), 2u);
 }
 
-// A trial may fail without harm to the transaction around it, and whoever tries hears why.
+// A trial may fail without harm to the transaction around it, and the caller gets the reason.
 TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
     struct Listener : IFailuresPreprocessor {
         explicit Listener(int& numHeard) : numHeard(numHeard) {}

@@ -144,7 +144,7 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
         });
 }
 
-// Families in other languages are told by the names that somebody knows.
+// Families in other languages are recognised by names that are known.
 TEST_F(OldFamilyParamsTest, MaterialsOfAnyNameBecomeThoseOfStructure) {
     ElementId wood, varnish;
     change([&] {

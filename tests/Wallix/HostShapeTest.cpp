@@ -190,7 +190,7 @@ TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
     EXPECT_EQ(boxOf(likeFloor), boxOf(floor));
 }
 
-// What a damaged file lost is told when it is missed; until then everything looks as before.
+// What a damaged file lost is reported when it is missed; until then everything looks as before.
 TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
     VWall* wall = nullptr;
     change([&] {

@@ -12,7 +12,7 @@ class InsertType : public InsertableObj {
     A_CLASS(InsertType)
 public:
     enum Kind { Door, Shaft, Block };
-    // A block around its origin: three wide, four deep and seven high unless told otherwise.
+    // A block around its origin: three wide, four deep and seven high unless the test says otherwise.
     InsertType(ADocument* doc, Kind kind, double width = 3, double height = 7);
     static Owner<CurveLoop> makeLoop(Kind kind, double width, double height);
 

@@ -1,4 +1,4 @@
-// Two walls that stand in each other both count in quantities. Whoever brings that about is told, once.
+// Two walls that overlap both count in quantities. A warning says so, once.
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"

@@ -1,4 +1,5 @@
-// Framing as plain as it can be: an instance along a line, with a width, that counts how often it is told of its joins.
+// Framing as plain as it can be: an instance along a line, with a width, that counts how often it is notified of its
+// joins.
 #pragma once
 
 #include "Kernova/Curves/CurveDriver.h"

@@ -1,4 +1,4 @@
-// Writes down what the user would be told of when a transaction ends, and returns nothing.
+// Writes down the messages that come when a transaction ends, and returns nothing.
 #pragma once
 
 #include "TovelDB/Transactions/FailuresAccessor.h"
