@@ -12,7 +12,6 @@
 #include "Parameters/InstanceParam.h"
 #include "Placement/AfterMoves.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Project/AllProjectPhases.h"
@@ -71,7 +70,6 @@ Err writeEndFollows(FamilyInstance* column, const ParameterValue& value) {
     column->getIntParamsForWrite().addParam(kFollowsOf[E], follows);
     column->getIntParamsForWrite().addParam(kFollowsOf[other], otherFollows);
     column->setUseOffsetPos(follows || otherFollows);
-    column->markAtomTouched(AtomType::Param, kFollowsOf[E]);
     measureAfterMoves(column);
     return Err_Success;
 }

@@ -7,7 +7,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/InstanceParam.h"
 #include "Structure/ColumnAttachment.h"
-#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
 namespace {
@@ -96,8 +95,6 @@ Value readOffset(const FamilyInstance& column) {
 }
 template <End::Enum E>
 Err writeOffset(FamilyInstance* column, const ParameterValue& value) {
-    column->markAtomTouched(AtomType::Param,
-                            E == End::Base ? COLUMN_BASE_ATTACHMENT_OFFSET_PARAM : COLUMN_TOP_ATTACHMENT_OFFSET_PARAM);
     return column->setAttachOffset(value.asDouble(), E);
 }
 

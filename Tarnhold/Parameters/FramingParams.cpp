@@ -82,7 +82,6 @@ Value readLevel(const FamilyInstance& member, const FamInstCurveDriver& driver) 
 }
 Err writeLevel(FamilyInstance* member, FamInstCurveDriver* driver, const ParameterValue& value) {
     driver->setRefLevelId(member, value.asElementId(), true);
-    member->markAtomTouched(AtomType::Param, INSTANCE_REFERENCE_LEVEL_PARAM);
     return Err_Success;
 }
 bool mayChangeLevel(const FamilyInstance& member) {
@@ -142,7 +141,6 @@ Err writeEnd(FamilyInstance* beam, FamInstCurveDriver* driver, const ParameterVa
     if (const Err err = driver->detachFromJoinedElems(beam, End, true, false))
         return err;
     beam->preTouch();
-    beam->markAtomTouched(AtomType::Param, End ? STRUCTURAL_BEAM_END1_ELEVATION : STRUCTURAL_BEAM_END0_ELEVATION);
     XYZ ends[2];
     driver->getEnds(&ends[0], &ends[1]);
     ends[End].z = height;
@@ -238,8 +236,7 @@ Err writeVerticalOffset(FamilyInstance* member, const ParameterValue& value) {
         member->setElevation(value.asDouble());
     }
     member->markAtomTouched(member->canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
-    for (const ElementId param : {INSTANCE_STRUCT_INSERTION_PARAM, BEAM_V_JUSTIFICATION_OTHER_VALUE})
-        member->markAtomTouched(AtomType::Param, param);
+    member->markAtomTouched(AtomType::Param, INSTANCE_STRUCT_INSERTION_PARAM);
     member->markAtomTouched(AtomType::Curve);
     for (const int end : {0, 1})
         member->markAtomTouched(AtomType::CurveEnd, end);

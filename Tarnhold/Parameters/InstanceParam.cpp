@@ -1,6 +1,7 @@
 #include "Parameters/InstanceParam.h"
 
 #include "Instances/FamilyInstance.h"
+#include "TovelDB/Document/AtomType.h"
 
 #include <algorithm>
 
@@ -31,10 +32,12 @@ const InstanceParam* InstanceParam::find(ElementId id) {
 }
 
 Err InstanceParam::change(FamilyInstance* instance, const ParameterValue& value) const {
-    const Err err = write ? write(instance, value) : Err_NotFound;
-    if (!err && repeated == Repeated::KeepsItsChoice)
+    if (const Err err = write ? write(instance, value) : Err_NotFound)
+        return err;
+    if (repeated == Repeated::KeepsItsChoice)
         instance->setParameterStorage(id, read(*instance)->asStorage());
-    return err;
+    instance->markAtomTouched(AtomType::Param, id);
+    return Err_Success;
 }
 
 TrueFalseMaybe InstanceParam::isChangeable(const FamilyInstance& instance) const {

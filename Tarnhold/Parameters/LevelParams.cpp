@@ -78,6 +78,10 @@ void moveAnalyticalPlane(FamilyInstance* column, End::Enum end, ElementId level)
     }
 }
 
+// Schedules have names of their own for these values. What follows them waits for these ones.
+constexpr ElementId kLevels[] = {FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM},
+                    kOffsets[] = {FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM};
+
 template <End::Enum E>
 Value readEndLevel(const FamilyInstance& instance) {
     return isBetweenLevels(instance) ? Param::give(instance.getRefId(E)) : Param::refuse(Err_NotFound);
@@ -95,7 +99,7 @@ Err writeEndLevel(FamilyInstance* instance, const ParameterValue& value) {
         replaceLevelRef(instance, E, level, instance->getRefLevelOffset(E));
     if (E == End::Base && hasLevelRefs(instance, true))
         instance->setAssocLevelId(level);
-    instance->markAtomTouched(AtomType::Param, E == End::Base ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
+    instance->markAtomTouched(AtomType::Param, kLevels[E]);
     return Err_Success;
 }
 bool mayChangeLevels(const FamilyInstance& instance) { return !instance.isElementGroupMember(); }
@@ -104,10 +108,8 @@ template <End::Enum E>
 Value readLevelOffset(const FamilyInstance& instance) {
     return isBetweenLevels(instance) ? Param::give(instance.getRefLevelOffset(E)) : Param::refuse(Err_NotFound);
 }
-template <End::Enum E, bool IsScheduled>
+template <End::Enum E>
 Err writeLevelOffset(FamilyInstance* instance, const ParameterValue& value) {
-    constexpr ElementId ids[2][2] = {{FAMILY_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_BASE_LEVEL_OFFSET_PARAM},
-                                     {FAMILY_TOP_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM}};
     const double offset = value.asDouble();
     if (!hasRef(*instance, E) || !levelOffsetChangeIsValid(instance, E, offset))
         return Err_Failure;
@@ -119,7 +121,7 @@ Err writeLevelOffset(FamilyInstance* instance, const ParameterValue& value) {
     } else {
         replaceLevelRef(instance, E, instance->getRefId(E), offset);
     }
-    instance->markAtomTouched(AtomType::Param, ids[E][IsScheduled]);
+    instance->markAtomTouched(AtomType::Param, kOffsets[E]);
     return Err_Success;
 }
 template <End::Enum E>
@@ -299,7 +301,7 @@ Value readHeightOnPlane(const FamilyInstance& instance) {
     return Param::give(value);
 }
 
-Err setHeight(FamilyInstance* instance, double height, ElementId id) {
+Err setHeight(FamilyInstance* instance, double height) {
     if (std::abs(height - instance->getHeightAboveLevel()) <= kVecTolerance)
         return Err_Success;
     instance->setHeightAboveLevel(height);
@@ -310,22 +312,16 @@ Err setHeight(FamilyInstance* instance, double height, ElementId id) {
                                     FamInstUserData::Access(instance, data));
     }
     instance->markAtomTouched(instance->canMoveElevation() ? AtomType::Elevation : AtomType::InstanceTransform);
-    instance->markAtomTouched(AtomType::Param, id);
     return Err_Success;
 }
-Err writeSill(FamilyInstance* instance, const ParameterValue& value) {
-    return setHeight(instance, value.asDouble(), INSTANCE_SILL_HEIGHT_PARAM);
-}
-Err writeHead(FamilyInstance* instance, const ParameterValue& value) {
-    return setHeight(instance, value.asDouble() - getSymbolWindowHeight(instance), INSTANCE_HEAD_HEIGHT_PARAM);
-}
-Err writeHeightOfFooting(FamilyInstance* instance, const ParameterValue& value) {
-    return setHeight(instance, value.asDouble(), FLOOR_HEIGHTABOVELEVEL_PARAM);
+Err writeHeight(FamilyInstance* instance, const ParameterValue& value) { return setHeight(instance, value.asDouble()); }
+Err writeHeadHeight(FamilyInstance* instance, const ParameterValue& value) {
+    return setHeight(instance, value.asDouble() - getSymbolWindowHeight(instance));
 }
 Err writeOffset(FamilyInstance* instance, const ParameterValue& value) {
     return adaptiveInstBehavesLikeWPB(instance)
                ? AdaptiveInstParamUtils::setOffsetOrElevation(instance, true, value.asDouble())
-               : setHeight(instance, value.asDouble(), INSTANCE_FREE_HOST_OFFSET_PARAM);
+               : writeHeight(instance, value);
 }
 
 Err moveOnFace(FamilyInstance* instance, const XYZ& origin) {
@@ -361,11 +357,9 @@ Err writeElevationOnPlane(FamilyInstance* instance, double value) {
     XYZ origin;
     instance->getInstanceOrigin(&origin);
     origin.z = origin.z + value - current;
-    if (!instance->getPointOnFaceDriver())
-        instance->setInstanceOrigin(origin);
-    else if (moveOnFace(instance, origin))
-        return Err_Failure;
-    instance->markAtomTouched(AtomType::Param, INSTANCE_ELEVATION_PARAM);
+    if (instance->getPointOnFaceDriver())
+        return moveOnFace(instance, origin) ? Err_Failure : Err_Success;
+    instance->setInstanceOrigin(origin);
     return Err_Success;
 }
 Err writeElevation(FamilyInstance* instance, const ParameterValue& value) {
@@ -374,8 +368,7 @@ Err writeElevation(FamilyInstance* instance, const ParameterValue& value) {
     if (adaptiveInstBehavesLikeWPB(instance))
         return AdaptiveInstParamUtils::setOffsetOrElevation(instance, false, value.asDouble());
     // On a face there is only a distance from that.
-    return instance->isWorkPlaneBasedInst() ? Err_NotApplicable
-                                            : setHeight(instance, value.asDouble(), INSTANCE_ELEVATION_PARAM);
+    return instance->isWorkPlaneBasedInst() ? Err_NotApplicable : writeHeight(instance, value);
 }
 
 bool mayChangeHeight(const FamilyInstance& instance) { return hasHeight(instance) && !instance.isWorkPlaneBasedInst(); }
@@ -406,17 +399,17 @@ constexpr auto kBase = End::Base, kTop = End::Top;
 constexpr Param kShown[] = {
     {INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM, showsChosenLevel, readChosenLevel, writeChosenLevel, mayChooseLevel, kPlace},
     {FAMILY_BASE_LEVEL_PARAM, showsLevels, readEndLevel<kBase>, writeEndLevel<kBase>, mayChangeLevels, kPlace},
-    {FAMILY_BASE_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kBase>, writeLevelOffset<kBase, false>,
-     mayOffset<kBase>, kPlace},
+    {FAMILY_BASE_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kBase>, writeLevelOffset<kBase>, mayOffset<kBase>,
+     kPlace},
     {FAMILY_TOP_LEVEL_PARAM, showsLevels, readEndLevel<kTop>, writeEndLevel<kTop>, mayChangeLevels, kPlace},
-    {FAMILY_TOP_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kTop>, writeLevelOffset<kTop, false>, mayOffset<kTop>,
+    {FAMILY_TOP_LEVEL_OFFSET_PARAM, showsLevels, readLevelOffset<kTop>, writeLevelOffset<kTop>, mayOffset<kTop>,
      kPlace},
     {FAMILY_LEVEL_PARAM, showsLevel, readLevel, writeLevel, mayChangeLevel, kPlace},
     {INSTANCE_FREE_HOST_PARAM, showsFreeHost, readFreeHost},
-    {INSTANCE_SILL_HEIGHT_PARAM, showsSill, readHeight, writeSill, mayChangeSill<false>, kPlace},
-    {INSTANCE_HEAD_HEIGHT_PARAM, showsSill, readHeadHeight, writeHead, mayChangeSill<true>, kPlace},
+    {INSTANCE_SILL_HEIGHT_PARAM, showsSill, readHeight, writeHeight, mayChangeSill<false>, kPlace},
+    {INSTANCE_HEAD_HEIGHT_PARAM, showsSill, readHeadHeight, writeHeadHeight, mayChangeSill<true>, kPlace},
     {INSTANCE_ELEVATION_PARAM, showsElevation, readHeightOnPlane<false>, writeElevation, mayChangeElevation, kPlace},
-    {FLOOR_HEIGHTABOVELEVEL_PARAM, showsHeightOfFooting, readHeight, writeHeightOfFooting, hasHeight, kPlace},
+    {FLOOR_HEIGHTABOVELEVEL_PARAM, showsHeightOfFooting, readHeight, writeHeight, hasHeight, kPlace},
     {INSTANCE_FREE_HOST_OFFSET_PARAM, showsOffset, readHeightOnPlane<true>, writeOffset, mayChangeOffset, kPlace},
 };
 
@@ -433,9 +426,9 @@ constexpr Param kInSchedules[] = {
     {HOST_ID_PARAM, isAny, readHost},
     {SCHEDULE_BASE_LEVEL_PARAM, isColumnOrMass<true>, readEndLevel<kBase>, writeEndLevel<kBase>, nullptr, kPlace},
     {SCHEDULE_TOP_LEVEL_PARAM, isColumnOrMass<false>, readEndLevel<kTop>, writeEndLevel<kTop>, nullptr, kPlace},
-    {SCHEDULE_BASE_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kBase>, writeLevelOffset<kBase, true>,
+    {SCHEDULE_BASE_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kBase>, writeLevelOffset<kBase>,
      mayOffset<kBase>, kPlace},
-    {SCHEDULE_TOP_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kTop>, writeLevelOffset<kTop, true>,
+    {SCHEDULE_TOP_LEVEL_OFFSET_PARAM, isColumnOrMass<false>, readLevelOffset<kTop>, writeLevelOffset<kTop>,
      mayOffset<kTop>, kPlace},
 };
 

@@ -1,12 +1,12 @@
 // The atoms of an instance: what its steps may touch, and what is touched when the whole instance changes.
-#include "CurveDrivers/GenFamInstCurveDriver.h"
-#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Parameters/InstanceParam.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -131,44 +131,13 @@ private:
         if (isOneOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting, OST_CableTrayFitting,
                     OST_ConduitFitting))
             addParam(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
-        if (hasLevelRefs(&m_instance, true) && !m_family->isInPlace()) {
-            addParams({FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
-                       FAMILY_TOP_LEVEL_OFFSET_PARAM});
-            return;
-        }
-        const ElementId freeOffset =
-            isOneOf(OST_StructuralFoundation) ? FLOOR_HEIGHTABOVELEVEL_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM;
-        if (m_instance.getCurveDriver() || isCurtainPanel(&m_instance) || isMullion(&m_instance) ||
-            isOneOf(OST_TitleBlocks)) {
-            const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
-            if (driver && driver->isOffsetVariable(&m_instance))
-                addParam(freeOffset);
-            return;
-        }
-        const bool isOnWorkPlane = m_instance.isWorkPlaneBasedInst();
-        const bool isFree = mayHaveFreeHost(&m_instance);
-        if (m_instance.getAssocLevelId().isValid())
-            addParam(FAMILY_LEVEL_PARAM);
-        if (isOnWorkPlane ? m_family->hasGenericHost() : isFree)
-            addParam(INSTANCE_FREE_HOST_PARAM);
-        if (!m_type->isStandAlone()) {
-            if (m_instance.canMoveElevation() && isOneOf(OST_Doors, OST_Windows))
-                addParams({INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM});
-            else if (m_instance.canMoveElevation())
-                addParam(INSTANCE_ELEVATION_PARAM);
-            return;
-        }
-        if (isOnWorkPlane)
-            addParam(INSTANCE_ELEVATION_PARAM);
-        if (m_instance.canMoveElevation() && !m_instance.getHost() && !m_family->is2d()) {
-            if (isFree)
-                addParam(freeOffset);
-            else if (!m_instance.hasComputedSketchPlane() || m_use != StructuralType::Beam)
-                addParam(INSTANCE_ELEVATION_PARAM);
-        }
-        if (m_family->isModel() && !m_family->is2d() && !isOnWorkPlane && !m_instance.getConnectorManager() &&
-            !isOneOf(OST_StructuralFoundation, OST_StructuralColumns))
-            addParam(INSTANCE_OFFSET_POS_PARAM);
+        Arr<ElementId> params{FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                              FAMILY_TOP_LEVEL_OFFSET_PARAM};
+        if (!isBetweenLevels(m_instance))
+            params.clear();
+        InstanceParam::list({InstanceParam::s_ofLevels, InstanceParam::s_ofBehaviour}, m_instance, &params);
+        for (const ElementId param : params)
+            addParam(param);
     }
 
     void addFromType() {

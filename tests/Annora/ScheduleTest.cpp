@@ -611,12 +611,12 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
 TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
     for (const FamilySymbol* type : {table, chair, chair})
         place(type, {4, 4, 0});
-    place(table, {24, 4, 0});
+    FamilyInstance* farTable = place(table, {24, 4, 0});
     RoomElem* room = nullptr;
     ScheduleSchema schema("Furniture");
     schema.setCategoryId(OST_Furniture);
-    for (const ElementId id :
-         {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM, INSTANCE_ROOM_NUMBER})
+    for (const ElementId id : {SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM, FURNITURE_WIDTH, SCHEDULE_LEVEL_PARAM,
+                               INSTANCE_ROOM_NUMBER, INSTANCE_OFFSET_POS_PARAM})
         schema.addField(&doc, id);
     ASSERT_TRUE(schema.addFormula(&doc, "Half", "Width / 2", UnitType::Length));
     ScheduleSchema withoutNames("Widths");
@@ -627,6 +627,10 @@ TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
         [&] {
             const DoubleParameterValue width(1.5);
             EXPECT_EQ(chair->setParameterValue(FURNITURE_WIDTH, &width), Err_Success);
+        },
+        [&] {
+            const IntegerParameterValue follows(1);
+            EXPECT_EQ(farTable->setParameterValue(INSTANCE_OFFSET_POS_PARAM, &follows), Err_Success);
         },
         [&] { table->setName("Round"); },
         [&] { chair->getSymbolFamily()->setName("Stool"); },

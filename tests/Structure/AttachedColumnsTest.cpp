@@ -125,6 +125,11 @@ TEST_F(AttachedColumnsTest, APostUnderARidgeFollowsTheRoof) {
     expectAfter("as long as can be", {0, 13, 12.8125}, attachBy(By::Maximum));
     expectAfter("as short as can be", {0, 12.625, 12.625}, attachBy(By::Minimum));
     expectAfter("long again", {0, 13, 12.8125}, attachBy(By::Maximum));
+    for (const ElementId offset : {FAMILY_TOP_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM})
+        expectAfter("with an offset from its level", {0, 13, 12.8125}, [&] {
+            const DoubleParameterValue two(2);
+            column->setParameterValue(offset, &two);
+        });
     expectAfter("turned beside the ridge", {0, 12.0303, 11.5}, [&] {
         Trf turn;
         turn.setToRotationAtPoint({4, 0, 0}, {0, 0, 1}, M_PI / 4);
