@@ -1,6 +1,7 @@
 // Prints the elements of a document file as text, a line for each, so that two files can be compared and searched with
-// the usual tools: class, id, name, and the box around what is seen of it, in feet. With --all it prints what is stored
-// instead, also of the families' own documents, and what can still be read of a damaged file.
+// the usual tools: class, id, name, and the box around what is seen of it, in feet. The styles of categories are left
+// out. With --all it prints what is stored instead, also of the families' own documents, and what can still be read of
+// a damaged file.
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ModuleLoader.h"
 #include "Ostrel/Outline.h"
@@ -8,6 +9,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "TovelDB/Views/GStyleElem.h"
 
 #include <cstdio>
 #include <exception>
@@ -40,7 +42,8 @@ int printElements(const char* path, const std::filesystem::path& module) {
         return 1;
     }
     for (const ElementId id : opened.document->getAllElementIds())
-        printElement(*opened.document->getElement(id));
+        if (!opened.document->getElementAs<GStyleElem>(id))  // the same hundreds in each document
+            printElement(*opened.document->getElement(id));
     return 0;
 }
 
