@@ -180,6 +180,8 @@ ElemParamExprIter* FamDimConstrMgrImpl::newElemParamExprIter(ElementId id) const
 
 bool FamDimConstrMgrImpl::areElemParamsDriven(ElementId id, kvo::Set<ElementId>* paramIds, kvo::Set<Key>* dimParams,
                                               Arr<Atom>* parents) const {
+    if (m_paramExprs.empty() && m_additionalParamExprs.empty())
+        return false;  // most families have none
     ElemParamExprIterImpl expressions(this, id);
     if (expressions.isDone())
         return false;

@@ -20,11 +20,12 @@ public:
     explicit ElementEvaluator(int code, const Element* element = nullptr) : m_code(code) { addElementToTrack(element); }
 
     void addElementToTrack(const Element* element);
-    const kvo::Set<ElementId>& getTrackedIds() const { return m_tracked; }
+    kvo::Set<ElementId> getTrackedIds() const;
 
 private:
     int m_code = 0;
-    kvo::Set<ElementId> m_tracked;
+    ElementId m_first;  // mostly the only one: families read their dimensions one by one
+    kvo::Set<ElementId> m_others;
 };
 
 using ElementEvaluatorNested = ElementEvaluator;

@@ -28,8 +28,18 @@ A_CLASS_DEF(CurveSegInPlaneRef, GeomSegInPlaneRef, A_CREATE)
 A_FIELDS(CurveSegInPlaneRef, 1)
 
 void ElementEvaluator::addElementToTrack(const Element* element) {
-    if (element && element->getId().isValid())
-        m_tracked.insert(element->getId());
+    const ElementId id = element ? element->getId() : ElementId();
+    if (!m_first.isValid())
+        m_first = id;
+    else if (id.isValid() && id != m_first)
+        m_others.insert(id);
+}
+
+kvo::Set<ElementId> ElementEvaluator::getTrackedIds() const {
+    kvo::Set<ElementId> ids = m_others;
+    if (m_first.isValid())
+        ids.insert(m_first);
+    return ids;
 }
 
 void Ref::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const {
