@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kWindowBits = 14;
 constexpr int kLevel = 6;
+constexpr int kMemoryLevel = 5;                                     // each text starts with a copy of it all
 constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // what the compression can look back on
 constexpr std::size_t kMaxTextSize = 256u << 20;                    // a damaged row may claim anything
 
@@ -89,7 +90,7 @@ private:
             return true;
         m_primed = {};
         if (!findDictionary() ||
-            deflateInit2(&m_primed, kLevel, Z_DEFLATED, -kWindowBits, 7, Z_DEFAULT_STRATEGY) != Z_OK)
+            deflateInit2(&m_primed, kLevel, Z_DEFLATED, -kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
             return false;
         m_isReadyToPack = true;
         return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) ==

@@ -7,6 +7,7 @@
 #include "TovelDB/Regeneration/ElementSteps.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 #include <iterator>
 #include <limits>
@@ -279,37 +280,69 @@ void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* d
 // "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name. Elements
 // near by are counted from the element itself, as in "+2" and "+-1": what was drawn alike then has the same text.
 
-static AString getNumberOf(ElementId parent, ElementId from) {
-    constexpr int kNear = 100;
-    const int way = parent.getInt() - from.getInt();
-    const bool isNear = parent.isValid() && std::abs(way) < kNear;
-    return AString::format(isNear ? "+%d" : "%d", isNear ? way : parent.getInt());
-}
+namespace {
+
+class TextWriter {
+public:
+    explicit TextWriter(ElementId element) : m_element(element) {}
+
+    void add(const char* text) { m_text += text; }
+    void add(int number) {
+        char digits[12];
+        m_text.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+    }
+    void addParent(const Atom& parent) {
+        add(parent.getType());
+        add(",");
+        if (parent.isWildcard())
+            add(parent.getWildcardClass()->getName());
+        else
+            addElement(parent.getElementId());
+        add(",");
+        add(parent.getOtherData());
+    }
+    const std::string& getText() const { return m_text; }
+
+private:
+    void addElement(ElementId id) {
+        constexpr int kNear = 100;
+        const int way = id.getInt() - m_element.getInt();
+        const bool isNear = id.isValid() && std::abs(way) < kNear;
+        add(isNear ? "+" : "");
+        add(isNear ? way : id.getInt());
+    }
+
+    ElementId m_element;
+    std::string m_text;
+};
+
+}  // namespace
 
 AString RegenDependencyIndex::getText(ElementId element) const {
-    AString text;
-    auto stored = m_steps.find(element.getInt());
+    const auto stored = m_steps.find(element.getInt());
     if (stored == m_steps.end())
-        return text;
+        return AString();
+    TextWriter text(element);
     for (const Step& step : stored->second) {
-        text += AString::format("%s%d,%d:", text.isEmpty() ? "" : "|", step.atom.getType(), step.atom.getOtherData());
+        text.add(&step == &stored->second.front() ? "" : "|");
+        text.add(step.atom.getType());
+        text.add(",");
+        text.add(step.atom.getOtherData());
+        text.add(":");
         for (const Atom& parent : step.parents) {
-            const char* separator = &parent == &step.parents.front() ? "" : ";";
-            text += parent.isWildcard()
-                        ? AString::format("%s%d,%s,%d", separator, parent.getType(),
-                                          parent.getWildcardClass()->getName(), parent.getOtherData())
-                        : AString::format("%s%d,%s,%d", separator, parent.getType(),
-                                          getNumberOf(parent.getElementId(), element).c_str(), parent.getOtherData());
+            text.add(&parent == &step.parents.front() ? "" : ";");
+            text.addParent(parent);
         }
     }
-    return text;
+    return text.getText();
 }
 
 namespace {
 
 class TextReader {
 public:
-    TextReader(const AString& text, ElementId element) : m_next(text.c_str()), m_element(element) {}
+    TextReader(const AString& text, ElementId element)
+        : m_next(text.c_str()), m_end(m_next + text.str().size()), m_element(element) {}
 
     bool atEnd() const { return *m_next == '\0'; }
     bool skip(char expected) {
@@ -323,12 +356,12 @@ public:
             fail();
     }
     int readInt() {
-        char* end = nullptr;
-        const long value = std::strtol(m_next, &end, 10);
-        if (end == m_next || value != static_cast<int>(value))
+        int value = 0;
+        const auto [next, error] = std::from_chars(m_next, m_end, value);
+        if (error != std::errc())
             fail();
-        m_next = end;
-        return static_cast<int>(value);
+        m_next = next;
+        return value;
     }
     Atom readParent() {
         const int type = readInt();
@@ -358,6 +391,7 @@ private:
         throw CorruptDataException(AString::format("dependencies[%d]", m_element.getInt()), "The text ends early");
     }
     const char* m_next;
+    const char* m_end;
     ElementId m_element;
 };
 
