@@ -222,17 +222,24 @@ static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, R
 
 // ---- In views ----------------------------------------------------------------------------------------------------
 
-static void leaveGaps(const HostObj& host, Geometry* cut) {
+static std::vector<const PartMakerMethodToDivideVolumes*> findDivisions(const HostObj& host) {
+    std::vector<const PartMakerMethodToDivideVolumes*> found;
     const ADocument* doc = host.getDocument();
     for (const ElementId id : doc->getElementTable().getIds(PartMaker::s_GetARunTimeClass())) {
         const auto* maker = doc->getElementAs<PartMaker>(id);
         const auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethod_());
         if (method && maker->getSourceElementIds_().count(HostOrLinkElementId(host.getId())) &&
             !maker->getPartIds().empty())
-            method->leaveGaps(host.getId(), cut);
+            found.push_back(method);
     }
+    return found;
 }
-static const HostDivision kDivision(leaveGaps);
+static bool isDivided(const HostObj& host) { return !findDivisions(host).empty(); }
+static void leaveGaps(const HostObj& host, Geometry* cut) {
+    for (const PartMakerMethodToDivideVolumes* method : findDivisions(host))
+        method->leaveGaps(host.getId(), cut);
+}
+static const HostDivision kDivision(isDivided, leaveGaps);
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 

@@ -94,7 +94,6 @@ public:
     bool elementOverlapsInserts(ElementId instanceId) const;
 
     // Element: dimensions and planes refer to the faces, inserts and columns to the layers and the width
-    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
     PatternHelper* getOrCreatePatternHelper() override;
     FamilyHelper* getFamilyHelper() override;  // in a family it stands for the project's hosts
     const FamilyHelper* getFamilyHelper() const override;

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ElementDrawer.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -38,27 +39,33 @@ void findPatternOfCut(const HostObj& host, const DBView& view, ElementId* patter
             return;
 }
 
-// Unless the view is coarse, it shows the layers by themselves.
-static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
-    const ADocument* doc = host.getDocument();
-    Geometry* solid = graphics->getGeometry();
-    const CompoundStructure* structure = solid ? host.getCompoundStructure_() : nullptr;
-    if (!structure)
-        return;
+namespace {
+
+struct Hatching {
     ElementId pattern;
     int color = 0;
-    findPatternOfCut(host, view, &pattern, &color);
+    bool hasLayers = false;  // unless the view is coarse, it shows them by themselves
+
+    Hatching(const HostObj& host, const DBView& view) {
+        findPatternOfCut(host, view, &pattern, &color);
+        const CompoundStructure* structure = host.getCompoundStructure_();
+        hasLayers = structure && structure->getLayers().size() > 1 && host.shouldShowCompoundHostStructure_(&view);
+    }
+    bool isAny() const { return pattern.isValid() || hasLayers; }
+};
+
+void hatchCuts(const HostObj& host, const Hatching& hatching, Geometry* solid) {
+    const ADocument* doc = host.getDocument();
     const Owner<FillPatternPlacerBase> placer = host.createCutPatternPlacer_();
-    const bool hasLayers = structure->getLayers().size() > 1 && host.shouldShowCompoundHostStructure_(&view);
     for (int i = 0; i < solid->getNumFaces(); ++i) {
         Face* face = solid->getFace(i);
         if (!CutFaceTags::contains(face->getTag()))
             continue;
-        applyFillPattern(face, doc, pattern, color, OST_WallsCutPattern, placer.get());
-        if (!hasLayers)
+        applyFillPattern(face, doc, hatching.pattern, hatching.color, OST_WallsCutPattern, placer.get());
+        if (!hatching.hasLayers)
             continue;
         GeomJoinData layers(doc, true);
-        layers.setCompoundStructure(*structure);
+        layers.setCompoundStructure(*host.getCompoundStructure_());
         OwnerArr<Face> parts = divideIntoLayers(host, *face);
         for (int layer = 0; layer < parts.size(); ++layer)
             layers.insertFace(parts.release(layer), layer, placer.get());
@@ -68,18 +75,26 @@ static void hatchCuts(const HostObj& host, const DBView& view, GRep* graphics) {
     }
 }
 
-GRep* HostObj::generateGRep(const DBView* view, bool* visible) {
-    const Owner<Element> inView = view ? makeHostInView(*this, *view) : nullptr;
-    Owner<GRep> cut = makeGraphicsCutByView(inView ? inView.get() : this, view, visible);
-    if (cut) {
-        if (Geometry* solid = cut->getGeometry())
-            HostDivision::apply(*this, solid);
-        hatchCuts(*this, *view, cut.get());
-    }
-    if (cut || !inView || !*visible)
-        return cut.release();
-    return static_cast<GRep*>(inView->getGRep()->deepCopy().release());  // the view cuts nothing
+// What the view leaves of the host. Most of it is kept, and copied only where something is added.
+SharedConst<GRep> showHost(const Element& element, const DBView& view) {
+    const auto& host = static_cast<const HostObj&>(element);
+    const Owner<Element> inView = makeHostInView(host, view);
+    const Element& shown = inView ? *inView : element;
+    bool isVisible = true;
+    const SharedConst<GRep> cut = getGraphicsCutByView(&shown, &view, &isVisible);
+    if (!cut)
+        return isVisible ? shown.getSharedGRep() : cut;
+    const Hatching hatching(host, view);
+    if (!cut->getGeometry() || !(hatching.isAny() || HostDivision::isAny(host)))
+        return cut;
+    Owner<GRep> finished = copyGraphics(cut);
+    HostDivision::apply(host, finished->getGeometry());
+    hatchCuts(host, hatching, finished->getGeometry());
+    return SharedConst<GRep>(finished.release());
 }
+const ElementDrawer kHosts(HostObj::s_GetARunTimeClass(), showHost);
+
+}  // namespace
 
 Owner<FillPatternPlacerBase> HostObj::createCutPatternPlacer_() const { return nullptr; }
 

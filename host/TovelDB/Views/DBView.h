@@ -89,9 +89,11 @@ public:
     ExclusionMgr getExclusionMgr(int = 0) const;
     // Where a schedule that draws its elements puts this one. Fails in all other views.
     virtual Err getElementTrf(ElementId, Trf*) const { return Err_NotApplicable; }
-    // The element as it is drawn here; null when it is not.
+    // The element as it is drawn here; null when it is not. The first one is for those who change it.
     using Element::getGRep;
     Owner<GRep> getGRep(const Element* element) const;
+    using Element::getSharedGRep;
+    SharedConst<GRep> getSharedGRep(const Element* element) const;
 
     // Caches of what was drawn: there are none.
     void setFresh(bool) {}

@@ -102,17 +102,21 @@ Owner<GenericCutterBase> DBView::getConstCutter() const {
     return Owner<GenericCutterBase>(new BoxCutter(box, Trf(m_right, m_up, m_view, m_viewer->getTargetPos())));
 }
 
-Owner<GRep> DBView::getGRep(const Element* element) const {
+Owner<GRep> copyGraphics(const SharedConst<GRep>& graphics) {
+    return Owner<GRep>(graphics ? static_cast<GRep*>(graphics->deepCopy().release()) : nullptr);
+}
+
+Owner<GRep> DBView::getGRep(const Element* element) const { return copyGraphics(getSharedGRep(element)); }
+
+SharedConst<GRep> DBView::getSharedGRep(const Element* element) const {
     if (!isElementVisible(element))
         return nullptr;
     const SectionSeams::Scope seam(*this, *element);
-    if (const ElementDrawer::Draw draw = ElementDrawer::find(*element))
-        return draw(*element, *this);
+    if (const ElementDrawer* drawer = ElementDrawer::find(*element))
+        return drawer->draw(*element, *this);
     bool isVisible = true;
-    Owner<GRep> own(const_cast<Element*>(element)->generateGRep(this, &isVisible));
-    if (own || !isVisible || !element->getGRep())
-        return own;
-    return Owner<GRep>(static_cast<GRep*>(element->getGRep()->deepCopy().release()));
+    SharedConst<GRep> own(const_cast<Element*>(element)->generateGRep(this, &isVisible));
+    return own || !isVisible ? own : element->getSharedGRep();
 }
 
 // The processor fetches an element while it is busy with those before it.
@@ -131,7 +135,7 @@ std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (i + 3 < ids.size())
             fetchAhead(doc->getElement(ids[i + 3]));
-        if (Owner<GRep> grep = view->getGRep(doc->getElement(ids[i])))
+        if (SharedConst<GRep> grep = view->getSharedGRep(doc->getElement(ids[i])))
             all.push_back({ids[i], std::move(grep)});
     }
     return all;
@@ -146,41 +150,41 @@ bool isSame(const Arr<Plane>& a, const Arr<Plane>& b) {
     });
 }
 
-Owner<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, const DBView* view) {
+SharedConst<GRep> cutAsItIs(const Element* element, const GenericCutterBase& cutter, const DBView* view) {
     const GRep& grep = *element->getGRep();
     if (const auto kept = KeptGraphics::get(grep))
         for (const KeptGraphics::Cut& cut : kept->cuts)
             if (isSame(cut.planes, cutter.getPlanes()))
-                return cut.rest ? Owner<GRep>(static_cast<GRep*>(cut.rest->deepCopy().release())) : nullptr;
+                return cut.rest;
 
     DummyFaceFinisher asItIs;
-    Owner<GRep> rest = GRepCutVisitor::cutGRep(element, cutter, asItIs, &grep, view);
-    KeptGraphics::add(
-        grep, &KeptGraphics::cuts,
-        {cutter.getPlanes(), rest ? SharedConst<GRep>(static_cast<GRep*>(rest->deepCopy().release())) : nullptr});
+    const SharedConst<GRep> rest(GRepCutVisitor::cutGRep(element, cutter, asItIs, &grep, view).release());
+    KeptGraphics::add(grep, &KeptGraphics::cuts, {cutter.getPlanes(), rest});
     return rest;
 }
 
 }  // namespace
 
-Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible) {
+SharedConst<GRep> getGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible) {
     const auto* plan = asKindOf<DBViewPlan>(view);
     const int condition = plan ? plan->getViewCondition(element) : PlanViewCondition::Cut;
     *isVisible = condition == PlanViewCondition::Projection || condition == PlanViewCondition::Cut;
     const Owner<GenericCutterBase> cutter = view && *isVisible ? view->getConstCutter() : nullptr;
     if (!cutter || !element->getGRep() || cutter->isAllKept(*element->getGRep()))
         return nullptr;
-    Owner<GRep> rest = cutAsItIs(element, *cutter, view);
+    SharedConst<GRep> rest = cutAsItIs(element, *cutter, view);
     *isVisible = bool(rest);
     return rest;
 }
 
-Owner<GRep> drawLinesInReach(const Element& element, const DBView& view) {
+Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible) {
+    return copyGraphics(getGraphicsCutByView(element, view, isVisible));
+}
+
+SharedConst<GRep> drawLinesInReach(const Element& element, const DBView& view) {
     bool isVisible = true;
-    Owner<GRep> cut = makeGraphicsCutByView(&element, &view, &isVisible);
-    if (cut || !isVisible || !element.getGRep())
-        return cut;
-    return Owner<GRep>(static_cast<GRep*>(element.getGRep()->deepCopy().release()));
+    const SharedConst<GRep> cut = getGraphicsCutByView(&element, &view, &isVisible);
+    return cut || !isVisible ? cut : element.getSharedGRep();
 }
 
 // ---- Plans ---------------------------------------------------------------------------------------------------------

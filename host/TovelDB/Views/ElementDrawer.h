@@ -6,6 +6,7 @@
 
 #include "Ostrel/Owner.h"
 #include "Ostrel/Registered.h"
+#include "Ostrel/SharedConst.h"
 
 class ARuntimeClass;
 class DBView;
@@ -14,13 +15,19 @@ class GRep;
 
 class ElementDrawer : public Registered<ElementDrawer> {
 public:
-    using Draw = Owner<GRep> (*)(const Element& element, const DBView& view);  // null for what the view does not show
+    // Both answer null for what the view does not show.
+    using Draw = Owner<GRep> (*)(const Element& element, const DBView& view);
+    using Show = SharedConst<GRep> (*)(const Element& element, const DBView& view);
 
     ElementDrawer(const ARuntimeClass* ofClass, Draw draw) : m_class(ofClass), m_draw(draw) {}
+    // For graphics that somebody keeps, and also for the classes that derive from this one.
+    ElementDrawer(const ARuntimeClass* base, Show show) : m_class(base), m_show(show) {}
 
-    static Draw find(const Element& element);  // null when elements of its class draw themselves
+    static const ElementDrawer* find(const Element& element);  // null when elements of its class draw themselves
+    SharedConst<GRep> draw(const Element& element, const DBView& view) const;
 
 private:
     const ARuntimeClass* m_class;
-    Draw m_draw;
+    Draw m_draw = nullptr;
+    Show m_show = nullptr;
 };

@@ -121,7 +121,7 @@ void ViewPicture::addViewsOfSheet(const DBView& sheet) {
         const UV middle(viewport->getMiddle().x, viewport->getMiddle().y);
         const double scale = picture.m_scale / m_scale;
         addOnPaper(std::move(picture.m_shapes), scale, middle - 0.5 * scale * (min + max));
-        if (const Owner<GRep> title = ElementDrawer::find(*viewport)(*viewport, sheet)) {
+        if (const SharedConst<GRep> title = ElementDrawer::find(*viewport)->draw(*viewport, sheet)) {
             Painter painter(sheet);
             paintElement(*viewport, title.get(), sheet, &painter);
             addOnPaper(painter.takeShapes(), 1.0, middle - 0.5 * scale * (max - min));
