@@ -1,5 +1,9 @@
 // What is set on single walls, floors, ceilings and roofs.
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/RegisterSettings.h"
+#include "TovelDB/Document/ADocument.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -31,15 +35,25 @@ bool takeOverWall(const RegisterSettings::Comparison& comparison, Element* targe
 }
 const RegisterSettings kWall(takeOverWall);
 
+bool isSloping(const SketchedHost& host) {
+    const SketchPlane* plane = host.getSketch() ? host.getSketch()->getSketchPlane() : nullptr;
+    return plane && !vecsAreParallel(plane->getZVector(), {0.0, 0.0, 1.0});
+}
+
 bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* target) {
     const auto *original = asKindOf<const SketchedHost>(&comparison.original),
                *own = asKindOf<const SketchedHost>(&comparison.own);
-    double due = 0.0, height = 0.0;
+    double due = 0.0, height = 0.0, now = 0.0;
     if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
         due == height)
         return false;
-    if (auto* host = asKindOf<SketchedHost>(target))
+    if (auto* host = asKindOf<SketchedHost>(target)) {
+        // Who goes aside on a slope stands higher above it, and so do his copies.
+        const auto* first = host->getDocument()->getElementAs<SketchedHost>(original->getId());
+        if (first && isSloping(*host) && first->getHeightAboveLevel(&now))
+            height += now - due;
         host->setHeightAboveLevel(height);
+    }
     return true;
 }
 const RegisterSettings kHeight(takeOverHeight);
