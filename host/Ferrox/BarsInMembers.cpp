@@ -217,7 +217,7 @@ private:
     void takeAlong(const Body& before, const Body& now, const Element& member) {
         for (Rebar* bar : findBarsIn(before, member))
             if (m_taken.insert(bar->getId()).second)
-                takeAlong(bar, getPoints(*bar), before, now);
+                takeAlong(bar, getPoints(*bar), before, now, member);
     }
 
     // Those that were built, demolished and chosen together with it.
@@ -241,7 +241,8 @@ private:
 
     // Along each axis the bar keeps its distance from the nearer face, and its part of the way between two that are as
     // near.
-    void takeAlong(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now) {
+    void takeAlong(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now,
+                   const Element& member) {
         XYZ shift;
         for (int axis = 0; axis < 3; ++axis) {
             Reach reach;
@@ -262,8 +263,10 @@ private:
                 m_misfits.insert(bar->getId());
         }
         const Trf way = now.frame * Trf::translation(shift) * before.frame.invert();
-        if (!way.isIdentity())
-            bar->getMoveHelper()->transform(way, nullptr);
+        if (way.isIdentity())
+            return;
+        bar->getMoveHelper()->transform(way, nullptr);
+        DLLAccess_Replico::getInstance().turnArraysOf(bar, &member, way);
     }
 
     ADocument* m_doc;

@@ -157,8 +157,7 @@ public:
         auto* array = static_cast<BaseArray*>(getElement());
         if (atoms)
             return Err_Success;
-        array->preTouch();
-        array->moveStep(trf);
+        array->turnStep(trf);
         return Err_Success;
     }
     void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
@@ -387,10 +386,11 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         module->getSymbolMirrorTrf(&mirror);  // mirrored components show another type, and keep their right hand
     const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
     if ((rehung.isValid() && findWay(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) || haveAllGone(mirror, &way))
-        moveStep(way);
+        turnStep(way);
 }
 
-void BaseArray::moveStep(const Trf& way) {
+void BaseArray::turnStep(const Trf& way) {
+    preTouch();
     bool isMirrored = false;
     way.isConformal(nullptr, &isMirrored);
     m_step = way * m_step * way.invert();

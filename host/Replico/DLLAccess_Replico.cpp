@@ -29,6 +29,13 @@ public:
                 elements->insert(id);
         }
     }
+    void turnArraysOf(const Element* first, const Element* holder, const Trf& way) override {
+        const ADocument* doc = first->getDocument();
+        for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
+            if (auto* array = doc->getElementAs<BaseArray>(id);
+                array->getMember(0).find(first->getId()) == 0 && !array->getMember(0).contains(holder->getId()))
+                array->turnStep(way);
+    }
     int getCount(const Element* array) const override { return isArray(array) ? of(array)->getCount() : 0; }
     Err setCount(Element* array, ADocument*, int count) override {
         return isArray(array) ? const_cast<BaseArray*>(of(array))->applyCount(count) : Err_InvalidInput;

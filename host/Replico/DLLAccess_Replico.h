@@ -8,6 +8,7 @@
 
 class ADocument;
 class Element;
+class Trf;
 
 class DLLAccess_Replico {
 public:
@@ -37,6 +38,9 @@ public:
     virtual void setCountParam(Element* /*array*/, ElementId) {}
     // Those of which all members are among the elements: they move with them.
     virtual void addArraysOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
+    // What holds the element has taken it along on this way. A row that begins with it lies in the same thing, and turns
+    // with it.
+    virtual void turnArraysOf(const Element* /*first*/, const Element* /*holder*/, const Trf& /*way*/) {}
 
 private:
     static DLLAccess_Replico* s_pInstance;

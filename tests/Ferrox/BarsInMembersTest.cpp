@@ -2,6 +2,7 @@
 #include "Ferrox/Rebar.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -58,6 +59,15 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
             Err_Success);
     });
     expectStart(lower, {0.9, 4, 6.1}, "moved together");
+}
+
+TEST_F(BarsInMembersTest, ARowOfBarsTurnsWithItsBeam) {
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&project, {lower->getId()}, Trf::translation({0.5, 0, 0}), 3); });
+    change([&] {
+        EXPECT_EQ(rotateElements(&project, {beam->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success);
+    });
+    expectStart(project.getElementAs<Rebar>(row->getMember(2)[0]), {-0.1, 2, 7.1}, "the last one");
 }
 
 TEST_F(BarsInMembersTest, BarsLieAsInAMirrorWithTheirBeam) {
