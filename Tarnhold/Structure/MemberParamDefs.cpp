@@ -74,7 +74,7 @@ bool canStand(const FamilyInstance* column, int style) {
 }
 
 bool canBeUsedAs(const FamilyInstance* member, int usage) {
-    if (!member)
+    if (!member || (usage == Usage::Unset && !member->isDummy()))  // who has a use keeps one
         return false;
     return member->getStructType() == StructuralType::Column
                ? usage == Usage::Column

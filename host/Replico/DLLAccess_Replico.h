@@ -38,8 +38,8 @@ public:
     virtual void setCountParam(Element* /*array*/, ElementId) {}
     // Those of which all members are among the elements: they move with them.
     virtual void addArraysOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
-    // What holds the element has taken it along on this way. A row that begins with it lies in the same thing, and turns
-    // with it.
+    // What holds the element has taken it along on this way. A row that begins with it lies in the same thing, and
+    // turns with it.
     virtual void turnArraysOf(const Element* /*first*/, const Element* /*holder*/, const Trf& /*way*/) {}
 
 private:

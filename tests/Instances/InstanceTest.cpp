@@ -366,7 +366,7 @@ TEST_F(InstanceTest, FramingIsListedByItsUse) {
     const Arr<ElementId> selected{beam->getId()};
     ComboChoiceList choices;
     uses->getChoiceList(&doc, &selected, &choices);
-    EXPECT_EQ(choices.size(), 6);
+    EXPECT_EQ(choices.size(), 5);
     EXPECT_FALSE(choices.contains(ParamStorage(int(Usage::Brace))));
     for (const auto& [usage, text] : {std::pair(Usage::Other, "Other"), {Usage::Rank3, "Main beam"}}) {
         change([&] { beam->setStructUsage(usage); });

@@ -154,8 +154,6 @@ void drawOffsetBeam(Scene& s) {
 }
 void drawBeamOnWall(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
-    s.storey = 1;
-    s.isFromBelow = true;
     s.draw([&] {
         s.on(s.addWall({0, 0, 0}, {0, 12, 0}));
         s.on(s.addWall({15, 0, 0}, {15, 12, 0}));

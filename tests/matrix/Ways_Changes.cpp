@@ -173,12 +173,28 @@ void usePhases(Trial& t, const Work& work) {
 }
 
 // ---- Values
+// Among the choices that a user has for the element, the one after the value.
+int getOtherNumber(Scene& s, ElementId id, ElementId param, int value) {
+    ComboChoiceList choices;
+    if (const auto* combo = asKindOf<ParamDefCombo>(getParamDef(&s.doc, param))) {
+        const Arr<ElementId> selected{id};
+        combo->getChoiceList(&s.doc, &selected, &choices);
+    }
+    for (int i = 0; i < choices.size(); ++i)
+        if (choices[i].getInt() == value)
+            return choices[(i + 1) % choices.size()].getInt();
+    return value == 0 ? 1 : value - 1;
+}
 // Another one of the same kind; null when there is none.
-Owner<ParameterValue> getOther(const Scene& s, const ParameterValue& value) {
+Owner<ParameterValue> getOther(Scene& s, ElementId id, ElementId param) {
+    const Owner<ParameterValue> old = s.doc.getElement(id)->getParameterValue(param);
+    if (!old || old->getErr())
+        return nullptr;
+    const ParameterValue& value = *old;
     if (value.isDouble())
         return Owner<ParameterValue>(new DoubleParameterValue(value.asDouble() + 0.25));
     if (value.isInteger())
-        return Owner<ParameterValue>(new IntegerParameterValue(value.asInteger() == 0 ? 1 : value.asInteger() - 1));
+        return Owner<ParameterValue>(new IntegerParameterValue(getOtherNumber(s, id, param, value.asInteger())));
     if (value.isString())
         return Owner<ParameterValue>(new StringParameterValue("Something else"));
     if (s.doc.getElementAs<Level>(value.asElementId()))
@@ -194,7 +210,7 @@ void changeValues(Trial& t, const Ids& ids) {
         doc.getElement(id)->publicListParams(&params);
         for (const ElementId param : params) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
-            const Owner<ParameterValue> other = old && !old->getErr() ? getOther(t.s, *old) : nullptr;
+            const Owner<ParameterValue> other = getOther(t.s, id, param);
             if (!other || !doc.getElement(id)->isParameterModifiable(param) ||
                 param == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)  // it takes only names that are in a list
                 continue;
@@ -250,7 +266,7 @@ void changeSecondOfRow(Trial& t) {
             doc.getElement(id)->publicListParams(&params);
         for (const ElementId param : params) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
-            const Owner<ParameterValue> other = old && !old->getErr() ? getOther(t.s, *old) : nullptr;
+            const Owner<ParameterValue> other = getOther(t.s, id, param);
             if (!other || !doc.getElement(id)->isParameterModifiable(param) || tellsPlace(nameOfParam(doc, param)))
                 continue;
             Err err = Err_Success;
