@@ -1,6 +1,7 @@
 #include "Loading/FamilyLoad.h"
 
 #include "Ostrel/AString.h"
+#include "Ostrel/FileUtil.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ProjectRef.h"
@@ -44,8 +45,7 @@ Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString*
 
 Err addFamilyFromFamilyDocumentToHostDocument(ADocument* host, ADocument* familyDoc, const ProjectRef& storage,
                                               const AString& name, bool import, ElementId* newFamilyId) {
-    const AString file = storage->getDocumentPathName();
-    const AString folder = file.substr(0, file.find_last_of("\\/") + 1);  // with its separator
+    const AString folder = FileUtil::getFolder(storage->getDocumentPathName());
     LoadFamAuxData options(nullptr, false, GUIDvalue::createNew(), false);
     options.confirmReload = options.confirmOverwrite = true;
     return DLLAccess_FamilySaveUtil::getInstance()->loadFamilyIntoDocument(host, familyDoc, &name, &folder, newFamilyId,

@@ -136,7 +136,7 @@ GUIDvalue getVersionOf(const ADocument* familyDoc) {
 Err loadFamilyCopyIntoProject(ADocument* project, const ProjectRef& familyDoc, ElementId* familyId,
                               LoadFamAuxData* data) {
     const AString path = familyDoc->getDocumentPathName(), name = FamilyUtil::getFamilyName(familyDoc);
-    const AString folder = path.substr(0, path.find_last_of("\\/") + 1);  // with its separator; empty without one
+    const AString folder = FileUtil::getFolder(path);
     const Owner<ADocument> copy = ContentTable::copyDoc(familyDoc.getDocument());
     Transaction transaction({A_SOURCE, __LINE__}, project, ResourceId("IDS_LOAD_FAMILY"));
     const Err result = DLLAccess_FamilySaveUtil::getInstance()->loadFamilyIntoDocument(project, copy.get(), &name,

@@ -68,6 +68,8 @@ FileUtil::PathParts FileUtil::Split(const AString& path, bool, bool, int) {
     return parts;
 }
 
+AString FileUtil::getFolder(const AString& path) { return path.substr(0, path.find_last_of("\\/") + 1); }
+
 AString FileUtil::unsplit(const AString& folder, const AString& name, const AString& extension, int, int) {
     const bool needsSeparator = !folder.empty() && folder.back() != '\\' && folder.back() != '/';
     const bool needsPoint = !extension.empty() && extension[0] != '.';

@@ -18,6 +18,7 @@ struct PathParts {
     AString extension;  // with its point
 };
 PathParts Split(const AString& path, bool = false, bool = false, int = -4);
+AString getFolder(const AString& path);  // with its last separator, empty without one
 AString unsplit(const AString& folder, const AString& name, const AString& extension, int = -1, int = -1);
 
 // Can be a file's name and nothing else: no separator, no "..", no control character, none of : * ? " < > |

@@ -149,9 +149,8 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
             refuse(doc, "The file is damaged: a family that is nested in it can't be read.");
         return Err_Failure;
     }
-    const AString folder = path.substr(0, path.find_last_of("\\/") + 1);  // with its separator
-    return loadIntoDocument(doc, opened.document.get(), FileUtil::Split(path).name, folder, data, false, familyId,
-                            opened.leftOut);
+    return loadIntoDocument(doc, opened.document.get(), FileUtil::Split(path).name, FileUtil::getFolder(path), data,
+                            false, familyId, opened.leftOut);
 }
 
 Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId,
