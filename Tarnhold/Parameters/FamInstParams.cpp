@@ -22,8 +22,8 @@ namespace {
 
 // Upright planes let an instance be moved up and down, as far as the face goes along.
 bool isWorkPlaneVertical(const FamilyInstance& instance) {
-    XYZ normal, origin;
-    if (instance.getSketchPlaneParams(&origin, &normal))
+    XYZ normal;
+    if (!instance.shouldHaveAssocSketchPlane() || instance.getSketchPlaneParams(nullptr, &normal))
         instance.getPlacementNormal(&normal);
     if (std::abs(normal.z) >= kVecTolerance)
         return false;

@@ -81,7 +81,8 @@ struct RepeatedFlatsTest : FurnishedProject {
 
 TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId();
-    FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    const FamilySymbol* benchType = addBench();
+    FamilyInstance* bench = place(benchType, {1, 2, 0});
     VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     Level* upper = nullptr;
     Element *slab = nullptr, *column = nullptr;
@@ -93,7 +94,7 @@ TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
         first = ElementGroup::create(&doc, {wall->getId(), bench->getId(), slab->getId(), column->getId()}, "Flat");
         second = first->place(Trf::translation({0, 0, 10}));
     });
-    const FamilyInstance* stool = place(addBench(), {30, 0, 0});
+    const FamilyInstance* stool = place(benchType, {30, 0, 0});
     must([&] { podium = ElementGroup::create(&doc, {stool->getId()}, "Stool")->place(Trf::translation({0, 0, 10})); });
     must([&] { EXPECT_EQ(transformElements(&doc, {podium->getId()}, Trf::translation({0, 0, 0.5})), Err_Success); });
     const auto expectAbove = [&](double rise, const char* when) {

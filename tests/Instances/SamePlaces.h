@@ -28,11 +28,21 @@ inline int getOldestNumber(const ADocument& doc) {
     return 59;
 }
 
+// Some fixtures draw families that lack what programs give them.
+inline constexpr const char* kReportsOfFixtures[] = {
+    "No FAMILY_LINE_LENGTH_PARAM", "Failed to extract all DBViews for DrawOrder",
+    "could not find a preview-worthy view", "Inplace family without inplace refs"};
+
 // Upgrades of older documents move nothing either. What stands in a family itself goes to the family's own document.
 inline void expectSamePlacesInOldFile(ADocument& doc) {
+    for (const char* text : kReportsOfFixtures)
+        while (claimReport(text))
+            continue;
+    for (const Report& report : ReportSinks::getUnclaimed())
+        ADD_FAILURE() << report.text << " [" << report.file << ':' << report.line << ']';
     OldDocument old(doc, getOldestNumber(doc));
     const ADocument* opened = old.open();
-    ReportSinks::clear();  // some fixtures draw families that no program has loaded
+    ReportSinks::clear();  // nor have they all that older files had
     ASSERT_TRUE(opened);
     EXPECT_TRUE(old.opened.leftOut.empty()) << old.opened.leftOut[0];
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {

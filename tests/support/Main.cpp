@@ -37,11 +37,8 @@ bool reportsNothing() {
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
-    // Before the printer, so that its failures are printed with the test.
-    testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
-    testing::TestEventListener* printer = listeners.Release(listeners.default_result_printer());
-    listeners.Append(new UnclaimedReports);
-    listeners.Append(printer);
+    // The last one is the first to hear of the end of a test: the printer then knows that it has failed.
+    testing::UnitTest::GetInstance()->listeners().Append(new UnclaimedReports);
 
     if (TarnholdModuleEntry(nullptr, 1) != 1) {
         std::fprintf(stderr, "The module refuses to start:\n%s\n", takeRefusedRegistrations().c_str());
