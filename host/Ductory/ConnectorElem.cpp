@@ -2,7 +2,6 @@
 
 #include "Ductory/ConnectorDataCell.h"
 #include "Formex/Geometry.h"
-#include "Formex/GeometryBender.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
@@ -325,12 +324,7 @@ public:
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
-        const Trf frame = m_connector->getFrame();
-        Trf section;  // of an arch, with which it goes
-        if (args->m_bender && args->m_bender->getSectionTrfAtPnt(frame.getOrigin(), &section))
-            return Err_Failure;
-        args->m_connectors.push_back(ConnectorData(m_connector->getConnectorIndex(), section * frame));
-        return Err_Success;
+        return args->appendConnector(m_connector->getConnectorIndex(), m_connector->getFrame());
     }
     BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {
         return BendBehavior::Bendable;

@@ -104,12 +104,26 @@ void FamSymRegenArgs::appendLight(ElementId paramId, Owner<GRep> graphics, const
     m_lightValues.push_back(value);
 }
 
-Err FamSymRegenArgs::appendImposterLight(const Trf& place) {
+static Err moveWithSection(const GeometryBender* bender, Trf* place) {
     Trf section;
-    if (m_bender && m_bender->getSectionTrfAtPnt(place.getOrigin(), &section))
+    if (bender && bender->getSectionTrfAtPnt(place->getOrigin(), &section))
         return Err_Failure;
-    m_lightTrfs.push_back(section * place);
+    *place = section * *place;
     return Err_Success;
+}
+
+Err FamSymRegenArgs::appendImposterLight(Trf place) {
+    const Err err = moveWithSection(m_bender.get(), &place);
+    if (!err)
+        m_lightTrfs.push_back(place);
+    return err;
+}
+
+Err FamSymRegenArgs::appendConnector(int index, Trf place) {
+    const Err err = moveWithSection(m_bender.get(), &place);
+    if (!err)
+        m_connectors.push_back(ConnectorData(index, place));
+    return err;
 }
 
 void FamSymRegenArgs::appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility) {

@@ -63,7 +63,9 @@ public:
                          const std::pair<int, int>& insertionFaces);
     void appendRefPlane(const Plane& plane, const GeomRef& ref, int faceIdx, bool isReference, int code);
     void appendLight(ElementId paramId, Owner<GRep> graphics, const ParamStorage& value);
-    Err appendImposterLight(const Trf& place);  // goes with the section of an arch
+    // These go with the section of an arch.
+    Err appendImposterLight(Trf place);
+    Err appendConnector(int index, Trf place);
     void appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility);
 
     // ---- Bounds -----------------------------------------------------------------------------------------------------
