@@ -29,6 +29,10 @@ bool hasDataOfItsCategory(const FamilyInstance& instance) {
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
+    // Where it has data, these know the lines by which it is analysed.
+    const ElementId modelId = instance->getAnalyticalModelId();
+    if (modelId.isValid())
+        instance->setAnalyticalModelId(ElementId());
     if (categoryId == OST_Mass)
         instance->setFamInstUserData(masses.createMassUserData(instance));
     else if (categoryId == OST_StructuralFraming)
@@ -37,6 +41,8 @@ void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
         instance->setFamInstUserData(structure.createColumnUserData(instance));
     else if (categoryId == OST_StructuralFoundation)
         instance->setFamInstUserData(structure.createFoundationUserData(instance));
+    if (modelId.isValid())
+        instance->setAnalyticalModelId(modelId);
 
     NeedAutoJoinData data;
     data.setNeedAllAutoJoins();

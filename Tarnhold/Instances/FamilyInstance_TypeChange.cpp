@@ -11,6 +11,7 @@
 #include "Family/FamilyUtil.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Hosting/FacesOfNewFamily.h"
+#include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -316,6 +317,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (m_cachedCategoryId != oldCategory) {
         markAtomTouched(AtomType::InstanceCategory);
         initInstSpec();  // a door has a number of its own
+        if (!hasDataOfItsCategory(*this))
+            createFamInstUserData(this, m_cachedCategoryId);
     }
     if (isOtherMaterial)
         joinAsOtherMaterial(*this);

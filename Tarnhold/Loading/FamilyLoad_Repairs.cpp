@@ -68,10 +68,7 @@ public:
         : m_doc(doc), m_ids(ids), m_categoryId(categoryId) {}
 
     void followCategory(FamilyInstance* instance, int oldBehavior, int newBehavior) const {
-        const ElementId modelId = instance->getAnalyticalModelId();
-        instance->setAnalyticalModelId(ElementId());  // the data of structural categories keep it themselves
         createFamInstUserData(instance, m_categoryId);
-        instance->setAnalyticalModelId(modelId);
         setLossMethod(instance);
         if (!instance->getConnectorManager())
             return;

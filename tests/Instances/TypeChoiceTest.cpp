@@ -117,6 +117,17 @@ TEST_F(DeskChoiceTest, AHiddenTypeTellsValuesThatShapeNothing) {
     EXPECT_NEAR(read(placed->getComputedSymbol(), "Reach"), 7, 1e-9);
 }
 
+TEST_F(DeskChoiceTest, WhatBecomesAFootingTellsItsSize) {
+    Desk footing(4);
+    footing.change([&] { footing.family->setFamilyCategoryId(OST_StructuralFoundation); });
+    footing.addType("A");
+    ASSERT_EQ(load(footing, "Footing"), Err_Success);
+    change([&] { placed->changeTypeIdInternal(findType("Footing:A")->getId(), nullptr, false); });
+    const Owner<ParameterValue> length = placed->getParameterValue(CONTINUOUS_FOOTING_LENGTH);
+    ASSERT_TRUE(length->isDouble());
+    EXPECT_NEAR(length->asDouble(), 4, 1e-9);
+}
+
 TEST_F(DeskChoiceTest, ADeskGetsAFamilyThatFits) {
     change([&] {
         const Owner<FailureMessage> message(
