@@ -12,23 +12,16 @@
 
 namespace {
 
-// Null for what is new.
-template <class T>
-const T* findBefore(const ADocument* doc, const FormerElements& former, ElementId id) {
-    const auto changed = former.find(id);
-    return changed == former.end() ? doc->getElementAs<T>(id) : asKindOf<const T>(changed->second);
-}
-
 void followLevel(const FamilyInstance& instance, const FormerElements& former) {
     const ADocument* doc = instance.getDocument();
-    const auto* before = findBefore<FamilyInstance>(doc, former, instance.getId());
+    const auto* before = findFormer<FamilyInstance>(former, *doc, instance.getId());
     const auto* level = doc->getElementAs<Level>(instance.getAssocLevelId());
-    const auto* levelBefore = before ? findBefore<Level>(doc, former, before->getAssocLevelId()) : nullptr;
+    const auto* levelBefore = before ? findFormer<Level>(former, *doc, before->getAssocLevelId()) : nullptr;
     const double rise = level && levelBefore ? level->getElevation() - levelBefore->getElevation() : 0.0;
     if (almostEqual(rise, 0.0))
         return;
     for (PointElement* point : getPointsThatPlace(&instance)) {
-        const auto* was = findBefore<PointElement>(doc, former, point->getId());
+        const auto* was = findFormer<PointElement>(former, *doc, point->getId());
         if (was && !point->getPointElementReference() && almostEqual(was->getPosition().z, point->getPosition().z))
             point->setPosition(point->getPosition() + XYZ(0, 0, rise));
     }

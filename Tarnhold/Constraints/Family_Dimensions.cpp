@@ -248,12 +248,8 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
 static bool hasShapedBefore(const Family& family, ElementId dimensionId, ElementId paramId) {
     const ADocument* doc = family.getDocument();
     const FormerElements former = CommitRounds::getFormerElements(*doc);
-    const auto findAsItWas = [&](ElementId id) {
-        const auto found = former.find(id);
-        return found == former.end() ? doc->getElement(id) : found->second;
-    };
-    const auto* dimension = asKindOf<const Dimension>(findAsItWas(dimensionId));
-    const auto* before = asKindOf<const Family>(findAsItWas(family.getId()));
+    const auto* dimension = findFormer<Dimension>(former, *doc, dimensionId);
+    const auto* before = findFormer<Family>(former, *doc, family.getId());
     if (!dimension || !before || !before->getDefaultParams()->isReportingParam(paramId))
         return false;
     ElementEvaluator evaluator(dimension);
@@ -265,8 +261,9 @@ static bool hasShapedBefore(const Family& family, ElementId dimensionId, Element
     Arr<ElementId> bound;
     PEP::countFamParamUses(&family, paramId, ElementId(), &bound);
     return before->getDefaultParams()->isUsedInFormulas(paramId) ||
-           std::any_of(bound.begin(), bound.end(),
-                       [&](ElementId id) { return PEP::getBoundParams(findAsItWas(id)).count(paramId) != 0; });
+           std::any_of(bound.begin(), bound.end(), [&](ElementId id) {
+               return PEP::getBoundParams(findFormer(former, *doc, id)).count(paramId) != 0;
+           });
 }
 
 // A length that shapes the family while it is measured in it would run after itself. It comes about in many ways: by

@@ -123,14 +123,10 @@ private:
     };
 
     // ---- What has changed
-    const Element* getFormer(const Element& element) const {
-        const auto changed = m_former.find(element.getId());
-        return changed == m_former.end() ? &element : changed->second;
-    }
     double getFormerElevation(ElementId levelId) const {
         const auto* level = m_doc->getElementAs<Level>(levelId);
-        const Element* former = level ? getFormer(*level) : nullptr;
-        return former ? static_cast<const Level*>(former)->getElevation() : level ? level->getElevation() : 0.0;
+        const auto* former = findFormer<Level>(m_former, *m_doc, levelId);
+        return former && level ? former->getElevation() : level ? level->getElevation() : 0.0;
     }
 
     void noteChange(const Element& before, const Element& now) {
@@ -199,7 +195,7 @@ private:
     }
     // Nothing lies on glass.
     std::optional<Carrier> makeWallCarrier(const VWall& wall) const {
-        const auto* before = static_cast<const VWall*>(getFormer(wall));
+        const auto* before = findFormer<VWall>(m_former, *m_doc, wall.getId());
         if (!before || !before->getCurve() || !wall.getCurve() || wall.hasCurtainWallType_() || wall.isHostPanel_())
             return std::nullopt;
         double foot = 0.0, span[2];
@@ -252,7 +248,7 @@ private:
             return &known->second;
         const auto* truss = asKindOf<const Truss>(&element);
         const FamilyInstance* beam = truss ? findStraightBeam(*truss) : asBeam(&element);
-        const GLine *now = getLine(&element), *before = getLine(getFormer(element));
+        const GLine *now = getLine(&element), *before = getLine(findFormer(m_former, *m_doc, element.getId()));
         if (!now || !before || !beam)
             return nullptr;
         Member member{*before, *now, *now, getHeightOf(VCurveShiftDir::Bottom, *beam),
@@ -269,10 +265,9 @@ private:
 
     // Of a level beam that has another type now, or whose type has other values.
     double findGrowth(const FamilyInstance& beam, const GLine& before, const GLine& now) const {
-        const auto* former = static_cast<const FamilyInstance*>(getFormer(beam));
+        const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, beam.getId());
         const ElementId typeId = former->getInstanceInfo().getSymbolId();
-        const auto changed = m_former.find(typeId);
-        const Element* type = changed == m_former.end() ? m_doc->getElement(typeId) : changed->second;
+        const Element* type = findFormer(m_former, *m_doc, typeId);
         Outline box, boxNow;
         if ((former == &beam && type == beam.getSymbol()) || !type || !type->getBBox(&box) || !beam.getBBox(&boxNow))
             return 0.0;
@@ -289,7 +284,7 @@ private:
     }
     // Before the change: what has been moved into it since may have been joined to it there.
     bool isHung(const FamilyInstance& beam, int end) const {
-        const auto* former = static_cast<const FamilyInstance*>(getFormer(beam))->getFamInstCurveDriver();
+        const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, beam.getId())->getFamInstCurveDriver();
         ElementId other;
         return !former || former->hasCarrier(end) || beam.getFamInstCurveDriver()->hasCurveJoinedColumns(&beam, end) ||
                (former->isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
@@ -343,7 +338,7 @@ private:
             if (auto* beam = const_cast<FamilyInstance*>(asBeam(m_doc->getElement(id)));
                 beam && !areSame(member.now, member.laid)) {
                 for (const int end : {0, 1}) {
-                    if (!getFormer(*beam)->getCurveDriver()->isJoinedAtEnd(end))
+                    if (!findFormer(m_former, *m_doc, beam->getId())->getCurveDriver()->isJoinedAtEnd(end))
                         unjoinEnd(m_doc, EndInfo(id, end));
                     TellIfTilted::postIfNeeded(*beam, end, member.laid.getEnd(end));
                     beam->getFamInstCurveDriverForWrite()->setCurveEnd(beam, end, member.laid.getEnd(end), false);
@@ -366,7 +361,7 @@ private:
 
     // It stays level and a rectangle. Its joists follow like the one in its middle, and its sides the walls along them.
     void layFloor(BeamSystem* floor) {
-        const auto* former = static_cast<const BeamSystem*>(getFormer(*floor));
+        const auto* former = findFormer<BeamSystem>(m_former, *m_doc, floor->getId());
         const FamilyInstance* joist = findStraightBeam(*floor);
         if (!former || !joist)
             return;

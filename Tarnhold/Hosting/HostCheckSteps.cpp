@@ -329,12 +329,6 @@ Heights getHeights(const FamilyInstance& instance, const FamilySymbol& type) {
 }
 Heights getHeights(const FamilyInstance& instance) { return getHeights(instance, *instance.getComputedSymbol()); }
 
-template <class T>
-const T* findFormer(const FormerElements& all, ElementId id) {
-    const auto found = all.find(id);
-    return found == all.end() ? nullptr : asKindOf<const T>(found->second);
-}
-
 // How far this change has raised foot and top.
 struct Rise {
     double foot = 0.0, top = 0.0;
@@ -342,14 +336,11 @@ struct Rise {
 };
 
 Rise getRise(const FormerElements& all, const FamilyInstance& column) {
-    const auto* former = findFormer<FamilyInstance>(all, column.getId());
+    const auto* former = findFormer<FamilyInstance>(all, *column.getDocument(), column.getId());
     if (!former || !isColumn(&column) || !column.getComputedSymbol())
         return {};
-    const ElementId typeId = former->getComputedSymbolId();  // hidden types come and go
-    const auto* type = findFormer<FamilySymbol>(all, typeId);
-    if (!type)
-        type = column.getDocument()->getElementAs<FamilySymbol>(typeId);
-    if (!type)
+    const auto* type = findFormer<FamilySymbol>(all, *column.getDocument(), former->getComputedSymbolId());
+    if (!type)  // hidden types come and go
         return {};
     const Heights before = getHeights(*former, *type), now = getHeights(column);
     return {now.low - before.low, now.high - before.high};
@@ -366,7 +357,7 @@ void letThoseOnSidesFollow(ADocument* doc) {
             continue;
         for (const Element* element : findWhatStandsOn(doc, {id}))
             if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
-                const auto* former = findFormer<FamilyInstance>(all, carried->getId());
+                const auto* former = findFormer<FamilyInstance>(all, *doc, carried->getId());
                 if (!carried->getSuperInstanceId().isValid() && (!former || former->getTrf() == carried->getTrf()))
                     rises[carried->getId()] = rise.foot;
             }
@@ -393,7 +384,7 @@ void tellWhatLeftItsWall(ADocument* doc) {
         if (!plane || instance->isInAFamily() || instance->getSuperInstanceId().isValid())
             continue;
         const XYZ place = getPlaceOnPlane(*instance), way = instance->getTrf().getOrigin() - was->getTrf().getOrigin();
-        const auto* planeBefore = findFormer<SketchPlane>(all, plane->getId());
+        const auto* planeBefore = findFormer<SketchPlane>(all, *doc, plane->getId());
         if (std::fabs(getDistanceFromWall(*instance, place, plane)) > kNear &&
             std::fabs(getDistanceFromWall(*instance, place - way, planeBefore ? planeBefore : plane)) < kVecTolerance &&
             !isBesideFace(*instance))

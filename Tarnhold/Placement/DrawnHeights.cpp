@@ -15,12 +15,6 @@
 
 namespace {
 
-template <class T>
-const T* findFormer(const FormerElements& all, const ADocument& doc, ElementId id) {
-    const auto found = all.find(id);
-    return found == all.end() ? doc.getElementAs<T>(id) : asKindOf<const T>(found->second);
-}
-
 bool hangsAtWall(const FamilyInstance& instance, const FamilySymbol& type) {
     const bool isOpening = type.getCategoryId() == OST_Windows || type.getCategoryId() == OST_Doors ||
                            type.getNumCuts() + type.getNumComplexCuts() > 0;

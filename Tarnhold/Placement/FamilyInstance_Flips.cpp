@@ -108,9 +108,7 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
 // Once all is flipped: twice is as before. So is a member of a group that was made anew and mirrored again.
 void tellIfNewlyMirrored(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
-    const FormerElements changed = CommitRounds::getFormerElements(*doc);
-    const auto found = changed.find(instance->getId());
-    const auto* former = found == changed.end() ? nullptr : asKindOf<FamilyInstance>(found->second);
+    const auto* former = findFormer<FamilyInstance>(CommitRounds::getFormerElements(*doc), *doc, instance->getId());
     const bool isNew = instance->isMirrored() && !(former && former->isMirrored());
     const Family* family = isNew ? instance->getFamInstFamily() : nullptr;
     if (family && hasMirrorWriting(*doc, *family, true, false)) {

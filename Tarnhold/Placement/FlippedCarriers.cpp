@@ -12,8 +12,7 @@ namespace {
 void turnOverWhatIsCarried(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const auto isTurnedOver = [&](ElementId id) {
-        const auto changed = former.find(id);
-        const auto* before = changed == former.end() ? nullptr : asKindOf<FamilyInstance>(changed->second);
+        const auto* before = findFormer<FamilyInstance>(former, *doc, id);
         const auto* now = before ? doc->getElementAs<FamilyInstance>(id) : nullptr;
         return now && (before->flippedX() != before->getRawFlippedY()) != (now->flippedX() != now->getRawFlippedY());
     };

@@ -85,7 +85,7 @@ public:
         kvo::Set<ElementId> found;
         for (const VWall* wall : findChangedWalls(m_doc)) {
             Outline box;
-            const auto* before = findFormer<VWall>(wall->getId());
+            const auto* before = findFormer<VWall>(m_former, m_doc, wall->getId());
             if (!before || wall->isInAFamily() || wall->hasCurtainWallType_() || !wall->getBBox(&box))
                 continue;
             ElementPlaces& places = FurniturePlaces::get(&m_doc);
@@ -98,13 +98,8 @@ public:
     }
 
 private:
-    template <class T>
-    const T* findFormer(ElementId id) const {
-        const auto found = m_former.find(id);
-        return found == m_former.end() ? m_doc.getElementAs<T>(id) : asKindOf<const T>(found->second);
-    }
     bool hasCome(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
-        const auto* before = findFormer<FamilyInstance>(instance.getId());
+        const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         const FamilySymbol* type = instance.getComputedSymbol();
         return before && elemsCoexist(&instance, &wall) && standsIn(type, instance.getTrf(), wall) &&
                !standsIn(type, before->getTrf(), wallBefore);

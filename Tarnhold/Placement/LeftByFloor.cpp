@@ -97,8 +97,7 @@ public:
 
 private:
     bool hasLostFloor(const FamilyInstance& instance, const std::vector<XYZ>& feet) const {
-        const auto found = m_former.find(instance.getId());
-        const auto* before = found == m_former.end() ? &instance : asKindOf<const FamilyInstance>(found->second);
+        const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         const XYZ back = before ? before->getTrf().getOrigin() - instance.getTrf().getOrigin() : XYZ();
         return before &&
                std::ranges::any_of(m_changed,

@@ -65,19 +65,15 @@ private:
         }
         return changed;
     }
-    const Element* findFormer(ElementId id) const {
-        const Element* const* former = kvo::find(m_former, id);
-        return former ? *former : m_doc->getElement(id);
-    }
     bool takesOtherRoom(const FamilyInstance& instance) const {
-        const auto* former = asKindOf<FamilyInstance>(findFormer(instance.getId()));
+        const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, instance.getId());
         if (!former || former->getHostId2Cut() != instance.getHostId2Cut())
             return true;
-        const auto* formerType = asKindOf<FamilySymbol>(findFormer(former->getComputedSymbolId()));
+        const auto* formerType = findFormer<FamilySymbol>(m_former, *m_doc, former->getComputedSymbolId());
         if (formerType && isLarger(*instance.getComputedSymbol(), *formerType))
             return true;
         const ElementId hostId = instance.getHostId2Cut();
-        const Element *host = m_doc->getElement(hostId), *formerHost = findFormer(hostId);
+        const Element *host = m_doc->getElement(hostId), *formerHost = findFormer(m_former, *m_doc, hostId);
         const bool goesWithHost = host != formerHost && !asKindOf<VWall>(host);
         return former != &instance && !goesWithHost &&
                vecDist(getPlaceInHost(*former, formerHost), getPlaceInHost(instance, host)) > kVecTolerance;

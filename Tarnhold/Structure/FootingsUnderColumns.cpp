@@ -48,8 +48,7 @@ public:
 
 private:
     const FamilyInstance* getFormer(const FamilyInstance& instance) const {
-        const auto changed = m_former.find(instance.getId());
-        return changed == m_former.end() ? &instance : static_cast<const FamilyInstance*>(changed->second);
+        return findFormer<FamilyInstance>(m_former, *m_doc, instance.getId());
     }
     kvo::Set<ElementId> findNear(const Element& element) const {
         Outline box;

@@ -148,13 +148,12 @@ public:
                 changed.merge(ElemDepFunctions::getUsers(m_doc, id));
         }
         for (const ElementId id : changed) {
-            const Element *now = m_doc->getElement(id), *before = getFormer(id, now);
+            const Element *now = m_doc->getElement(id), *before = findFormer(m_former, *m_doc, id);
             Body body, bodyNow;
             if (!before || !mayHoldBars(now ? *now : *before))
                 continue;
-            const auto* sketch = m_doc->getElementAs<Sketch>(getSketchId(*before));
-            if (!findBody(*before, findFormerType(*before),
-                          asKindOf<const Sketch>(getFormer(getSketchId(*before), sketch)), &body))
+            const ElementId sketchId = getSketchId(*before);
+            if (!findBody(*before, findFormerType(*before), findFormer<Sketch>(m_former, *m_doc, sketchId), &body))
                 continue;
             if (!now) {
                 for (const Rebar* bar : findBarsIn(body, *before))
@@ -163,7 +162,7 @@ public:
             }
             if (before != now)
                 takeIntoPhases(body, *before, *now);
-            if (findBody(*now, nullptr, sketch, &bodyNow) && !isSame(body, bodyNow))
+            if (findBody(*now, nullptr, m_doc->getElementAs<Sketch>(sketchId), &bodyNow) && !isSame(body, bodyNow))
                 takeAlong(body, bodyNow, *now);
         }
         for (const auto& [message, bars] : {std::pair(kKeepSize, &m_misfits), {kLeftAlone, &m_leftAlone}})
@@ -172,14 +171,10 @@ public:
     }
 
 private:
-    const Element* getFormer(ElementId id, const Element* now) const {
-        const auto changed = m_former.find(id);
-        return changed == m_former.end() ? now : changed->second;
-    }
     const ElementType* findFormerType(const Element& element) const {
         const auto* instance = asKindOf<const Instance>(&element);
         const ElementId type = instance ? instance->getInstanceInfo().getSymbolId() : ElementId();
-        return asKindOf<const ElementType>(getFormer(type, nullptr));
+        return findFormer<ElementType>(m_former, *m_doc, type);
     }
 
     static bool isSame(const Body& a, const Body& b) {
@@ -193,7 +188,7 @@ private:
     // Those that somebody has moved, or that are new, lie where they are meant to. What belongs to a group only follows
     // what belongs to it as well.
     bool mayFollow(const Rebar& bar, const Element& member) const {
-        const auto* former = static_cast<const Rebar*>(getFormer(bar.getId(), &bar));
+        const auto* former = findFormer<Rebar>(m_former, *m_doc, bar.getId());
         const bool isHeld = bar.isLockedByElement() || (isHeldByGroup(bar) && bar.getGroupId() != member.getGroupId());
         return former && former->getTrf().isEqual(bar.getTrf()) && !isHeld &&
                DLLAccess_Replico::getInstance().mayFollow(&bar, &member);

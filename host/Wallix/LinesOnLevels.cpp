@@ -14,10 +14,7 @@ namespace {
 
 // Somebody may have moved its line as well, or put the wall on that level.
 bool keptItsLine(const VWall& wall, const FormerElements& former) {
-    const auto changed = former.find(wall.getId());
-    if (changed == former.end())
-        return true;
-    const auto* before = asKindOf<VWall>(changed->second);
+    const auto* before = findFormer<VWall>(former, *wall.getDocument(), wall.getId());
     return before && before->getCurve() && before->getBaseLevelId() == wall.getBaseLevelId() &&
            almostEqual(before->getCurve()->getEnd(0).z, wall.getCurve()->getEnd(0).z);
 }

@@ -96,11 +96,6 @@ struct ChangedWall {
 };
 using ChangedWalls = std::map<ElementId, ChangedWall>;
 
-const Element* getFormerType(const ADocument& doc, const FormerElements& former, ElementId typeId) {
-    const auto changed = former.find(typeId);
-    return changed != former.end() && changed->second ? changed->second : doc.getElement(typeId);
-}
-
 bool standAlike(const VWall& a, const VWall& b) {
     const auto areAtOnePlace = [&](double place) {
         const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
@@ -123,7 +118,7 @@ ChangedWalls findChangedWalls(const ADocument& doc, const FormerElements& former
     };
     const auto look = [&](ElementId id, const Element* before) {
         ChangedWall wall{getWall(before), getWall(doc.getElement(id))};
-        wall.formerType = wall.before ? getFormerType(doc, former, wall.before->getTypeId()) : nullptr;
+        wall.formerType = wall.before ? findFormer(former, doc, wall.before->getTypeId()) : nullptr;
         if (wall.before && wall.now) {
             const Element* type = getType(*wall.now);
             if (standAlike(*wall.before, *wall.now) && getWidth(wall.formerType) == getWidth(type) &&
@@ -197,8 +192,7 @@ Owner<CurveLoop> liftTo(const RoomElem& room, const CurveLoop& outline) {
 // Its outline before it followed its walls, as high as it is now.
 Owner<CurveLoop> getOrigin(const RoomElem& room, const FormerElements& former) {
     const WallsAround* walls = room.getWallsWhenDrawn();
-    const auto changed = former.find(room.getId());
-    const auto* before = changed == former.end() ? nullptr : asKindOf<RoomElem>(changed->second);
+    const auto* before = findFormer<RoomElem>(former, *room.getDocument(), room.getId());
     return liftTo(room, walls ? *walls->outline : before ? before->getOutline() : room.getOutline());
 }
 
@@ -208,8 +202,7 @@ bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
 }
 
 bool isNewCopy(const RoomElem& room, const FormerElements& former) {
-    const auto changed = former.find(room.getId());
-    return changed != former.end() && !changed->second && !room.getWallsWhenDrawn();
+    return !findFormer(former, *room.getDocument(), room.getId()) && !room.getWallsWhenDrawn();
 }
 
 RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& place, const ChangedWalls& changed,

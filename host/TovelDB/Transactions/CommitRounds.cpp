@@ -71,6 +71,11 @@ FormerElements CommitRounds::getFormerElements(const ADocument& doc) {
     return doc.getTransactions().getFormerElements();
 }
 
+const Element* findFormer(const FormerElements& former, const ADocument& doc, ElementId id) {
+    const auto changed = former.find(id);
+    return changed == former.end() ? doc.getElement(id) : changed->second;
+}
+
 // False when the transaction must be rolled back. The result is that of the regeneration.
 bool CommitRounds::bringUpToDate(Err* result) {
     if (m_doc->getTransactions().commitDriven() != Err_Success)

@@ -2,6 +2,7 @@
 // and judging failures, until nothing is left to do.
 #pragma once
 
+#include "Ostrel/AObject.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/Transactions/FormerElements.h"
 
 class ADocument;
+class Element;
 class IFailuresPreprocessor;
 
 class CommitRounds {
@@ -38,3 +40,10 @@ private:
     int m_numRounds = 0;
     kvo::Set<Atom> m_stoppedBy;  // steps whose results ended a round early
 };
+
+// An element as it was before the change, also when nobody has changed it. Null for what is new.
+const Element* findFormer(const FormerElements& former, const ADocument& doc, ElementId id);
+template <class T>
+const T* findFormer(const FormerElements& former, const ADocument& doc, ElementId id) {
+    return asKindOf<const T>(findFormer(former, doc, id));
+}
