@@ -355,6 +355,24 @@ TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
         EXPECT_NEAR(slab->getGeometry()->computeVolume(), (81 - 6) * 0.2, 1e-6);
 }
 
+// The screed lies on the slab, and nearer to the plane in which the stairwell was drawn.
+TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsCopiedBesideTheirOwn) {
+    const Floor* screed = nullptr;
+    Floor* slab = nullptr;
+    const Opening* stairwell = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        screed = addSlab({0, 0, 0}, {9, 9, 0}, layers, floor);
+        slab = addSlab({0, 0, 0}, {9, 9, 0}, layers, floor);
+        slab->setHeightAboveLevel(-0.2);
+        stairwell = Opening::create(&doc, slab->getId(),
+                                    addSketch(addSketchPlane(floor), {{2, 2, 0}, {3, 2, 0}, {3, 5, 0}, {2, 5, 0}}));
+    });
+    paste({stairwell->getId()}, {4, 0, 0});
+    EXPECT_NEAR(slab->getGeometry()->computeVolume(), (81 - 6) * 0.2, 1e-6);
+    EXPECT_NEAR(screed->getGeometry()->computeVolume(), 81 * 0.2, 1e-6);
+}
+
 TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
     const FamilySymbol* type = addFamily("Box", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     for (const ClipboardType::Enum clipboard : {ClipboardType::Elements, ClipboardType::TransferStandards}) {

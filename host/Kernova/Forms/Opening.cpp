@@ -43,6 +43,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 A_CLASS_DEF(OpeningBase, Element, A_ABSTRACT)
 A_FIELDS(OpeningBase, 1, A_F(m_hostId))
@@ -72,50 +73,58 @@ private:
     const Opening* m_opening;
 };
 
-// How far the hole was drawn from the host, straight through which it goes; a negative number beside it.
-double getDistance(const Outline& hole, const XYZ& normal, const Element& host) {
-    Outline box;
-    if (!host.getBBox(&box))
-        return -1.0;
-    const XYZ place = hole.getCenter(), low = box.getMin(), high = box.getMax();
-    double distance = 0.0;
-    for (const int axis : {0, 1, 2}) {
-        const double gap = std::max({low[axis] - place[axis], place[axis] - high[axis], 0.0});
-        if (gap > kVecTolerance && std::fabs(normal[axis]) < 0.5)
-            return -1.0;
-        distance = std::max(distance, gap);
-    }
-    return distance;
+Outline getHole(const Sketch& sketch) {
+    Outline hole;
+    for (int i = 0; i < sketch.getNumCurveElems(); ++i)
+        for (const int end : {0, 1})
+            hole.addPoint(sketch.getCurveElem(i)->getCurve()->getEnd(end));
+    return hole;
 }
 
-// The floor of another storey takes a stairwell that was pasted there, and another wall what was cut out of the first.
-ElementId findHostThere(const Opening& opening, const Element& placeholder, ElementId formerId) {
+// How far beyond the sketch of the hole the host lies, below 0 on the other side; none where the hole passes it.
+std::optional<double> getWayToHost(const Sketch& sketch, const Element* host) {
+    Outline box;
+    if (!host || !host->getBBox(&box))
+        return std::nullopt;
+    const XYZ place = getHole(sketch).getCenter(), normal = sketch.getNorm();
+    double way = 0.0;
+    for (const int axis : {0, 1, 2}) {
+        const double gap =
+            std::max(box.getMin()[axis] - place[axis], 0.0) + std::min(box.getMax()[axis] - place[axis], 0.0);
+        if (std::fabs(gap) > kVecTolerance && std::fabs(normal[axis]) < 0.5)
+            return std::nullopt;
+        if (std::fabs(gap) > std::fabs(way))
+            way = gap;
+    }
+    return way;
+}
+
+// The floor of another storey takes a stairwell that was pasted there, and another wall what was cut out of the first:
+// the one that lies most like the first to what was drawn.
+ElementId findHostThere(const Opening& opening, const Opening* original, const Element& placeholder,
+                        ElementId formerId) {
     const ADocument* doc = opening.getDocument();
-    const Element* former = doc->getElement(formerId);
-    const Sketch* sketch = opening.getSketch();
+    const Sketch *sketch = opening.getSketch(), *formerSketch = original ? original->getSketch() : nullptr;
     if (!sketch)
         return formerId;
-    Outline hole;
-    for (int i = 0; i < sketch->getNumCurveElems(); ++i)
-        for (const int end : {0, 1})
-            hole.addPoint(sketch->getCurveElem(i)->getCurve()->getEnd(end));
+    const double wanted = formerSketch ? getWayToHost(*formerSketch, original->getHostElement()).value_or(0.0) : 0.0;
+    const auto getMismatch = [&](const Element* host) {
+        const std::optional<double> way = getWayToHost(*sketch, host);
+        return way ? std::fabs(*way - wanted) : 1e30;
+    };
     constexpr double kReach = 3.0;  // no storey away
-    ElementId nearest = formerId;
-    double best = former ? getDistance(hole, sketch->getNorm(), *former) : -1.0;
-    if (best < 0.0)
-        best = kReach;
+    ElementId found = formerId;
+    double least = std::min(getMismatch(doc->getElement(formerId)), kReach);
     for (const ElementId id : doc->getElementTable().getIds(placeholder.getRuntimeClass())) {
         const Element* host = doc->getElement(id);
-        const double distance =
-            host->isPlaceholder() || host->getFamilyId() != opening.getFamilyId() || !elemsCoexist(&opening, host)
-                ? -1.0
-                : getDistance(hole, sketch->getNorm(), *host);
-        if (distance >= 0.0 && distance < best - kVecTolerance) {
-            nearest = id;
-            best = distance;
+        if (host->isPlaceholder() || host->getFamilyId() != opening.getFamilyId() || !elemsCoexist(&opening, host))
+            continue;
+        if (const double mismatch = getMismatch(host); mismatch < least - kVecTolerance) {
+            found = id;
+            least = mismatch;
         }
     }
-    return nearest;
+    return found;
 }
 
 // An opening that comes without its host cuts another one where it was pasted.
@@ -136,7 +145,10 @@ public:
         ElementId host = args->getMappedId(placeholder->getId());
         if (!host.isValid())
             host = args->getSameDocOriginalParentId(placeholder->getId(), true);
-        host = findHostThere(*m_opening, *placeholder, host);
+        const FindNewHostArgs::IdMap* originals = args->getPastedToOriginalMap(doc);
+        const ElementId* original = originals ? kvo::find(*originals, m_opening->getId()) : nullptr;
+        host =
+            findHostThere(*m_opening, original ? doc->getElementAs<Opening>(*original) : nullptr, *placeholder, host);
         if (host.isValid())
             m_opening->setHostId(host);
         else
