@@ -388,13 +388,6 @@ void letHostArrive(ADocument* doc, const FamilySymbol& type, const Element* host
         doc->regenerate(RegenerateOptions("placeInstance"));
 }
 
-// What belongs to a wall belongs to it also where an opening was filled. Signs hang on the face of the masonry there.
-const Element* findWallAround(const FamilySymbol& type, const Element* host) {
-    const auto* masonry = type.getFamilyHostType(0) == FamHost::Wall ? asKindOf<HostInfill>(host) : nullptr;
-    const auto* wall = masonry ? asKindOf<VWall>(masonry->getUltimostHost()) : nullptr;
-    return wall ? wall : host;
-}
-
 // The view that the content of a flat family is drawn in. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -428,7 +421,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return nullptr;
     letHostArrive(doc, *type, host);
     const EarlierCalls::Whole scope;
-    host = findWallAround(*type, host);
+    if (type->getFamilyHostType(0) == FamHost::Wall)  // signs hang on the face of the masonry
+        host = getWallAround(host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;

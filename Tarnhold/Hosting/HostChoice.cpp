@@ -111,9 +111,7 @@ bool FamInstUtil::canPlaceInHostElem(const ADocument* doc, const DBView* view, F
     const bool isFaceWall = asKindOf<FaceWall>(element);
     if (getFamilyHostsOfElement(element) != kind && familyKind != kind && !(isFaceWall && kind == FamHost::Roof))
         return false;
-    // What belongs to a wall belongs to it also where an opening was filled.
-    if (const auto* infill = asKindOf<HostInfill>(element); infill && asKindOf<VWall>(infill->getUltimostHost()))
-        element = infill->getUltimostHost();
+    element = getWallAround(element);
     const HostPlace place{host, elevation, condition, surface};
     if (const auto* wall = asKindOf<VWall>(element)) {
         wall = getWallInView(*doc, view, wall);

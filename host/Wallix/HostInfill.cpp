@@ -22,6 +22,7 @@
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 
 A_CLASS_DEF(HostInfill, HostObj, A_CREATE)
@@ -210,6 +211,12 @@ HostObj* HostInfill::getUltimostHost() const {
     while (const auto* infill = asKindOf<HostInfill>(host))
         host = infill->getHost();
     return host;
+}
+
+const Element* getWallAround(const Element* element) {
+    const auto* infill = asKindOf<HostInfill>(element);
+    const auto* wall = infill ? asKindOf<VWall>(infill->getUltimostHost()) : nullptr;
+    return wall ? wall : element;
 }
 
 ElementId HostInfill::getTypeId_() const {

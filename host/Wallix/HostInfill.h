@@ -47,6 +47,9 @@ private:
     ElementId m_insertId;
 };
 
+// Doors and windows belong to their wall also where an opening was filled: its wall for masonry that fills one, and any
+// other element itself.
+const Element* getWallAround(const Element* element);
 // Gives the host an infill for the insert, or takes it away, as their phases ask for it.
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc);
 // Does so after every change of the phases of a host or its inserts.
