@@ -1,6 +1,6 @@
 # Message texts (resources/*.txt) are compiled into the host library, so no file must be found at run time.
-file(GLOB RESOURCE_FILES CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/*.txt)
-set(RESOURCE_SOURCE ${CMAKE_BINARY_DIR}/EmbeddedResources.cpp)
+file(GLOB RESOURCE_FILES CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/*.txt)
+set(RESOURCE_SOURCE ${PROJECT_BINARY_DIR}/EmbeddedResources.cpp)
 set(content "extern const char* const g_embeddedResources[];\nconst char* const g_embeddedResources[] = {\n")
 foreach(path ${RESOURCE_FILES})
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${path})
