@@ -95,10 +95,8 @@ Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& po
     }
     if (!getCurve())
         return A_WARNED(Err_Failure, "No curve in family instance");
-    if (getCurve()->curveType() == CurveType::Line) {
-        CDUtil::setLineEnd(inst, end, point);
-        return Err_Success;
-    }
+    if (getCurve()->curveType() == CurveType::Line)
+        return CDUtil::setLineEnd(inst, end, point);
     Owner<GCurve> curve = getCurve()->copy();
     const Err err = transformCurveForNewEnd(inst, curve.get(), end, point, nullptr);
     return err ? err : setCurve(inst, std::move(curve), true, true);

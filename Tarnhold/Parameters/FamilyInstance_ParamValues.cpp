@@ -144,9 +144,11 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
                 return err;
     if (isRefused(*this, id))
         return Err_Failure;
-    if (const InstanceParam* param = InstanceParam::find(id))
-        if (const Err err = param->change(this, *value); err != Err_NotFound)
+    if (const InstanceParam* param = InstanceParam::find(id)) {
+        const Err err = param->change(this, *value);
+        if (err != Err_NotFound || param->onlyTells(*this))
             return err;
+    }
     if (m_oFamInstUserData) {
         const FamInstUserData::Access access(this, m_oFamInstUserData);
         if (!m_oFamInstUserData->setParameterValue(this, id, value, access))

@@ -38,6 +38,7 @@ struct InstanceParam {
     static const std::vector<const InstanceParam*>& getAll();
     Value getValue(const FamilyInstance& instance) const { return read ? read(instance) : Value(); }
     Err change(FamilyInstance* instance, const ParameterValue& value) const;
+    bool onlyTells(const FamilyInstance& instance) const { return !write && getValue(instance); }
     TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: the family or the element knows it
 
     // The tables, in the order in which users see them. What elements of all kinds have stands after the first.

@@ -305,6 +305,8 @@ Err setHeight(FamilyInstance* instance, double height) {
     if (std::abs(height - instance->getHeightAboveLevel()) <= kVecTolerance)
         return Err_Success;
     instance->setHeightAboveLevel(height);
+    if (std::abs(height - instance->getHeightAboveLevel()) > kVecTolerance)
+        return Err_NotApplicable;  // there is no place for it, or it hangs on something else
     if (FamInstUserData* data = instance->getFamInstUserData(); data && isFooting(*instance)) {
         const Pick pick = instance->getWholeElementPick();
         kvo::Set<ElementId> moved{instance->getId()};

@@ -70,6 +70,20 @@ TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
     expectEnds(project, 1, 1);
 }
 
+TEST_F(FramingParametersTest, WhatCannotBeWrittenIsRefused) {
+    FamilyInstance* upright = draw(new GLine(XYZ(9, 0, 4), XYZ(9, 0, 8)));
+    const struct {
+        FamilyInstance* member;
+        ElementId param;
+        double value;
+    } rows[] = {{beam, STRUCTURAL_FRAME_CUT_LENGTH, 9},         // it is measured
+                {upright, STRUCTURAL_BEAM_END1_ELEVATION, 1}};  // no length would be left
+    for (const auto& [member, param, value] : rows) {
+        const DoubleParameterValue asked(value);
+        change([&] { EXPECT_NE(member->setParameterValue(param, &asked), Err_Success) << param.getInt(); });
+    }
+}
+
 TEST_F(FramingParametersTest, ASectionIsTurnedByLessThanAFullTurn) {
     constexpr double full = 2 * std::numbers::pi;
     const struct {
