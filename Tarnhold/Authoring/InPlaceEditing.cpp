@@ -6,6 +6,7 @@
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Family/FamilyMgr.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchGrid.h"
@@ -27,6 +28,7 @@
 #include "TovelDB/Project/EditModeMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
@@ -148,6 +150,8 @@ private:
 
     // An open family has one type, which shows nothing meanwhile.
     void closeTypes() {
+        if (m_owner && m_owner->isMirrored())
+            turnPlacesOfInserts();
         Arr<ElementId> children;
         ElemRecAccess(m_doc, m_family->getId()).getChildren(&children);
         for (ElementId id : children) {
@@ -169,6 +173,17 @@ private:
                 m_owner->setFlippedY(false);
                 m_given.insert(m_owner->getId());
             }
+        }
+    }
+
+    // The edges of a mirrored component are drawn the other way round from now on.
+    void turnPlacesOfInserts() {
+        for (const ElementId id : ElemDepFunctions::getChildren(m_doc, m_owner->getId())) {
+            auto* insert = m_doc->getElementAs<FamilyInstance>(id);
+            if (!insert || insert->getHostId() != m_owner->getId() || !insert->getInplaceInsertionHelper())
+                continue;
+            insert->preTouch();
+            insert->getInplaceInsertionHelperForWrite()->measureFromOtherEnd(m_owner);
         }
     }
 

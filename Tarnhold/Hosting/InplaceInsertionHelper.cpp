@@ -16,6 +16,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -78,6 +79,11 @@ const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
 
 struct EdgeFrame {
     UV start, along, across;
+
+    UV measure(const UV& uv) const {
+        const double u = uv.u - start.u, v = uv.v - start.v;
+        return {u * along.u + v * along.v, u * across.u + v * across.v};
+    }
 };
 
 // As those of mirrored solids do.
@@ -112,6 +118,26 @@ Err faceUVFromEdgeOffset(const Element* owner, int faceId, int edgeId, const UV&
     return Err_Success;
 }
 
+int getStepType(const Element& owner, const Edge& edge) {
+    return owner.getGeomSteps().findGStepType(owner.getGeomGeneratorIdFromId(edge.getTag()));
+}
+
+// Inserts take parts of an edge. As a whole it reaches as far as the next side of the face.
+double getWholeLength(const Element& owner, const Edge& edge, const Face& face, const EdgeFrame& frame) {
+    const EdgeLoop* loop = face.getFirstLoop();
+    const int count = loop ? loop->getNumEdges() : 0, step = runsClockwise(loop, &face) ? count - 1 : 1;
+    int at = 0;
+    while (at < count && loop->getEdge(at) != &edge)
+        ++at;
+    for (int i = 1; i < count; ++i) {
+        const Edge* next = loop->getEdge((at + i * step) % count);
+        const UV from = frame.measure(next->getEndUV(0, &face)), to = frame.measure(next->getEndUV(1, &face));
+        if (getStepType(owner, *next) == GStepType::Element && std::abs(to.v - from.v) > kVecTolerance)
+            return from.u - from.v * (to.u - from.u) / (to.v - from.v);
+    }
+    return std::max(frame.measure(edge.getEndUV(0, &face)).u, frame.measure(edge.getEndUV(1, &face)).u);
+}
+
 // Edges of the host's own solid keep their names best.
 const Edge* chooseReferenceEdge(const Element& owner, const Face& face) {
     const EdgeLoop* loop = face.getFirstLoop();
@@ -119,7 +145,7 @@ const Edge* chooseReferenceEdge(const Element& owner, const Face& face) {
     int bestType = GStepType::FaceSplit + 1;
     for (int i = 0; loop && i < loop->getNumEdges() && bestType != GStepType::Element; ++i) {
         const Edge* edge = loop->getEdge(i);
-        const int type = owner.getGeomSteps().findGStepType(owner.getGeomGeneratorIdFromId(edge->getTag()));
+        const int type = getStepType(owner, *edge);
         if (type >= GStepType::Element && type < bestType) {
             bestType = type;
             best = edge;
@@ -134,8 +160,7 @@ Err edgeOffsetFromFaceUV(const Element* owner, int faceId, const UV& uv, int* ed
     EdgeFrame frame;
     if (!edge || getEdgeFrame(*edge, face, &frame))
         return Err_Failure;
-    const double u = uv.u - frame.start.u, v = uv.v - frame.start.v;
-    *offset = {u * frame.along.u + v * frame.along.v, u * frame.across.u + v * frame.across.v};
+    *offset = frame.measure(uv);
     *edgeId = edge->getTag();
     return Err_Success;
 }
@@ -263,6 +288,18 @@ void InplaceInsertionHelper::slide(const Element* host, const XYZ& step) {
         setOriginUV(host, uv);
     if (projectPointToFace(host, placement + step, &uv))
         setPlacementOriginUV(host, uv);
+}
+
+void InplaceInsertionHelper::measureFromOtherEnd(const Element* host) {
+    const Element* owner = getFaceOwner(host);
+    const auto* edge = findGeometry<Edge>(owner, m_edgeId);
+    const Face* face = edge ? findFaceAtEdge(*owner, *edge, m_faceId) : nullptr;
+    EdgeFrame frame;
+    if (!face || getEdgeFrame(*edge, face, &frame))
+        return;
+    const double length = getWholeLength(*owner, *edge, *face, frame);
+    m_offset.u = length - m_offset.u;
+    m_placementOffset.u = length - m_placementOffset.u;
 }
 
 Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,

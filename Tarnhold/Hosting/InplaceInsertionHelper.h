@@ -38,6 +38,7 @@ public:
     Err setPlacementOriginUV(const Element* host, const UV& uv);
     bool projectPointToFace(const Element* host, const XYZ& point, UV* uv) const;
     void slide(const Element* host, const XYZ& step);  // along the face
+    void measureFromOtherEnd(const Element* host);     // of the edge: before a mirrored host is drawn as it is shown
 
     // ---- The place in space ----------------------------------------------------------------------------------------
     // The placement point, which may be null, is where the insert was put. Nothing is written unless the result is 0.

@@ -58,7 +58,7 @@ public:
             add(id, false);
         // Its inserts fit the shape of a host that was drawn in place.
         if (const auto* host = asKindOf<FamilyInstance>(m_instance.getHostElem()); host && hostId.isValid())
-            add(host->getComputedSymbolId(), true);
+            addTypesOf(*host);
     }
 
     void addLevels() {
@@ -87,14 +87,11 @@ public:
             add(column->getRefLevelId(1), false);
     }
 
-    // The variant that the instance is built from can be made again.
     void addTypes() {
-        const ElementId masterId = m_instance.getTypeId(), computedId = m_instance.getComputedSymbolId();
-        if (masterId == computedId)
+        if (m_instance.getTypeId() == m_instance.getComputedSymbolId())
             return;
-        m_parents->erase(computedId);
-        add(computedId, false);
-        add(masterId, true);
+        m_parents->erase(m_instance.getComputedSymbolId());
+        addTypesOf(m_instance);
     }
 
     void addValues() {
@@ -127,6 +124,12 @@ public:
     }
 
 private:
+    // The variant that an instance is built from can be made again.
+    void addTypesOf(const FamilyInstance& instance) {
+        add(instance.getTypeId(), true);
+        if (instance.getComputedSymbolId() != instance.getTypeId())
+            add(instance.getComputedSymbolId(), false);
+    }
     void add(ElementId id, bool isParent) {
         if (kvo::Set<ElementId>* ids = isParent ? m_parents : m_referenced; ids && id.isValid())
             ids->insert(id);
