@@ -25,6 +25,7 @@
 #include "Pictal/Pick.h"
 #include "Placement/GroundBelow.h"
 #include "Placement/InsertableInstCreator.h"
+#include "Placement/PlacementAdjustments.h"
 #include "Placement/StoreyAtFace.h"
 #include "Structure/AnalyticalChoices.h"
 #include "Structure/ColumnAttachment.h"
@@ -477,15 +478,14 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
 
 // ---- What stands in a host ------------------------------------------------------------------------------------------
 
-// Level, and away from the face on which the insert sat, so that it finds the same side of its new wall.
-static bool getDirectionOutOfShapedWall(const FamilyInstance& instance, XYZ* direction) {
+// Level, and out of the side of its wall from which the insert was put in, so that it finds the same one of its new
+// wall.
+static bool getDirectionOutOfWall(const FamilyInstance& instance, XYZ* direction) {
     const Element* host = instance.getHostElem();
-    const InplaceInsertionHelper* place = instance.getInplaceInsertionHelper();
-    XYZ origin, normal, along;
-    if ((!isWallFamilyInstance(host) && !asKindOf<FaceWall>(host)) || !place ||
-        place->getInstanceOriginAndNormal(host, &origin, &normal) || vecCrossUnit({0, 0, 1}, normal, &along))
+    if (!asKindOf<VWall>(host) && !asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
         return false;
-    *direction = vecCross(along, {0, 0, 1});
+    const XYZ facing = getShownPlace(instance).getY();
+    *direction = instance.flippedY() ? -facing : facing;
     return true;
 }
 
@@ -684,7 +684,7 @@ void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) 
         origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
     m_instance->clearPosRelToGrid(false, nullptr);  // its copy has left that cell
     XYZ direction;
-    const bool hasDirection = getDirectionOutOfShapedWall(*m_instance, &direction);
+    const bool hasDirection = getDirectionOutOfWall(*m_instance, &direction);
     const Err err =
         InsertableInstCreator::placeAnInstance(origin.data(), doc, args->getPasteAlignedToLevelId(), m_instance,
                                                sourceHostId, false, args, hasDirection ? direction.data() : nullptr);

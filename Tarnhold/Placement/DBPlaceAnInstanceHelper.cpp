@@ -10,6 +10,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GRep.h"
+#include "Placement/PlacementAdjustments.h"
 #include "Placement/SnapPoint.h"
 #include "Placement/SnapReferences.h"
 #include "TovelDB/Document/ADocument.h"
@@ -150,6 +151,14 @@ XYZ getDirectionAt(const Element* element, const XYZ& point) {
     return direction;
 }
 
+// That of its wall. Where that was drawn in place only the insert itself tells it.
+XYZ getDirectionInHost(const FamilyInstance& insert, const XYZ& point) {
+    if (asKindOf<VWall>(insert.getHost()))
+        return getDirectionAt(insert.getHost(), point);
+    const XYZ along = getShownPlace(insert).getX();
+    return insert.flippedX() ? -along : along;
+}
+
 }  // namespace
 
 // Inserts are turned with the direction of their wall, so one that comes into a wall that runs the other way is turned
@@ -158,7 +167,7 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
     const FamilyInstance* instance = getInsert(m_insertIds.empty() ? ElementId() : m_insertIds[0]);
     if (!instance)
         return Err_Failure;
-    const bool runsAgainst = m_hostType == FamHost::Wall && vecDot(getDirectionAt(instance->getHost(), point),
+    const bool runsAgainst = m_hostType == FamHost::Wall && vecDot(getDirectionInHost(*instance, point),
                                                                    getDirectionAt(newHost, point)) < -kVecTolerance;
     bool facing = getIsLeftOut() == runsAgainst, wasFlipped = false, hand = false;
     return flipElementsIfNecessaryInternal(true, false, &facing, &wasFlipped, &hand);

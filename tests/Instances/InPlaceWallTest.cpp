@@ -371,6 +371,33 @@ TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
     }
 }
 
+TEST_F(InPlaceWallTest, AWindowLooksToTheSameSideInWhateverWallItIsPasted) {
+    const Element* walls[] = {wall, nullptr, nullptr, drawWall("Mirrored", 18)};
+    change([&] {
+        walls[1] = addWall({0, 6.25, 0}, {10, 6.25, 0});
+        walls[2] = addWall({10, 12.25, 0}, {0, 12.25, 0});
+        mirrorElements(&doc, {walls[3]->getId()}, Plane({1, 0, 0}, {5, 0, 0}));
+    });
+    for (int from = 0; from < 4; ++from) {
+        const FamilyInstance* window = nullptr;
+        change([&] { window = asKindOf<FamilyInstance>(place(windows, {4, 6 * from + 0.25, 1}, walls[from])); });
+        ASSERT_TRUE(window) << from << reason;
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {window->getId()}), Err_Success);
+        for (int to = 0; to < 4; ++to) {
+            PasteOptions options;
+            options.trf = Trf::translation({3, 6.0 * (to - from), 0});
+            Arr<ElementId> pasted;
+            change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+            ASSERT_EQ(pasted.size(), 1) << from << to;
+            const auto* copy = doc.getElementAs<FamilyInstance>(pasted[0]);
+            EXPECT_EQ(copy->getHostId(), walls[to]->getId()) << from << to;
+            EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getY(), window->getTrf().getY())) << from << to;
+            ASSERT_TRUE(doc.getTransactions().undo());
+        }
+    }
+    clearClipboards();
+}
+
 // Into another wall drawn in place, into a plain one, on the next storey, and into the air.
 TEST_F(InPlaceWallTest, APastedWindowStandsInTheWallAtItsNewPlace) {
     const Level* upstairs = nullptr;
