@@ -353,6 +353,9 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
                                          const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> all = *ids;
+    const auto isMovedLevel = [&](ElementId id) {
+        return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
+    };
     kvo::Set<ElementId> onLevels;
     for (const ElementId id : all)
         if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
@@ -360,8 +363,8 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
             if (const Err err = inner->transformGroup(trf, nullptr, &moved))
                 return err;
         } else if (const Element* member = doc->getElement(id);
-                   member && doc->getElementAs<Level>(member->getAssocLevelId()) &&
-                   !all.count(member->getAssocLevelId()) && moved.isMoved(member->getAssocLevelId())) {
+                   member && (isMovedLevel(member->getAssocLevelId()) ||
+                              std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
             ids->erase(id);
             onLevels.insert(id);
         }

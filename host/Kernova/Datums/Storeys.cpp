@@ -36,6 +36,17 @@ ElementId getOwnLevelId(const Element& element) {
     return !plane || plane->getRefElemId_() == element.getAssocLevelId() ? element.getAssocLevelId() : ElementId();
 }
 
+kvo::Set<ElementId> findLevelsOfContent(const Element& component) {
+    const ADocument* doc = component.getDocument();
+    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
+    kvo::Set<ElementId> named;
+    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
+        if (const Element* element = doc->getElement(id))
+            collectElementIds(*element, &named);
+    std::erase_if(named, [doc](ElementId id) { return !doc->getElementAs<Level>(id); });
+    return named;
+}
+
 // ---- Moving what belongs to a storey --------------------------------------------------------------------------------
 
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
@@ -151,20 +162,14 @@ bool raiseSketch(ADocument* doc, const Element& element, ElementId from, Element
                             Trf::translation({0.0, 0.0, rise}) * plane->getFrame());
 }
 
-// What was drawn in place stands on the levels of its content.
 double raiseContent(ADocument* doc, const Element& component, const OtherStorey& there) {
-    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
-    const Arr<ElementId> members = family ? family->getContents().getIds() : Arr<ElementId>();
-    kvo::Set<ElementId> named;
-    for (const ElementId id : members)
-        if (const Element* element = doc->getElement(id))
-            collectElementIds(*element, &named);
     LevelPartners levels;
-    for (const ElementId id : named)
-        if (const ElementId level = doc->getElementAs<Level>(id) ? there.find(id) : ElementId(); level.isValid())
+    for (const ElementId id : findLevelsOfContent(component))
+        if (const ElementId level = there.find(id); level.isValid())
             levels.emplace(id, level);
     const double rise = getRise(*doc, levels);
-    for (const ElementId id : members)
+    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
+    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
         if (Element* element = rise != 0.0 ? doc->getElement(id) : nullptr) {
             doc->preTouchElement(id);
             remapElementIds(element, levels);

@@ -22,6 +22,9 @@ ElementId getOwnLevelId(const Element& element);
 // Above which it keeps its height: its own, that in which its line was drawn, or that from which this counts.
 ElementId getBaseLevelId(const Element& element);
 
+// On which a component that was drawn in place stands.
+kvo::Set<ElementId> findLevelsOfContent(const Element& component);
+
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
