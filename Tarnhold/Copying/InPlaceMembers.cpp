@@ -7,7 +7,9 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Ostrel/DbgWarn.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Transactions/PostedWarningElem.h"
 #include "Types/FamilySymbol.h"
@@ -161,3 +163,17 @@ void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& acce
     else
         A_WARN("No symbol");
 }
+
+// A mirrored component shows a hidden type of its family. Its copy has a family of its own, and is given one there.
+static void leaveTypesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies) {
+        auto* copy = doc->getElementAs<FamilyInstance>(id);
+        const FamilySymbol* shown = copy ? copy->getComputedSymbol() : nullptr;
+        const FamilySymbol* own = copy ? copy->getMasterFamilySymbol() : nullptr;
+        if (!shown || !own || shown->getSymbolFamilyId() == own->getSymbolFamilyId())
+            continue;
+        copy->getInstanceInfoForWrite().setSymbolId(own->getId());
+        copy->markAtomTouched(AtomType::TypeChoice);
+    }
+}
+static const RegisterCopyRepair kLeaveTypesOfOriginals(leaveTypesOfOriginals);
