@@ -256,7 +256,7 @@ Value readHost(const FamilyInstance& instance) { return Param::give(instance.get
 bool hasHeight(const FamilyInstance& instance) {
     return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
            (!instance.getComputedSymbol()->isStandAlone() ||
-            (!instance.getHost() && !instance.getFamInstFamily()->is2d()));
+            (!instance.getHost() && !isInShapedHost(&instance) && !instance.getFamInstFamily()->is2d()));
 }
 bool standsFreely(const FamilyInstance& instance) {
     return hasHeight(instance) && instance.getComputedSymbol()->isStandAlone();

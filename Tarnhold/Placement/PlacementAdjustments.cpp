@@ -154,6 +154,19 @@ Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, 
     return Err_Success;
 }
 
+// Of what is drawn in place, by which it is lifted less than its level. Content that stands on a level goes up with it.
+static double getElevationOfContent(const FamilySymbol& type, const Family& family, ElementId levelId) {
+    kvo::Set<ElementId> carriers;
+    if (family.isInPlace())
+        type.addMoveRestrictionsParents(&carriers);
+    if (carriers.count(levelId))
+        carriers = {levelId};
+    for (const ElementId id : carriers)
+        if (const auto* level = family.getDocument()->getElementAs<Level>(id))
+            return level->getElevation();
+    return family.getInplaceFamElevation();
+}
+
 void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, bool postFailure, InstanceAxes* axes) {
     const FamilySymbol* type = instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
@@ -162,7 +175,7 @@ void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, b
     double ground = 0.0;
     const Level* level = instance->getAssocLevel();
     if (level && !instance->isElementViewSpecific()) {
-        const double ownElevation = family->isInPlace() ? family->getInplaceFamElevation() : 0.0;
+        const double ownElevation = getElevationOfContent(*type, *family, level->getId());
         ground = level->getElevation() - ownElevation;
         XYZ foot = axes->origin, normal;
         if (getHostElevationAtPoint(instance, instance->getFreeFamilyHostId(), postFailure, &foot, &normal) ==
