@@ -1,6 +1,5 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 
-#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -34,22 +33,12 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     }
 }
 
-// Drawn on a wall, say, a component is made again where that is, and moves with what it is made of.
-bool isDrawnOnOthers(const InsertableInst& component) {
-    const ADocument* doc = component.getDocument();
-    for (int i = 0; component.getRefId(i).isValid(); ++i)
-        if (!doc->getElementAs<DatumPlane>(component.getRefId(i)))
-            return true;
-    return false;
-}
-
 // What was drawn in place goes with its component, not once more by itself.
 void leaveOutContent(const ADocument& doc, kvo::Set<ElementId>* ids) {
     kvo::Set<ElementId> families;
     for (const ElementId id : *ids)
         if (const auto* component = doc.getElementAs<InsertableInst>(id))
-            if (const ElementId family = getInPlaceFamilyId(*component);
-                family.isValid() && !isDrawnOnOthers(*component))
+            if (const ElementId family = getInPlaceFamilyId(*component); family.isValid())
                 families.insert(family);
     if (!families.empty())
         std::erase_if(*ids, [&](ElementId id) {
