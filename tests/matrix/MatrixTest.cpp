@@ -51,6 +51,11 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"pitched roof", "turned 37 together", "group moved"},
         {"pitched roof", "group moved", "copied, moved"},
         {"pitched roof", "group moved", "pasted, moved"},
+        {"door, wall in place", "mirrored together", "edited in place"},
+        {"counter in place", "group moved", "pasted upstairs"},
+        {"hatch, slab in place", "group moved", "group mirrored, a member moved"},
+        {"hatch, slab in place", "pasted upstairs", "pasted alone"},
+        {"counter in place", "group mirrored", "group upstairs"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
