@@ -39,8 +39,7 @@ bool FamInstCurveDriver::isVerticalCurvedBeam(const FamilyInstance* inst) const 
 // ---- The plane ---------------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::hasComputedSketchPlane(const FamilyInstance* inst) const {
-    const StructuralType::Enum type = inst->getStructType();
-    return type == StructuralType::Brace || (type == StructuralType::Beam && !inst->getAssocSketchPlaneId().isValid());
+    return inst->getStructType() == StructuralType::Brace || !inst->getAssocSketchPlaneId().isValid();
 }
 
 Err FamInstCurveDriver::reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const {

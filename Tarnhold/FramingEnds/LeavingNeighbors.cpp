@@ -90,6 +90,13 @@ void joinAsOtherMaterial(const FamilyInstance& member) {
     autoJoinLater(member.getDocument(), ids);
 }
 
+static void detachUnlessStructural(FamilyInstance* former) {
+    if (former->getFamInstCurveDriver() && !isStructuralMember(*former))
+        detachAll(former->getDocument(), former);
+}
+
+void joinAsOtherCategory(const FamilyInstance& former) { callLater<detachUnlessStructural>(former); }
+
 // ---- Copies --------------------------------------------------------------------------------------------------------
 
 namespace {

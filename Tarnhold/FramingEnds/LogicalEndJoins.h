@@ -25,6 +25,8 @@ void leaveWhatIsNeverThere(FamilyInstance* member);
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
 // Concrete is joined in another way than timber and steel, also by those that it carries.
 void joinAsOtherMaterial(const FamilyInstance& member);
+// Furniture is joined to nothing, also when it was a beam.
+void joinAsOtherCategory(const FamilyInstance& former);
 // For a column that is moved, and may have been copied in its place before.
 void joinWhenOffOriginal(const FamilyInstance& column);
 // For a brace that was moved or repeated: each free end goes over to the level that lies about as much higher. A brace

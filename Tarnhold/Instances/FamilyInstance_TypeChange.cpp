@@ -161,6 +161,8 @@ void deleteLengths(const ADocument* doc, FamilyParams* values) {
 // What the instance has of its own, in terms of the type that it is about to get: material, levels and points.
 void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
     updateStructMaterialForTypeChange(instance, &oldType, &newType);
+    if (newType.getCategoryId() != oldType.getCategoryId())
+        joinAsOtherCategory(*instance);
     const Family *oldFamily = oldType.getSymbolFamily(), *newFamily = newType.getSymbolFamily();
     if (oldType.getCategoryId() == OST_StructuralColumns && oldFamily && newFamily &&
         oldFamily->getHostType(0) != newFamily->getHostType(0))

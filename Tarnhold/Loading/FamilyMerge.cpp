@@ -363,18 +363,21 @@ void Merge::adoptOldElements() {
     RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(m_doc, m_newFamily, hasOtherTypes ? m_otherTypes : nullptr,
                                                           m_nestedPairs, m_toDelete);
     // Components follow the family of their type, which is another element now.
-    const bool isOtherMaterial = m_newFamily->getStructMaterialType() != m_oldFamily->getStructMaterialType();
+    const bool isOtherMaterial = m_newFamily->getStructMaterialType() != m_oldFamily->getStructMaterialType(),
+               isOtherCategory = m_newFamily->getFamilyCategoryId() != m_oldFamily->getFamilyCategoryId();
     for (ElementId id : m_doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         const auto* instance = m_doc->getElementAs<FamilyInstance>(id);
         const ElementId familyId = instance->getFamInstFamilyId();
         if (familyId != m_oldFamily->getId() && familyId != m_newFamily->getId())
             continue;
         m_doc->getRegenStepRepository()->onElementParentsChanged(id, m_doc);
-        if (isOtherMaterial)
+        if (isOtherCategory)
+            joinAsOtherCategory(*instance);
+        else if (isOtherMaterial)
             joinAsOtherMaterial(*instance);
     }
     m_newFamily->markAtomTouched(AtomType::FamilyParamsChanged);
-    if (m_newFamily->getFamilyCategoryId() != m_oldFamily->getFamilyCategoryId())
+    if (isOtherCategory)
         m_newFamily->markAtomTouched(AtomType::FamilyCategory);
 }
 

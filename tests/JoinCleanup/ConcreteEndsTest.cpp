@@ -660,6 +660,18 @@ TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesTimberBeamsConcrete) {
     expectVolumes(&project, beams, {41, 39}, "of concrete");
 }
 
+TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesFurnitureOfBeams) {
+    BeamFamily family{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Joist"};
+    type = family.load(&project);
+    drawBeam({0, 0, 0}, {20, 0, 0});
+    drawBeam({0, 0, 0}, {0, 20, 0});
+    change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
+    expectVolumes(&project, beams, {41, 39}, "with a corner");
+    family.drawMore = [](Family* drawn) { drawn->setFamilyCategoryId(OST_Furniture); };
+    family.load(&project);
+    expectVolumes(&project, beams, {40, 40}, "each as long as its line");
+}
+
 TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
     Element* wall = project.getElement(drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1));
     drawBeam({0, 0, 0}, {20, 0, 0});
