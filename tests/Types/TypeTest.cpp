@@ -12,6 +12,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -206,6 +207,7 @@ TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
     change([&] { EXPECT_EQ(slave->setParameterValue(ALL_MODEL_COST, &cost), Err_Success); });
     for (const FamilySymbol* each : {type, slave})
         EXPECT_DOUBLE_EQ(each->getParameterValue(ALL_MODEL_COST)->asDouble(), 250) << "also what the family lacks";
+    change([&] { EXPECT_EQ(NamingHelper::createHelper(slave)->setName(&doc, "Small"), Err_NotApplicable); });
 }
 
 TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
