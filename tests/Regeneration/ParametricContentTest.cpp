@@ -272,4 +272,18 @@ TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
     EXPECT_EQ(outline->getDimIds().size(), 4u);
 }
 
+TEST_F(ParametricContentTest, AFormFollowsThePlaneBesideWhichItWasMoved) {
+    label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
+    VarSketch* outline = nullptr;
+    ExtrusionElem* block = nullptr;
+    change([&] {
+        outline = addSketch(addSketchPlane(floor), {{0, 5, 0}, {1, 5, 0}, {1, 6, 0}, {0, 6, 0}});
+        block = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    change([&] { transformElements(&doc, {block->getId()}, Trf::translation({3, 0, 0})); });
+    EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
+    EXPECT_NEAR(outline->getCurveElem(3)->getCurve()->getEnd(0).x, 5, 1e-9);
+    EXPECT_NEAR(volumeOf(block), 1, 1e-9);
+}
+
 }  // namespace

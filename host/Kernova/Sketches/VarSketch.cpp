@@ -315,6 +315,27 @@ void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targ
             *weak->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = other->ref;
     }
 }
+
+// A side that was moved may stand beside another plane than the one from which it is measured.
+bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarget>& targets, const XYZ& normal) {
+    ElementEvaluator evaluator(&weak);
+    const AutodimTarget* own = nullptr;
+    std::optional<double> side;
+    for (int i = 0; i < weak.getNumWitnessRefs(evaluator); ++i) {
+        const GeomRef* ref = weak.getWitnessRef(evaluator, i)->getDefiningGeomRef();
+        const auto target = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& each) {
+            return ref && each.ref.getElementId() == ref->getElementId();
+        });
+        double position = 0;
+        if (target != targets.end())
+            own = &*target;
+        else if (ref &&
+                 !getPositionAlongDir(weak.getDocument(), GeomSegInPlaneRef(*ref), weak.getDimDir(), normal, &position))
+            side = position;
+    }
+    return own && side &&
+           std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
+}
 }  // namespace
 
 Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
@@ -344,13 +365,15 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
         targetsOf[axis] = findTargets(doc, family, labeled, equations.getAxis(axis), getNorm());
 
     // Weak dimensions stay while they still measure something of their own.
+    const bool isMoved = m_needsAutodim && !family->isInPlace();
     Arr<ElementId> redundant;
     for (const LinearConstraint* dimension : equations.getDimensions()) {
         if (!dimension->isWeak())
             continue;
-        aimAtLabeled(doc->getElementAs<LinearConstraint>(dimension->getId()),
-                     targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0]);
-        if (!equations.addIfIndependent(dimension))
+        const std::vector<AutodimTarget>& targets =
+            targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0];
+        aimAtLabeled(doc->getElementAs<LinearConstraint>(dimension->getId()), targets);
+        if ((isMoved && isBesideAnother(*dimension, targets, getNorm())) || !equations.addIfIndependent(dimension))
             redundant.push_back(dimension->getId());
     }
 
