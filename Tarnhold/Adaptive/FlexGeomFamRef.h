@@ -82,7 +82,7 @@ void addPointStepsToRegen(const FamilyInstance* instance);
 
 // Before the type changes, when the old one or the new one is adaptive.
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId);
-// Before a new version takes the place of a family. Points that were drawn anew have other names there: their numbers
+// Before a new version takes the place of a family. Points that were drawn again have other names there: their numbers
 // tell which is which.
 void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamily, Arr<ElementId>* unmatchedPointIds);
 // The given points drive the family's points of the given names; all others are placed with them, as the family has

@@ -1,5 +1,5 @@
 // Adaptive components of older documents knew their points by position, not by name. Until their families can be asked
-// for the names, what they stored stands here, by the ids of the elements.
+// for the names, what they stored is here, by the ids of the elements.
 #pragma once
 
 #include "Ostrel/Kvo.h"

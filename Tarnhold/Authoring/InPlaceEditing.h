@@ -37,7 +37,7 @@ Err finishFamilyImpl(ADocument* doc, Family* family, ElementId* instanceId);
 Err finishFamilyImplForIFC(ADocument* doc, Family* family, const ElementId& levelId);
 Err finishFamilyImplCommon(ADocument* doc, Family* family, const ElementId& levelId, ElementId* instanceId);
 
-// All views show an instance anew that is a mass or has parts.
+// All views show an instance again that is a mass or has parts.
 void markAllViewsStaleForInstance(ADocument* doc, const FamilyInstance* instance);
 void redrawAllViews(ADocument* doc);
 

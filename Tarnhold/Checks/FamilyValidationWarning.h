@@ -9,7 +9,7 @@ class FamilyValidationWarning : public PostedWarning {
     A_CLASS(FamilyValidationWarning)
 public:
     FamilyValidationWarning() = default;
-    // Without a failure definition it is told as a finding of the family check.
+    // Without a failure definition it is reported as a finding of the family check.
     FamilyValidationWarning(const Arr<AString>& messages, const kvo::Set<ElementId>& ids,
                             const FailureDefinitionId& failure = {})
         : m_strMsgs2(messages), m_setElemIds(ids), m_FDid(failure) {}

@@ -1,5 +1,5 @@
 // Instances that are built from a type which is none of theirs, or is gone. Only damage brings that about: such an
-// instance is given its own type anew.
+// instance is given its own type again.
 #pragma once
 
 #include "Ostrel/Arr.h"

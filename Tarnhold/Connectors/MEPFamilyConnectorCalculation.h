@@ -2,7 +2,7 @@
 // to, comes before what is stored here.
 //
 // An analysis sets new values at any time. They wait until the regeneration is over, and only then become what is
-// stored; readers see them at once. Setters may answer Err_NothingToChange.
+// stored; readers see them at once. Setters may return Err_NothingToChange.
 #pragma once
 
 #include "Connectors/PendingValue.h"
@@ -80,7 +80,7 @@ private:
     ElementId m_idDownstreamCircuit;
 };
 
-// What ducts and pipes have in common. The values stand in the classes of the domains, since they are stored there.
+// What ducts and pipes have in common. The values are in the classes of the domains, since they are stored there.
 template <class Self>
 class MEPFamilyFlowCalculation : public MEPFamilyConnectorCalculation {
 public:

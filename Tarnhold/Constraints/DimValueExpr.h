@@ -46,7 +46,7 @@ private:
     Owner<DimValueExpr> m_oDimValueExpr;
 };
 
-// a times its factor plus b times its factor. Null counts as empty. The terms of both stand in order of their keys, and
+// a times its factor plus b times its factor. Null counts as empty. The terms of both are in order of their keys, and
 // so do those of the result.
 Owner<DimValueExpr> combineDimValueExprs(const DimValueExpr* a, double factorA, const DimValueExpr* b, double factorB);
 void appendDimValueExprEntry(Arr<DimValueExprEntry>* entries, const ElementIdIntPair& key, double coefficient,

@@ -16,7 +16,7 @@ struct XYZ;
 // A warning: the values of a type have broken a lock that the family itself would hold.
 constexpr FailureDefinitionId FamilyLocksGiveWay{"B84E0F27-6D1C-4C9A-8A35-F0C27E915D6B"};
 
-// (190, family): what the dimensions of the family say, worked out anew.
+// (190, family): what the dimensions of the family say, worked out again.
 class RedoFamDrivenDimsStep : public RegenStep {
 public:
     explicit RedoFamDrivenDimsStep(ElementId family) : RegenStep(AtomType::DrivenDimsRedo, family) {}
@@ -94,7 +94,7 @@ private:
 
 // Offsets and directions are compared after turning them to the side of this vector.
 bool isOrientedAgainst(const XYZ& direction);
-// Without a dimension under test: records the moves and answers Err_Failure when constraints contradict each other.
+// Without a dimension under test: records the moves and returns Err_Failure when constraints contradict each other.
 // With one: whether it would, and nothing is recorded. The output sets may be null.
 int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
                               kvo::Set<ElementId>* elemsToShow, ElementId testDim);

@@ -14,7 +14,7 @@ Arr<const Element*> getPlanesAndTies(const Family& family);
 // Levels are solved only in families of the newer kind.
 bool isSolvedPlane(const Element* element, bool isNew2010);
 
-// With a repository, references that this regeneration moves count as fixed too, but for those to what is drawn in this
+// With a repository, references that this regeneration moves count as fixed too, except those to what is drawn in this
 // change, which may be null. The set (may be null) takes references to something else whose position is known.
 bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
                              kvo::Set<std::pair<ElementId, int>>* knownRefs,

@@ -1,5 +1,5 @@
 // What may be pasted from one family into another, or between a family and a project. Asked before anything is pasted;
-// the first element that may not go is the one that the user is told of.
+// the message names the first element that may not go.
 #pragma once
 
 #include "Ostrel/Arr.h"

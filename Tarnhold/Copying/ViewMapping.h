@@ -35,7 +35,7 @@ ElementId addPlan(ADocument* doc, ElementId levelId, bool isCeilingPlan, const A
 
 // Enters a view for every parent that is one of the copied views and has none yet. In the document of the cut they
 // stand for themselves, plans only when they are to be kept. The levels say where plans go. Err_Failure when a view
-// finds none; the user is told.
+// finds none; a warning says so.
 Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
                      const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
                      ParentMappingForPaste* mapping, kvo::Set<ElementId>* newViews = nullptr);

@@ -64,7 +64,7 @@ public:
     // A bent member in its own frame, and the direction across which it bends. Both fail for straight ones.
     Err getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const;
     Err getBendDirection(const FamilyInstance* inst, XYZOut direction) const;
-    // Of an upright arch: 1 when its section stands on its head.
+    // Of an upright arch: 1 when its section is upside down.
     Err getVerticalCurvedBeamTopSide(const FamilyInstance* inst, int* side) const;
     // The box around the member: its edges top left, top right, bottom left and bottom right, as seen from its start;
     // then the sides top, right, bottom and left, the start and the end. With the flag the edges end with the solid.
@@ -116,7 +116,7 @@ public:
 
     // ---- Ends that follow what carries them (FramingEnds/FramingEndMoves.cpp)
     // Where an end has to go. Err_Failure: it may not go there, or the join cannot be kept. A given element counts in
-    // place of the first one that the end refers to. With `checkOnly` the user hears nothing.
+    // place of the first one that the end refers to. With `checkOnly` there is no message.
     Err getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move, ElementId joinedId,
                               bool checkOnly) const;
     Err regenForAttachedStructElem(Element* element, int end, bool useAttachment, bool* nothingDone,
@@ -125,7 +125,7 @@ public:
 
     // ---- Set-backs (FramingEnds/EndSetback.cpp)
     void resetSetback(FamilyInstance* inst, int end);
-    // Over all that the end meets, and who sets it. Each output may be null.
+    // Over all that the end meets, and what sets it. Each output may be null.
     ElementId getOtherElementAtJoinForSetback(const FamilyInstance* inst, int end, double* setback, double* stick,
                                               bool* fromEndRef) const;
     // Against one element, by the outlines of both. Err_NotFound: both are straight, and the other way counts.
@@ -214,7 +214,7 @@ private:
     // The normal of the upright plane in which the member stood so far.
     Err reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const;
     bool addEndStep(const FamilyInstance* inst, int end, Arr<RegenStep*>* steps) const;
-    static int checkEnd(int end);  // reports what is no end, and answers 0 for it
+    static int checkEnd(int end);  // reports what is no end, and returns 0 for it
 
     FamInstStructuralAttachment m_attachmentData;
     double m_setbacks[2] = {0.0, 0.0};

@@ -70,7 +70,7 @@ public:
     ElementId getStoredLevelReference(int end) const { return m_levelReferenceId[checkEnd(end)]; }
 
 protected:
-    static int checkEnd(int end);  // reports what is no end, and answers 0 for it
+    static int checkEnd(int end);  // reports what is no end, and returns 0 for it
 
 private:
     Err measureDistance(FamilyInstance* instance, int end);  // on what the end is attached to

@@ -1,5 +1,5 @@
 // The steps that place framing. For one member they run in this order: reference level and sketch plane, ends, curve,
-// location curve, insertion curve, set-backs, type, transform. The steps that tie its ends to others stand in
+// location curve, insertion curve, set-backs, type, transform. The steps that tie its ends to others are in
 // FramingEnds/FramingEndSteps.h.
 #pragma once
 

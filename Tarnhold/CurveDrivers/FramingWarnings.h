@@ -40,7 +40,7 @@ private:
     XYZ m_point;
 };
 
-// A level beam has followed another one up or down. Its other end may still do the same; if not, the user is told.
+// A level beam has followed another one up or down. Its other end may still do the same; if not, a warning says so.
 class TellIfTilted : public AfterExecutionCallback {
 public:
     // Before the end is moved to the point. Others than level beams are none of its business.

@@ -1,5 +1,5 @@
 // The curve driver of an instance: the curve that the instance was placed along. It keeps the curve on the instance's
-// sketch plane. How the instance lies along the curve is told by the classes below.
+// sketch plane. The classes below say how the instance lies along the curve.
 #pragma once
 
 #include "Kernova/Curves/CurveDriver.h"

@@ -1,5 +1,5 @@
 // Ends of beams and braces in older documents named the geometry at which they are cut off. Until their document is
-// open, it stands here, by the ids of the members.
+// open, it is kept here, by the ids of the members.
 #pragma once
 
 #include "Ostrel/Kvo.h"

@@ -2,7 +2,7 @@
 // the content: planes, dimensions, solids, nested instances. In a project it is a loaded family, whose types are
 // FamilySymbol elements and whose placed occurrences are FamilyInstance elements.
 //
-// The operations stand in groups, each with a source of its own: Family_<Group>.cpp.
+// The operations are in groups, each with a source of its own: Family_<Group>.cpp.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -66,7 +66,7 @@ public:
     void dumpElem(ADumpContext& out, bool full) const override;
     void transformContents(const Trf& trf);  // moves the content of an in-place family
 
-    // ---- Public entry points and what stands behind them (Family_EntryPoints.cpp) -------------------------------
+    // ---- Public entry points and what they call (Family_EntryPoints.cpp) -------------------------------
     bool canHaveStructuralSection() const;
     ElementId getFamilyCategoryIdForAPI() const;
     FamilyPlacementType::Enum getFamilyPlacementType() const;
@@ -139,8 +139,8 @@ public:
     void getSymbolParentAtoms(Arr<Atom>* atoms) const;  // what the types of an in-place family depend on
 
     // ---- Types and default dimensions (Family_Types.cpp) --------------------------------------------------------
-    FamilySymbol* createSymbol() const;  // not yet in any document
-    FamilySymbol* createNewDefaultSymbol();
+    FamilySymbol* createSymbol() const;      // not yet in any document
+    FamilySymbol* createNewDefaultSymbol();  // in the document, with the values of the type added last
     void getDefaultSymbolName(AString* name, ADocument* doc) const;
     void collectExistingMasterIds(Arr<ElementId>* masters, Arr<ElementId>* slaves,
                                   kvo::Map<AString, ElementId>* mastersByName) const;
@@ -163,7 +163,7 @@ public:
     // ---- Dummy references: the placeholders of what instances attach to (Family_DummyRefs.cpp) -------------------
     int getNumDummyRefs() const;
     FamilyRef* getDummyRef(int index) const;   // null past the end
-    ElementId getDummyRefId(int index) const;  // the index must be in range
+    ElementId getDummyRefId(int index) const;  // 0: the sample host; must be in range
     void getDummyRefIds(Arr<ElementId>* ids) const;
     bool isDummyRefId(ElementId id) const override;
     int getDummyRefIdx(ElementId id) const override;
@@ -256,7 +256,7 @@ public:
     FamDimConstrMgr* getFamDimConstrMgrForWrite();
     bool allowDimDriverUpdate() const { return m_allowDimDriverUpdate; }
 
-    // ---- Copying, and who stands where (FamilyPasteHelper.cpp, FamilyFamilyHelper.cpp, FamilyPartitionHelper.cpp) --
+    // ---- Copying, and what is where (FamilyPasteHelper.cpp, FamilyFamilyHelper.cpp, FamilyPartitionHelper.cpp) --
     PasteHelper* getPasteHelper() override;
     const PasteHelper* getPasteHelper() const override;
     FamilyHelper* getFamilyHelper() override;
@@ -338,7 +338,7 @@ private:
     FamRegenLeniency::Enum m_regenLeniency = FamRegenLeniency::Default;
     bool m_inFamilyRegen = false;
     bool m_allowDimDriverUpdate = false;
-    std::shared_ptr<FamilyHelper> m_familyHelper;  // made when it is asked for, where its class is known
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // made on demand, where its class is known
 };
 
 // The family that owns a family document; null for a project.

@@ -1,5 +1,5 @@
 // Walks through the members of a family that are of some kind. One regeneration does so many times, and most members
-// are curves and parameters in long runs: each run is told apart by its class, once.
+// are curves and parameters in long runs: the class of each run is looked up once.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"

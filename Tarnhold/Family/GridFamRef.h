@@ -58,5 +58,5 @@ private:
 
 // Null for other references.
 const GridPlace* getGridPlace(const FamilyRef* ref);
-// Whether a type with these references is shaped by the grid. The family has planes in its stead.
+// Whether a type with these references is shaped by the grid. The family has planes in its place.
 bool isShapedByGrid(const OwnerArr<FamilyRef>& refs);

@@ -26,7 +26,7 @@ bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs);
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
                               EndSetback* setback);
 
-// Who leads at a joint goes on to the far side of the others. Err_NotApplicable where that is not for this end to do.
+// The one that leads at a joint reaches the far side of the others. Err_NotApplicable for ends that don't lead.
 Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback);
 
 // A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.

@@ -1,4 +1,4 @@
-// The steps that tie the ends of framing to what they meet. Those that place a member stand in
+// The steps that tie the ends of framing to what they meet. Those that place a member are in
 // CurveDrivers/FramingSteps.h.
 #pragma once
 

@@ -21,10 +21,10 @@ public:
 
     const ControlIcon* getControlIcon() const { return m_pControlIcon.get(); }
     ControlIcon* controlIconForWrite();
-    const GCurve* getRefCurve(int index) const;  // null, with a warning, for what is no line
-    int getRefCurveId(int index) const;          // by which it is referred to; -1 for what is no line
+    const GCurve* getRefCurve(int index) const;  // null, with a warning, if it isn't a line
+    int getRefCurveId(int index) const;          // by which it is referred to; -1 if it isn't a line
     XYZ getNorm() const;                         // of the view
-    // Makes the lines anew where the arrow is.
+    // Makes the lines again where the arrow is.
     void regenRefCurves(GeomGenerator* generator);
 
     // Element

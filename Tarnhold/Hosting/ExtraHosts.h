@@ -6,5 +6,5 @@ class ADocument;
 class FamilyInstance;
 
 // To be called when a host has been regenerated. Hosts are added and dropped after the regeneration, since their solids
-// must be made anew; the user is told.
+// must be made again; a warning says so.
 void adjustExtraHosts(ADocument* doc, FamilyInstance* instance);

@@ -101,7 +101,7 @@ public:
     bool getMoveWithGrids(bool top) const;  // an end of a column that leans
     void setMoveWithGrids(bool top, bool moves);
 
-    // Finds anew what these elements keep their distances from.
+    // Finds again what these elements keep their distances from.
     static void updateOffsetPosition(ADocument* doc, const kvo::Set<ElementId>* ids);
 
 private:

@@ -32,7 +32,7 @@ XYZ getPlaceOnPlane(const FamilyInstance& instance);
 bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomOnly);
 bool isInstOriginOffHostFace(const FamilyInstance* instance);
 // The wall, floor, ceiling or roof that carries the instance, hung from it or on one of its faces; none for what stands
-// on a plane. Where the host has ended before the instance, this keeps its place, and the user is told.
+// on a plane. Where the host has ended before the instance, this keeps its place, and a warning says so.
 ElementId getCarryingHostId(const FamilyInstance* instance);
 // The same for the sides of a column, and for a desk or a panel.
 ElementId getCarryingComponentId(const FamilyInstance* instance);
@@ -51,5 +51,5 @@ void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId
 // The same for one on a work plane, which goes to that of a face, or without one to a free plane like its own, and cuts
 // what it stands on from then on. Fails when no such plane can be made.
 Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face);
-// Looks for it after the transaction. The user is told when the instance has none any more.
+// Looks for it after the transaction. A warning names instances that have none any more.
 void postFindNewHostCallback(const FamilyInstance* instance);

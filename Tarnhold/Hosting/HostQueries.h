@@ -14,7 +14,7 @@ FamHost::FamilyHosts getHostTypeForFamilyInstance(const Element* host);
 bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const FamilyInstance* instance);
 
 // Whether the instance keeps a height between its levels when its offset from the base (0) or the top (1) becomes the
-// value. If not, the user is told.
+// value. If not, a warning says so.
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset);
 // The levels of a column may have passed each other, so that its base is above its top.
 void warnIfUpsideDown(const FamilyInstance* instance);
@@ -29,6 +29,6 @@ ElementId findPhasedHostId(const FamilyInstance& instance);
 
 // An insert may go through several walls; one of them is its host, the others its extra hosts. Makes the host the one
 // that is asked for, else the first that holds the insert whole, else one that it overlaps. The insert stays where it
-// is. With a query nothing changes; it answers whether the host would.
+// is. With a query nothing changes; it returns whether the host would.
 void updateMultiHostData(ADocument* doc, FamilyInstance* insert, ElementId preferredId = ElementId(),
                          bool* wouldChange = nullptr);

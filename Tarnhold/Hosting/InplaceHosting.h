@@ -17,5 +17,5 @@ const InplaceInsertionHelper* getPlaceInShape(const FamilyInstance& insert);
 void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,
                        Arr<Atom>* parents);
 
-// Inserts in walls drawn in place once were turned round without their flips being told. Gives them the flips that fit.
+// Inserts in walls drawn in place once were turned round without their flips saying so. Gives them the flips that fit.
 void fixInsertFlipsInInplaceWall(FamilyInstance* insert);

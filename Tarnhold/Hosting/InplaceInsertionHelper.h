@@ -1,7 +1,7 @@
 // Where an insert sits on a face of its host: measured from an edge of the face, so that it follows when the host
 // changes shape. Hosts are families drawn in place, whose faces are those of their type, and face walls.
 //
-// Who places an insert gives the rays by which it was found; the rest is worked out from them.
+// Whoever places an insert gives the rays by which it was found; the rest is worked out from them.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -3,7 +3,7 @@
 // The user chooses a master type; the computed type, from which the instance is built, is the master or the slave type
 // that fits the instance's references, values and flips.
 //
-// The operations stand in groups, each with a source of its own: FamilyInstance_<Group>.cpp. Virtual operations of
+// The operations are in groups, each with a source of its own: FamilyInstance_<Group>.cpp. Virtual operations of
 // the host that are not named here keep the host's answer.
 #pragma once
 
@@ -112,7 +112,7 @@ public:
     // Raw: as stored, in the frame of the placement. Otherwise in model coordinates.
     void getInstanceOrigin(XYZOut origin, bool raw = false) const;
     void setInstanceOrigin(const XYZ& origin, bool raw = false);
-    // Aside it follows the slope of its floor. Who also says how far up it goes gets that.
+    // Aside it follows the slope of its floor. A step that also goes up or down is taken as it is.
     void moveInstanceOrigin(const XYZ& step);
     XYZ getComputedInstOrigin() const;  // where the transform puts the type's origin
     void getInsertionPointInSym(XYZOut point) const;
@@ -144,8 +144,8 @@ public:
     bool isMirrored() const { return flippedX() != flippedY(); }
     bool onLeftOfHost() const { return !flippedY(); }
     bool isFlippedAgainstCurtainHost(bool facingFlip) const;
-    void flipX();
-    void flipY();
+    void flipX();  // a door gets its hinges on the other side
+    void flipY();  // a door opens to the other side of its wall
     void flipHost();
     void flipFromToRoom();
     void flipWorkPlaneBasedInstance();
@@ -182,7 +182,7 @@ public:
     bool updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache* cache);
 
     // ---- Master type and computed type (FamilyInstance_Types.cpp) ------------------------------------------------
-    FamilySymbol* getMasterFamilySymbol();
+    FamilySymbol* getMasterFamilySymbol();  // which the user chose
     const FamilySymbol* getMasterFamilySymbol() const {
         return const_cast<FamilyInstance*>(this)->getMasterFamilySymbol();
     }
@@ -242,7 +242,7 @@ public:
     Element* getHostElem();  // a host object or another instance
     const Element* getHostElem() const { return const_cast<FamilyInstance*>(this)->getHostElem(); }
     void setHostId(ElementId hostId);
-    void changeHost(ElementId hostId, double hostParam);
+    void changeHost(ElementId hostId, double hostParam);  // a parameter of its curve; getHostId() tells whether it went
     // What an instance of a free family stands on: a work plane or a face.
     ElementId getFreeFamilyHostId() const;
     void setFreeFamilyHostId(ElementId hostId);
@@ -256,7 +256,7 @@ public:
     Err removeExtraHostId(ElementId id);
     void setExtraHostIds(const Arr<ElementId>& ids);
     const Arr<ElementId>& getExplicitHostIds() const { return m_explicitHostIds; }  // that the user chose to be cut
-    Err addExplicitHostId(ElementId id);
+    Err addExplicitHostId(ElementId id);  // which it cuts, as a sink its worktop
     Err removeExplicitHostId(ElementId id);
     void setExplicitHostIds(const Arr<ElementId>& ids);
     ElementId getHostId2Cut() const override;
@@ -330,7 +330,7 @@ public:
     ElementId getRefId(int index) const override;  // -1 when there is none
     void getRefIds(Arr<ElementId>* ids) const;
     void setRefId(int index, ElementId id);
-    void setRefIds(const Arr<ElementId>& ids);
+    void setRefIds(const Arr<ElementId>& ids);  // of a column: its lower and its upper level
     FamilyInstanceReferenceType::Enum getReferenceType(const Pick* reference) const;
     AString getReferenceName(const Pick* reference) const;
     OwnerArr<Pick> getReferences(FamilyInstanceReferenceType::Enum referenceType) const;
@@ -489,7 +489,7 @@ public:
 
     // ---- Properties (FamilyInstance_Properties.cpp) --------------------------------------------------------------
     ElementId getCategoryId() const override;
-    void setCachedCategoryIdIfUnset(ElementId id) const {  // for who knows it already
+    void setCachedCategoryIdIfUnset(ElementId id) const {  // for callers that know it
         if (!m_cachedCategoryId.isValid())
             m_cachedCategoryId = id;
     }
@@ -738,7 +738,7 @@ private:
     mutable ElementId m_cachedCategoryId;  // -1 until asked for
     struct HandlePosition;
     std::shared_ptr<kvo::Map<int, HandlePosition>> m_handlePositions;  // of handles that are being dragged
-    // Made when they are asked for, where their classes are known.
+    // Made on demand, where their classes are known.
     std::shared_ptr<FamilyHelper> m_familyHelper;
     std::shared_ptr<LeaderHelper> m_leaderHelper;
     std::shared_ptr<SketchHelper> m_sketchHelper;

@@ -16,7 +16,7 @@ bool needsSpaceTracking(const FamilyInstance* instance);
 // Of the curves and surfaces by which structure is analysed, and of their shapes. Err_NotApplicable for what is no
 // structure; the outputs may be null.
 Err mapPhysicalToAnalyticalCategory(ElementId physical, ElementId* analytical, ElementId* analyticalGeometry);
-// The two styles of the shape, then the style of the curves. Nothing is written for what is no structure.
+// The two styles of the shape, then the style of the curves. Nothing is written if it isn't a structure.
 void getAnalyticalCategoryStyleIds(const CategoryTableInterface& categories, ElementId physical, ElementId* projection,
                                    ElementId* cut, ElementId* curves);
 

@@ -22,7 +22,7 @@ struct SubInstPlace {
     const FamilySymbol* superType = nullptr;
     const FamSubInstDescriptor* descriptor = nullptr;  // null: the outer instance knows no such part, or it is no part
 };
-// Reports what is missing, unless it is told to be quiet about parts that are about to go.
+// Reports what is missing, except for parts that are about to go, when the flag says so.
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet = false);
 bool subInstHasGStepAdder(const FamilyInstance* part);
 

@@ -27,7 +27,7 @@ public:
     void getGeomJoinedForParent(ElementId parentId, Arr<EndInfo>* infos) const;
     double getGeomJoinedOffset(int index) const;
     void setGeomJoinedOffset(int index, double offset);
-    // Appends copies of the records that are not in the list, the last one first; answers how many are in it then. With
+    // Appends copies of the records that are not in the list, the last one first; returns how many are in it then. With
     // the flag only those that are held neither by the curve nor by a column.
     int copyGeomJoinedFromStep(Arr<OffsetEndInfo>* infos, bool onlyUnattached) const;
 

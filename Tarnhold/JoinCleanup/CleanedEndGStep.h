@@ -21,7 +21,7 @@ public:
     int countGeomJoined() const { return getGeomJoined().size(); }
     bool hasGeomJoined(const EndInfo& info) const { return findLast(info) >= 0; }
     bool hasIdAsGeomJoined(ElementId id) const;
-    int addToGeomJoined(const EndInfo& info);  // does nothing when it is there; answers how many there are
+    int addToGeomJoined(const EndInfo& info);  // does nothing when it is there; returns how many there are
     // One by its place, all with a negative one; the last one that is the same, or that is of the element. False: none
     // was.
     bool rmvGeomJoined(int index);
@@ -52,7 +52,7 @@ protected:
     using GeomStep::GeomStep;
     static const Step* findAtEnd(const Element* element, int end);
     Err getGeomParsingFilter(GFilterTestData& filter) const;
-    // Who meets the end now, in their order, before it is cleaned up. False: nobody does, or the step is to go.
+    // All that meet the end now, in their order, before it is cleaned up. False: nobody does, or the step is to go.
     bool findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined);
 
     // ---- For after the regeneration, which must not change what it works on

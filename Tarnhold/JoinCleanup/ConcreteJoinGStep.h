@@ -1,5 +1,5 @@
 // Cleans up one end of a concrete member: where it meets others it runs into them, up to their far side or to a common
-// face. Who goes through is the order of the joint. Its records keep the order in which the ends were joined.
+// face. The order of the joint says which one goes through. Its records keep the order in which the ends were joined.
 #pragma once
 
 #include "JoinCleanup/CleanedEndGStep.h"
@@ -44,7 +44,7 @@ public:
     bool getJoinToColumnOnly() const { return m_columnCleanupOnly; }
     void setJoinToColumnOnly(bool only) { set(m_columnCleanupOnly, only); }
 
-    // Appends copies of the records that are not in the list; answers how many are in it then. With the flag those are
+    // Appends copies of the records that are not in the list; returns how many are in it then. With the flag those are
     // left out that are held by a column: the column itself, and what rests on the same one.
     int copyGeomJoinedFromStep(Arr<EndInfo>* infos, bool withoutColumns) const;
 

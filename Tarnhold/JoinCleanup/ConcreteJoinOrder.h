@@ -1,4 +1,4 @@
-// Who goes through where concrete members meet: the one that hangs lowest, then the highest, then the widest. The
+// Which one goes through where concrete members meet: the one that hangs lowest, then the highest, then the widest. The
 // others are cut by it.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Who is cut by whom where walls and concrete members meet: nothing is to be there twice.
+// Which one is cut where walls and concrete members meet: nothing is to be there twice.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"

@@ -1,4 +1,4 @@
-// Who stands next to a member, to either side, when one turns about the place where several meet.
+// What is next to a member, to either side, when one turns about the place where several meet.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"

@@ -1,5 +1,5 @@
 // Where concrete members meet they become one body: their joins are cleaned up, by a geometry step for each end that
-// meets others. Here stands who takes part, and which ends have a step.
+// meets others. This says which members take part, and which ends have a step.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"

@@ -1,5 +1,5 @@
 // What a loaded family remembers of its family document besides types and values. The source is the owner family of
-// that document, or the loaded family itself, if its contents stand in the host document.
+// that document, or the loaded family itself, if its contents are in the host document.
 #pragma once
 
 #include "Ostrel/ElementId.h"

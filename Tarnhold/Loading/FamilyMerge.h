@@ -1,4 +1,4 @@
-// Two versions of a family stand in one document, the one that was there and the one that has just arrived. The winner
+// Two versions of a family are in one document, the one that was there and the one that has just arrived. The winner
 // gets the types of the loser, so that whatever uses them keeps them; their parameters become those of the winner.
 #pragma once
 

@@ -11,6 +11,6 @@ extern thread_local bool s_bOverwriteValuesOfLoadedFamily;    // types take the 
 extern thread_local bool s_bOverwriteValuesOfNestedFamilies;  // the same for shared families nested in a loaded one
 extern thread_local bool s_bKeepExistingNestedFamilies;       // which are merged into those that are there
 
-// The outer family is the loaded one when the others are nested in it, else null. Every refusal is told to the user.
+// The outer family is the loaded one when the others are nested in it, else null. A message explains every refusal.
 bool canReloadFamily(ADocument* doc, Family* existing, bool isInUse, const Family* incoming, LoadFamAuxData* options,
                      const Family* outerFamily);

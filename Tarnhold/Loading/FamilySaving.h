@@ -28,7 +28,7 @@ public:
 };
 
 // ---- Saving (FamilySaving_Collect.cpp) --------------------------------------------------------------------------
-// Fills a new document with a family whose contents stand in the source. Err_Failure when a record cannot be copied,
+// Fills a new document with a family whose contents are in the source. Err_Failure when a record cannot be copied,
 // the family itself names elements that it must not, or the user declines.
 Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
                        ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument);
@@ -42,7 +42,7 @@ void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target
 void copyExtensibleStorage(const Element* from, Element* to);
 
 // ---- The type table of a loaded family (FamilySaving_Types.cpp) -------------------------------------------------
-// Makes the rows what the types are. A slave type given as dump type stands in its master's row.
+// Makes the rows what the types are. A slave type given as dump type goes into its master's row.
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId);
 
 // As long as it lives, the type table may be changed for a copy of the family. The family gets its own back; without a

@@ -1,4 +1,4 @@
-// Separation: a loaded family whose contents stand in the project gets a document of its own for them. The project
+// Separation: a loaded family whose contents are in the project gets a document of its own for them. The project
 // keeps the family, its types and parameters, and what others in the project use.
 #pragma once
 
@@ -39,7 +39,7 @@ void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocum
 
 // ---- Content documents of nested families (FamilySeparation_Nested.cpp) --------------------------------------------
 // Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested
-// first. It leaves out a family that stands in its own content document, which is one of `outerDocs` then.
+// first. It leaves out a family that is in its own content document, which is one of `outerDocs` then.
 void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
                                    FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
                                    kvo::Map<ElementId, ElementId>* idMap, Arr<GUIDvalue> outerDocs = {});

@@ -27,7 +27,7 @@ struct ProjectWideContext {
 // The output, which may be null: whether the element goes with a shared nested family.
 bool isProjectWideElement(const ProjectWideContext& context, Element* element, bool* isSharedFamilyRelated = nullptr);
 
-// The family document is empty afterwards. Answers the family, now loaded in the host. The count takes the number of
+// The family document is empty afterwards. Returns the family, now loaded in the host. The count takes the number of
 // ids that were used there, the family's first.
 Family* transplantFamily(ADocument* host, const GUIDvalue& version, Family* incoming, ADocument* familyDoc,
                          const kvo::Set<ElementId>& sharedFamilyIds, int* numElements, const AString& familyName);

@@ -10,7 +10,7 @@ class ADocument;
 class Family;
 class LoadFamAuxData;
 
-// The arrivals stand among the ids that follow the loaded family's, as many as the count says with its own. The options
+// The arrivals are among the ids that follow the loaded family's, as many as the count says with its own. The options
 // may be null. Appends the families that remain. Err_Failure when one of them does not fit, or the user declines.
 Err mergeNestedSharedFamilies(ADocument* doc, Family* loadedFamily, int numElements, LoadFamAuxData* options,
                               Arr<ElementId>* remaining);

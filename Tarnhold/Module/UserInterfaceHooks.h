@@ -1,5 +1,5 @@
 // What the module asks and tells the user. The host's user interface installs a function for each question; where none
-// is installed, or the caller must not ask, the built-in answer stands in.
+// is installed, or the caller must not ask, the built-in answer counts.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -14,7 +14,7 @@ class GeomPositioningCell;
 
 namespace GeomPosTools {
 
-// Answers the error, so that an operation can warn and leave at once.
+// Returns the error, so that an operation can warn and leave at once.
 Err warn(int line, const char* text, Err err = Err_Failure, const char* path = __builtin_FILE());
 
 inline bool isNull(double value) { return std::fabs(value) <= kVecTolerance; }
@@ -27,7 +27,7 @@ double getLengthBetween(const GCurve& curve, double from, double to);  // raw pa
 // ends change places; `isReversed` is set then. It may be null.
 Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = nullptr);
 
-// Whether neighbours leave no length to a member. The user is told when the change is complete.
+// Whether neighbours leave no length to a member. A warning says so when the change is complete.
 bool isCutAway(const FamilyInstance& member);
 
 // The ends of a curve go beside it in three steps: they are raised along the normal, and the whole follows; then they

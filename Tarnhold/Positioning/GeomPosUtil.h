@@ -140,7 +140,7 @@ struct GeomPosUtil {
 
     // ---- The ends of members (FramingEndPicks.cpp) ----------------------------------------------------------------
     // Dragging an end makes the solid longer or shorter, not the line. With an array, the operations that drag only
-    // name the atom that would change. They answer whether the pick was theirs.
+    // name the atom that would change. They return whether the pick was theirs.
     static bool isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
@@ -166,7 +166,7 @@ struct GeomPosUtil {
     // ---- Tools ----------------------------------------------------------------------------------------------------
     // A line takes the new ends; any other curve is turned and scaled as a whole.
     static Err moveCurveByEnds(GCurve* curve, const XYZ newEnds[]);
-    // Puts the parameters between which a curve shall be bounded in order, those of an arc within one turn.
+    // Puts the parameters between which a curve is to be bounded in order, those of an arc within one turn.
     static void normalizeCurveBoundParams(const GCurve* curve, double& start, double& end);
     // Rounds the length and the set-back of one end so that they fit together.
     static void roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff);

@@ -38,7 +38,7 @@ private:
     void setOwnerCell(GeomPositioningCell* cell) { m_pOwnerCell = cell; }
     void touch(int end) const;
 
-    GeomPositioningCell* m_pOwnerCell = nullptr;  // is told before anything changes
+    GeomPositioningCell* m_pOwnerCell = nullptr;  // is notified before anything changes
     XYZ m_offset[2];
     LocationLineOffsetType::Enum m_offsetType[2] = {LocationLineOffsetType::JoinedElem,
                                                     LocationLineOffsetType::JoinedElem};

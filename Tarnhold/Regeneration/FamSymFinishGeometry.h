@@ -21,7 +21,7 @@ struct PointLess {
     bool operator()(const XYZ& a, const XYZ& b) const;
 };
 // Adds planes through the corners of the layers around an opening to the reference planes. One through a point that was
-// met before is no reference. Answers the outline that each reference plane belongs to, -1 for those that were there.
+// met before is no reference. Returns the outline that each reference plane belongs to, -1 for those that were there.
 Arr<int> addVertexRefPlanes(FamSymRegenArgs* args, kvo::Set<XYZ, PointLess>* points);
 
 // Finds nodes of one class outside nested instances.

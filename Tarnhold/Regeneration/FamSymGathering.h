@@ -1,5 +1,5 @@
 // Asks each member of a regenerated family for its part in a type: solids, graphics, cuts, references. What comes of it
-// stands in the result's arguments.
+// is in the result's arguments.
 #pragma once
 
 #include "Kernova/FamilyContent/ArrMembHistMaker.h"

@@ -15,7 +15,7 @@ class GRep;
 class GeomGenerator;
 class PatternHelper;
 
-// Filters with what they show. Those for one visibility stand together: the member's own, then those of the pieces that
+// Filters with what they show. Those for one visibility are together: the member's own, then those of the pieces that
 // the cut planes of plans leave, as far as there are any.
 struct VisibilityFilters {
     OwnerArr<GFilter> m_filters;

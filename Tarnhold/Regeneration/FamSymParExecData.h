@@ -1,6 +1,6 @@
 // What a type hands over to have its family regenerated for it. The data is whole: it can be executed beside the data
 // of other types, and for families with a document of their own also apart from the project. FamSymParExecDataImpl does
-// the work; its variants say where the family's content stands.
+// the work; its variants say where the family's content is.
 #pragma once
 
 #include "Regeneration/FamSymParExecResult.h"

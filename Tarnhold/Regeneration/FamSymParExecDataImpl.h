@@ -24,7 +24,7 @@ public:
     FamSymParExecDataImpl();
     ~FamSymParExecDataImpl() override;
 
-    // ---- Where the family stands ---------------------------------------------------------------------------------
+    // ---- Where the family is ------------------------------------------------------------------------------------
     virtual ADocument* getDocument() const = 0;                   // the project
     virtual ElementId getFamilyId() const = 0;                    // -1 when the family has a document of its own
     virtual const FamilyDocument* getFamilyDocument() const = 0;  // null when it has none

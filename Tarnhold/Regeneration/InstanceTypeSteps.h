@@ -1,4 +1,4 @@
-// The steps by which an instance gets the type that fits it, and those that others follow to hear of its type and
+// The steps by which an instance gets the type that fits it, and those that others follow to notice its type and
 // place.
 #pragma once
 

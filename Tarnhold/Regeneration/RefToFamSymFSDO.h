@@ -1,5 +1,5 @@
 // What the types of a family depend on through a nested instance: the type that it uses. Which one that is may be a
-// parameter of the outer family, and its values may follow others. So the question is asked anew for each outer type,
+// parameter of the outer family, and its values may follow others. So the question is asked again for each outer type,
 // and passed on to what is nested deeper, into the documents that families keep of their own.
 #pragma once
 
@@ -14,7 +14,7 @@ public:
     using ParamMap = kvo::Map<ElementId, ElementId>;
 
     // The map leads from parameters of the nested family to those of the outer one that they follow; under the type's
-    // id stands the parameter that chooses the type.
+    // id is the parameter that chooses the type.
     RefToFamSymFSDO(ElementId typeId, const FamilyParams& instanceParams, const ParamMap& small2BigParams);
 
     bool addParentAtoms(const ADocument* doc, const FamilyParams& typeParams, Arr<Atom>* parents, Arr<Atom>* orderOnly,

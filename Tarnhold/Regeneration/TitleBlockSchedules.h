@@ -1,4 +1,4 @@
-// A title block brings the schedules of its family to its sheet. They are made anew when its type or its place changes.
+// A title block brings the schedules of its family to its sheet. They are renewed when its type or its place changes.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"

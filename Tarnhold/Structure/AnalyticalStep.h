@@ -67,7 +67,7 @@ public:
     const Pick* getTargetPickForUpgrade(int end) const;
     void getOffsetForUpgrade(int end, XYZOut offset) const;
     void upgradeVersion(const FamilyInstance* instance);
-    // The step stands at the member itself; the model gets one like it.
+    // The step belongs to the member itself; the model gets one like it.
     void getAnalyticalModelGStepAndCells(AnalyticalModel* model, Owner<GeomStep>& step, OwnerArr<Cell>& cells) const;
 
     // GeomStep

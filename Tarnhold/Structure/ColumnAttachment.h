@@ -76,7 +76,7 @@ public:
     ElementId getScheduleOffsetParamId() const;
 
     // ---- Measuring (ColumnAttachment_Offset.cpp)
-    // Touched when the column's end is to be measured anew.
+    // Touched when the column's end is to be measured again.
     Atom getAtom() const;
     void markMyAtomTouched() const;
     void getParents(Arr<Atom>* parents) const;

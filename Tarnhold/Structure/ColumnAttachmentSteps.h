@@ -1,5 +1,5 @@
 // What runs the attachments of columns: a step that moves the end to its target, one that sees whether the column
-// stands otherwise by then, and what users hear when an end misses its target or has no room.
+// stands otherwise by then, and the message when an end misses its target or has no room.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"

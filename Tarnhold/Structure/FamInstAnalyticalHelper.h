@@ -1,7 +1,7 @@
 // What components know about the lines by which they are analysed: the base of the helpers for members and footings. It
 // writes the results into the step and tells what a regeneration has changed.
 //
-// The geometry of the ends (the planes into which a line is moved, and fitting a curve between two points) stands in
+// The geometry of the ends (the planes into which a line is moved, and fitting a curve between two points) is in
 // AnalyticalProjection.cpp.
 #pragma once
 

@@ -20,7 +20,7 @@ public:
     bool canFilter() const override { return true; }
 
 protected:
-    using Test = bool (*)(const FamilyInstance* member, int value);  // null for what is no component
+    using Test = bool (*)(const FamilyInstance* member, int value);  // null if it isn't a component
     ParamDefOfMembers(ElementId id, std::span<const Choice> choices, Test canTake)
         : ParamDefCombo(id), m_choices(choices), m_canTake(canTake) {}
 

@@ -2,7 +2,7 @@
 // types; a slave type is a hidden variant of its master for instances whose references, values or mirroring need other
 // geometry.
 //
-// The operations stand in groups, each with a source of its own: FamilySymbol_<Group>.cpp. Virtual operations of
+// The operations are in groups, each with a source of its own: FamilySymbol_<Group>.cpp. Virtual operations of
 // the host that are not named here keep the host's answer.
 #pragma once
 
@@ -286,7 +286,7 @@ public:
     bool isASlave() const override { return getMasterSymbolId() != getId(); }
     void getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const override;
     void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; none for a slave
-    // Null for a slave. What is not remembered already stands in `found`.
+    // Null for a slave. What is not remembered already is in `found`.
     const kvo::Set<ElementId>* getSlaveIds(Owner<kvo::Set<ElementId>>& found) const;
     void dumpSlaves(ADumpContext& out) const;
     virtual FamilySymbol* createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
@@ -513,7 +513,7 @@ private:
     kvo::Map<int, ElementId> m_geomTag2MaterialId;
 
     // Not stored
-    std::shared_ptr<FamilyHelper> m_familyHelper;  // made when it is asked for, where its class is known
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // made on demand, where its class is known
     Owner<UndoItemList> m_oReplayItems;            // what incremental regeneration replays
     kvo::Set<ElementId> m_replayIds;
     kvo::Map<ElementId, ElementId> m_replayIdMap;

@@ -1,4 +1,4 @@
-// What energy analysis is told of a window, door or panel family, for all of its types at once.
+// What energy analysis knows of a window, door or panel family, for all of its types at once.
 #pragma once
 
 #include "Ostrel/AString.h"

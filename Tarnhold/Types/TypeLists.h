@@ -16,13 +16,13 @@ struct CurtainStaffKind {
     };
 };
 
-// The types that users see of a family, ascending; none that stand in its content.
+// The types that users see of a family, ascending; none of its content.
 Arr<FamilySymbol*> getOwnTypes(const ADocument* doc, ElementId familyId);
 // The same with the last one first, also of a family that is itself content; the arrays may be null.
 void getAllMasterFamSyms(const ADocument* doc, const FamilyBase* family, Arr<ElementId>* ids,
                          Arr<const FamilySymbol*>* types, Arr<FamilySymbol*>* typesForWrite = nullptr);
 
-// These append. A group of categories, such as OST_MatchAll, stands for all that belong to it.
+// These add to the list. A group of categories, such as OST_MatchAll, stands for all that belong to it.
 void getAllFamSymsOfType(const ADocument* doc, Arr<ElementId>* ids, ElementId categoryId, bool withSlaves);
 void getAllFamSymsOfCurtainStaffType(const ADocument* doc, Arr<ElementId>* ids, int kind, bool withSlaves);
 

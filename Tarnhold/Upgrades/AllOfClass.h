@@ -1,4 +1,4 @@
-// All elements of a class, however deep in families they stand. None of them may go while the list is used.
+// All elements of a class, however deep in families they are. None of them may go while the list is used.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"

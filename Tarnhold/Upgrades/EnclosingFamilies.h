@@ -1,4 +1,4 @@
-// The families in whose contents the element stands, at whatever depth.
+// The families in whose contents the element is, at whatever depth.
 #pragma once
 
 #include "Ostrel/ElementId.h"

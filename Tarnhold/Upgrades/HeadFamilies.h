@@ -18,7 +18,7 @@ struct HeadFamily {
 
 extern const HeadFamily kLevelHead, kLevelHeadWithoutBubble, kGridHead, kGridHeadWithoutBubble, kSectionTail;
 
-// Answers the family's type; null when it can't be loaded.
+// Returns the family's type; null when it can't be loaded.
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family);
 
 // One more type of the same family, with the same values; null when there can't be one.

@@ -6,7 +6,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Types/FamilySymbol.h"
 
-// Calls the work for each label of a type, or for a note in a family, of which its types are made anew. It answers
+// Calls the work for each label of a type, or for a note in a family, of which its types are made again. It answers
 // whether it has changed the label.
 template <class Work>
 void changeLabels(Element& element, const Work& work) {

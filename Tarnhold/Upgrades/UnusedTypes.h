@@ -4,5 +4,5 @@
 class ADocument;
 
 // Masters only, and no kinds that others look for by themselves (FamilySymbol::canDeactivate). A type comes back when
-// it is used again. The switch "FamSymDumpDeactivatedMasters" tells who went, and who kept the others.
+// it is used again. The switch "FamSymDumpDeactivatedMasters" tells which went, and what kept the others.
 void deactivateUnusedFamSyms(ADocument* doc);

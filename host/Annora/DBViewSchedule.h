@@ -1,5 +1,5 @@
 // A table: a title, columns with headings, and a row for each element that it lists (ScheduleSchema.h). It follows what
-// stands in the document, and is seen where a sheet shows it.
+// is in the document, and is seen where a sheet shows it.
 #pragma once
 
 #include "Annora/ScheduleSchema.h"

@@ -8,6 +8,7 @@
 class ScheduleInstance : public Element {
     A_CLASS(ScheduleInstance)
 public:
+    // setOwnerDBViewId puts it on a sheet.
     ScheduleInstance(ADocument* doc, ElementId scheduleId, const XYZ& point, double rotation = 0.0);
     ~ScheduleInstance() override;
     // Adds one that shows a schedule of a title block on its sheet.

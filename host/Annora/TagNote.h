@@ -6,7 +6,7 @@
 #include "TovelDB/Files/FormatOptionsUpgradeHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 
-// How one parameter stands in the text.
+// How the text shows one parameter.
 struct ParamFormatting {
     A_RECORD(ParamFormatting)
 public:

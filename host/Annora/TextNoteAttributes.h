@@ -10,7 +10,7 @@ public:
 
     TextNoteAttributes(ADocument* doc, const AString& name, double textSize);
     double getTextSize() const { return m_textSize; }
-    Err setTextSize(double size);  // Err_InvalidInput, and no change, for what is no size
+    Err setTextSize(double size);  // Err_InvalidInput, and no change, if it isn't a size
 
     // Of a type, or the default for an id that names none.
     static double getTextSizeOf(const ADocument* doc, ElementId typeId);

@@ -1,6 +1,9 @@
 // A connector as it is drawn in a family. It stands in a sketch plane, and so on whatever that lies on, and faces out
 // of the family. Its values are its own parameters; parameters of the family may drive them.
 //
+// What a tap takes is its HYL_PIPE_FLOW_PARAM, in cubic feet in a second, with HYL_PIPE_FLOW_CONFIGURATION_PARAM as
+// LoadConfiguration::Preset, or it is calculated, and HYL_PIPE_FLOW_DIRECTION_PARAM as FlowDirectionType::In.
+//
 // The types of the family keep where it stands, and the family keeps a ConnectorDataCell of what it is.
 #pragma once
 

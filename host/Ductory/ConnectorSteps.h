@@ -1,5 +1,5 @@
 // How joined elements stay joined. When a connector has moved, its atom (ConnectorPosition, owner, index) changes; all
-// who are joined to that connector hear of it, and each brings in a step on its own atom (ConnectorLink, itself, index)
+// whatever is joined to that connector notices, and brings in a step on its own atom (ConnectorLink, itself, index)
 // that lets it follow.
 #pragma once
 
@@ -48,12 +48,12 @@ private:
 
 // On a floor, or in a wall or a ceiling. Fittings, and what sits in a run, go along with it.
 bool standsByItself(const Element& element);
-// What stands by itself, and outlets: they go along with their run, but who moves one does not mean the others.
+// What stands by itself, and outlets: they go along with their run, but moving one does not mean the others.
 bool endsRun(const Element& element);
 // Pinned, or a member of a group to which the other one does not belong.
 bool isHeldAgainst(const Element& element, const Element& other);
 
-// What a step has done to keep elements joined. It is told also when the step runs again and has nothing left to do.
+// What a step has done to keep elements joined. Reported also when the step runs again and has nothing left to do.
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown);
 
 class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {

@@ -5,7 +5,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 
 // What is demolished stays connected, as it is there until then, but feeds and takes no more. What it is connected to
-// hears of it.
+// notices it.
 class HylConnectorCheckPhaseDemolishedStep : public RegenStep {
 public:
     explicit HylConnectorCheckPhaseDemolishedStep(ElementId owner) : RegenStep(AtomType::ConnectorSet, owner) {}

@@ -1,8 +1,8 @@
-// A system of ducts or pipes, or a circuit: who belongs to it, and who feeds it. Its members are joined to its one
+// A system of ducts or pipes, or a circuit: what belongs to it, and what feeds it. Its members are joined to its one
 // logical connector.
 //
 // What flows through ducts and pipes follows each change of what they join (SystemFlows.h). The system says so when it
-// can't be told: without a source, and where they form a ring.
+// can't be calculated: without a source, and where they form a ring.
 //
 // A power circuit has a voltage and a number of poles (HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES). It takes those of
 // its first member, and members whose family leaves them open follow it.
@@ -22,7 +22,8 @@ public:
 
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     SystemClassification::Enum getClassification() const { return m_classification; }
-    Err addMember(Connector* connector);  // Err_InvalidInput for a connector of another domain
+    // That of the source, too: from there the system finds all that is connected. Err_InvalidInput for another domain.
+    Err addMember(Connector* connector);
     // What feeds the system: a panel, a boiler, a fan. It cannot be taken out.
     ElementId getSourceId() const { return m_sourceId; }
     void setSourceId(ElementId id);

@@ -7,8 +7,8 @@
 // or when it is connected: then it lies askew. Where both ends meet it lets go, and so does what sits along it where it
 // can't be reached any more without taking others along. A wire has no direction to keep.
 //
-// Who has stayed where an end and its neighbour last lay together does not pull: it may be regenerated for any reason.
-// When both have moved, each does so along the curve, aside or upwards.
+// Whatever has stayed where an end and its neighbour last lay together does not pull: it may be regenerated for any
+// reason. When both have moved, each does so along the curve, aside or upwards.
 //
 // It belongs to the storey through which it runs, and a riser to the one in which it begins.
 #pragma once

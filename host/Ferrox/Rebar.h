@@ -1,5 +1,7 @@
 // A reinforcing bar: a round solid along the line of its shape, which is its type.
 //
+// It goes along with the beam, column, wall or floor that it is in, but is copied and deleted by itself.
+//
 //     drawing.load("Stirrup.family");
 //     drawing.addBar("Stirrup", 0.05, Trf::translation({8, 0, 1}));
 #pragma once
@@ -19,7 +21,7 @@ public:
     ~Rebar() override;
 
     const RebarShape* getShape() const;
-    Err setDiameter(double diameter);  // Err_InvalidInput for what is no thickness
+    Err setDiameter(double diameter);  // Err_InvalidInput if it isn't a thickness
     const Trf& getTrf() const { return m_place; }
     double getLength() const;  // of its axis
 

@@ -1,5 +1,5 @@
 // A round cylinder without ends: u is the angle from its x vector, v the length along its axis. Its normal points away
-// from the axis, unless it is told to point inwards.
+// from the axis, unless the flag makes it point inwards.
 #pragma once
 
 #include "Formex/Surface.h"

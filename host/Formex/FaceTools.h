@@ -13,7 +13,7 @@ class Trf;
 
 // ---- Meetings (FaceTools_Meet.cpp) --------------------------------------------------------------------------------
 // Both test what bounded the face before openings were cut: an insert that moves by less than its width still finds the
-// face in which its own opening is. Answers whether there is a hit.
+// face in which its own opening is. Returns whether there is a hit.
 
 // Within: the face itself, its boundary included; otherwise all of its surface.
 bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = kVecTolerance,

@@ -45,7 +45,7 @@ public:
     static void markOuterLoops(Face* face, int first = 0);
     // The envelope of the surface becomes the box of the loops.
     static void updateEnvelope(Face* face);
-    // Fixed order, no loose edges. Faces whose loops did not change are in order already, unless ids were given anew.
+    // Fixed order, no loose edges. Faces whose loops did not change are in order already, unless ids were given again.
     void finish(bool idsChanged = false) {
         dropLooseEdges();
         putInOrder(idsChanged);

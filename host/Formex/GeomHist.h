@@ -1,5 +1,5 @@
 // How a face, an edge or a curve came about: a kind and keys made from ids and tags, -1 where there is none. The same
-// history always gets the same id, however often the geometry is made anew.
+// history always gets the same id, however often the geometry is made again.
 #pragma once
 
 #include <array>

@@ -10,7 +10,7 @@ public:
     bool go();  // whether anything changed
 
 protected:
-    // The keys stand in their stored order. Answers whether it changed one.
+    // The keys are in their stored order. Tells whether it changed one.
     virtual bool upgradeHist(int id, int type, int* key, int* lastKey) = 0;
     GeomGenerator* m_generator;
 };

@@ -1,5 +1,5 @@
 // All geometry ids of one element: which step made each, and which node carries it now. Ids count up from 0 and are
-// never given out twice, so what refers to a face still finds it after the element was made anew.
+// never given out twice, so what refers to a face still finds it after the element was made again.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -15,7 +15,7 @@ public:
     int getMaxId() const { return m_generators.size() - 1; }  // -1: none yet
     int getGeomGeneratorId(int id) const;                     // -1: none, or only reserved
 
-    int reserveId(int count = 1, bool flag = false);  // ids without geometry; answers the first
+    int reserveId(int count = 1, bool flag = false);  // ids without geometry; returns the first
     int addId(int generatorId, int faceType = -1);
     void takeId(int id, int generatorId, int faceType = -1);  // an id given elsewhere; counts on after it
 
@@ -34,7 +34,7 @@ public:
     void setComplete() { m_isComplete = true; }
 
 private:
-    // A copy of the table belongs to other nodes, and finds them anew.
+    // A copy of the table belongs to other nodes, and finds them again.
     struct Nodes {
         Nodes() = default;
         Nodes(const Nodes&) {}

@@ -4,7 +4,7 @@
 // Order is fixed: faces by ascending id, untagged ones last, outer loops before holes. What is made from them does not
 // depend on how they came about.
 //
-// Who cuts, mirrors and stretches solids should know:
+// For everybody who cuts, mirrors or stretches solids:
 // - A cut may leave nothing. Look at hasFaces() after each: an empty solid refuses the next one.
 // - A section exactly in an end face is empty. Go inwards by more than the vertex tolerance, 1e-5.
 // - The tool of a boolean needs a generator, or the faces that it leaves on the target stay without ids.

@@ -20,7 +20,7 @@ public:
     const TopoDS_Shape& getShape() const;
     const std::vector<const Face*>& getFaces() const;
     const std::vector<const Edge*>& getEdges() const;
-    // A face stands in a piece for each outer loop, an edge may stand in pieces too.
+    // A face has a piece for each outer loop, an edge may have several, too.
     const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
     const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
 

@@ -1,5 +1,5 @@
 // Points and curves in the parameters of the kernel's surfaces. Round surfaces give them by their formulas: searching
-// for them, as the kernel does, takes long and goes wrong where the parameters begin anew.
+// for them, as the kernel does, takes long and goes wrong where the parameters begin again.
 #pragma once
 
 #include "Ostrel/VecOps.h"
@@ -49,6 +49,6 @@ private:
 };
 
 // A curve on a surface with the same parameter as in space, and how far the two are apart at most. It does not jump
-// where the surface's parameters begin anew. Throws the kernel's exception when the curve does not lie on the surface.
+// where the surface's parameters begin again. Throws the kernel's exception when the curve does not lie on the surface.
 opencascade::handle<Geom2d_Curve> flattenCurve(const opencascade::handle<Geom_Curve>& curve, double first, double end,
                                                const opencascade::handle<Geom_Surface>& surface, double* deviation);

@@ -30,7 +30,7 @@ public:
     void addFaceSource(const TopoDS_Shape& face, Source source);
     void addEdgeSource(const TopoDS_Shape& edge, Source source);
 
-    // Throws the kernel's exception when the shape cannot be told in our terms.
+    // Throws the kernel's exception when the shape cannot be expressed in our terms.
     Owner<Geometry> read(const TopoDS_Shape& shape);
     // Of the faces and edges that were read, by their index.
     const std::vector<Source>& getFaceSources() const { return m_faceSources; }

@@ -1,4 +1,4 @@
-// What sketches and profiles ask of loops, arcs and planes.
+// What sketches and profiles need from loops, arcs and planes.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"

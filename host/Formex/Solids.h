@@ -64,7 +64,7 @@ struct SecondOperand {
     Err result = Err_Success;
 };
 // The same as a call for each in turn, and with the same ids, but faster where several that lie apart need the solid
-// kernel. One that fails is passed over, and so are all that follow when nothing is left. Answers the first failure.
+// kernel. One that fails is passed over, and so are all that follow when nothing is left. Returns the first failure.
 Err booleanSolidsCopySecondOperands(Geometry* target, std::vector<SecondOperand>* operands,
                                     BooleanOperation::Enum operation, const BooleanOptions& options = BooleanOptions());
 

@@ -1,5 +1,5 @@
-// What other modules ask of the essential elements without knowing their classes. The last object made answers; its end
-// brings the one before it back.
+// What other modules need from the essential elements without knowing their classes. The newest object counts; when it
+// goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -9,8 +9,8 @@
 //     drawing.load("Window.family");
 //     drawing.place(drawing.findType("Window", "1500 x 1200"), {8, 0, 0}, wall);
 //
-// What can't be done answers null, an invalid id or an error, draws nothing, and says why in the drawing's reason. That
-// goes for null pointers and for elements of other documents, too.
+// A call that can't do its work returns null, an invalid id or an error, draws nothing, and says why in `reason`. So do
+// calls with null pointers and with elements of other documents.
 #pragma once
 
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -84,7 +84,7 @@ struct Drawing {
     // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
     // need their wall, and look to its outside; what belongs on faces stands on the nearest one of its host.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
-    // A beam, or what else lies along a line; the latter also on a face of a host.
+    // A beam, or something else along a line, also on a face of a host: on walls from left to right.
     Instance* placeAlong(const ElementType* type, const XYZ& from, const XYZ& to, const Element* host = nullptr);
 
     // What places its members by itself. The types are those of beams, trusses and railings.
@@ -106,7 +106,7 @@ struct Drawing {
     static GeomRef refTo(const Element* element) { return element ? element->getWholeElementGeomRef() : GeomRef(); }
     static double volumeOf(const Element* form);
     static double volumeOfAll(const Element* element);  // of all solids that it shows in three dimensions
-    static Err move(Element* element, const XYZ& way);
+    static Err move(Element* element, const XYZ& way);  // it alone, such as the line of a dimension
 
 private:
     bool drawElement(Element* element);

@@ -1,4 +1,4 @@
-// Assemblies, as other modules reach them. The last object made answers; its end brings the one before it back.
+// Assemblies, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/ElementId.h"

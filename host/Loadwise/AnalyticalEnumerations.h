@@ -1,4 +1,4 @@
-// What is told apart in the analytical models of structural members.
+// What is distinguished in the analytical models of structural members.
 #pragma once
 
 struct AnalyticalCurveType {

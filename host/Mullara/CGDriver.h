@@ -1,7 +1,7 @@
-// Divides its host by a curtain grid, and keeps who stands where. The lines are elements of their own; panels and
+// Divides its host by a curtain grid, and knows what is where. The lines are elements of their own; panels and
 // mullions are instances of the types that the host's type names, unless they were unlocked and have one of their own.
 //
-// A regeneration step lays the grid anew when the face, a line, a mullion or the type changes, and panels and mullions
+// A regeneration step lays the grid again when the face, a line, a mullion or the type changes, and panels and mullions
 // follow that. Afterwards cells get the panels that they lack.
 #pragma once
 
@@ -24,7 +24,7 @@ public:
     const CurtainGrid& getCurtainGrid() const { return m_grid; }
     void layAnew() const;  // with the next regeneration
     // The face of the host in the frame from which the distances of lines count. It stays when the curve of a wall is
-    // reversed; the one before is told then.
+    // reversed; the one before is given then.
     bool getFace(Trf* frame, double (*spans)[2]) const;
     void onReversed(const Trf& hostFrameBefore);
 
@@ -46,7 +46,7 @@ public:
     bool isUnlocked(ElementId memberId) const { return m_unlockedIds.count(memberId) != 0; }
     void setUnlocked(ElementId memberId, bool isUnlocked);
 
-    // ---- Walls that fill a cell in the stead of its panel (WallsInCells.cpp) --------------------------------------
+    // ---- Walls that fill a cell in place of its panel (WallsInCells.cpp) --------------------------------------
     ElementId getWallInCell(ElementId panelId) const;  // -1 when there is none
     Arr<ElementId> getWallsInCells() const;
     // Null for the type of the wall that is there: the panel shows again. Fails when the cell has no room.

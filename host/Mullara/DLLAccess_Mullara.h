@@ -32,7 +32,7 @@ public:
     Owner<GCurve> getProfileCurve(const Element* mullionType) const;  // from the line to a side; null without a shape
 
     // Which type a member gets when somebody asks for another one; null for none. A panel that is to become a wall
-    // keeps its type, and onTypeChanged is told of that of the wall; so it is when the wall has to give way.
+    // keeps its type, and onTypeChanged gets that of the wall; so it is when the wall has to give way.
     Element* getTypeForChange(const Element* instance, Element* target, ElementId* wallTypeId) const;
     void onTypeChanged(Element* instance, ElementId wallTypeId, ElementId* wallId) const;
 
@@ -50,7 +50,7 @@ public:
     bool shouldSuppressMullionTrf(const Element* mullion, const MovePickPredicate& moved) const;
 
     // ---- Who belongs to a grid
-    // A panel or a mullion that was added takes the place that it names. If there is none, or somebody stands there, it
+    // A panel or a mullion that was added takes the place that it names. If there is none, or something is there, it
     // goes with the commit.
     Err makeConsistent(ADocument* doc, const Element* instance) const;
     bool isGridMember(const Element* instance) const;  // a panel or a mullion
@@ -60,7 +60,7 @@ public:
     bool setLocked(const Element* instance, bool lock) const;   // false when its grid gives it no type
     ElementId getDrivingTypeId(const Element* instance) const;  // -1 when there is none
     bool isPanelTypeRecursive(const Element* panel) const;      // that which the type of its host names
-    // What has the faces there: a panel, or the wall in its stead; of hosts without a grid themselves. Null: no panels.
+    // What has the faces there: a panel, or the wall in its place; of hosts without a grid themselves. Null: no panels.
     const Element* getPanelNear(const Element* host, const XYZ& point) const;
     ElementId getPanelCarrierId(const HostObj* hostPanel) const;
     ElementId getLineId(const GridPlace& place, const ADocument* doc, int direction) const;  // -1 for the border

@@ -10,7 +10,7 @@
 //
 // A_F takes bool, integers, enumerations, double, AString, the ids, XYZ, Trf, boxes, registered classes by value,
 // Owner, OwnerArr, Arr, the kvo containers, std::pair, fixed arrays and SharedConst, in any nesting. A plain pointer
-// means the nearest enclosing object of its class, or the document; it is set anew after reading and copying.
+// means the nearest enclosing object of its class, or the document; it is set again after reading and copying.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"
@@ -34,7 +34,7 @@ struct ADDEntryOptions_ {
 
 struct ADDEntry {
     const char* name = nullptr;
-    std::string_view key;  // the name as it stands in stored text, with quotes and colon
+    std::string_view key;  // the name as it is written in stored text, with quotes and colon
     std::ptrdiff_t offset = 0;
     const FieldType* type = nullptr;
     ADDEntryOptions_ options = {};

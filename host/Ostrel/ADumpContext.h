@@ -3,7 +3,7 @@
 //
 //     ADumpContext& out = dbgOut(true, true);
 //     out.printf("Has %d references\n", count);
-//     auto indent = out.addIndent(3);      // the lines below stand further in until it goes
+//     auto indent = out.addIndent(3);      // the lines below are further in until it goes
 #pragma once
 
 class ADumpContext {

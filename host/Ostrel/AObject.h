@@ -28,7 +28,7 @@ public:
     // drops what it has computed from its fields, and repairs what a damaged record broke.
     virtual void fieldsReplaced_() {}
 
-    // The document in which the object stands as a whole, for the pointers that its parts keep to it.
+    // The document that holds the object as a whole, for the pointers that its parts keep to it.
     virtual AObject* getDocumentObject_() const { return nullptr; }
 
     const ARuntimeClass* getRuntimeClass() const { return getRuntimeClass_(); }

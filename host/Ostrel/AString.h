@@ -78,7 +78,7 @@ public:
     static AString formatV(const char* format, std::va_list arguments) __attribute__((format(printf, 1, 0)));
     // The text of a resource. A missing one: false, and the text stays.
     bool loadString(const ResourceId& id);
-    // These answer the name (and the arguments) for a missing text, and report it once.
+    // These return the name (and the arguments) for a missing text, and report it once.
     static AString loadStr(const ResourceId& id);
     // %1 to %9 stand for the arguments, which are not expanded again.
     static AString formatRes(const ResourceId& id, std::initializer_list<AString> arguments);

@@ -81,7 +81,7 @@ public:
         m_items.erase(m_items.begin() + (first - data()), m_items.begin() + (last - data()));
     }
     void erase(const T* position) { removeAt(static_cast<int>(position - data())); }
-    // Removes the first equal value, and answers whether there was one.
+    // Removes the first equal value, and returns whether there was one.
     bool remove(const T& value) {
         int index = find(value);
         if (index < 0)

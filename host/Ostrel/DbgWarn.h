@@ -23,10 +23,10 @@ void reportAssertion(int line, const char* file, const char* path = __builtin_FI
 void reportMathProblem(const char* text = "Mathematical problem");
 
 #define A_WARN(text) dbgWarn(__LINE__, A_SOURCE, text)
-// Reports, and answers what the function ends with.
+// Reports, and returns what the function ends with.
 #define A_WARNED(answer, text) (A_WARN(text), answer)
 #define A_WARN_SEVERITY(severity, text) dbgWarn(__LINE__, A_SOURCE, text, "", "", severity)
-// Answers the condition, so that code can go on or leave.
+// Returns the condition, so that code can go on or leave.
 #define A_ASSERT(condition) ((condition) ? true : (reportAssertion(__LINE__, A_SOURCE), false))
 
 // Registers a key by its name.

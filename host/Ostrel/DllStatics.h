@@ -18,7 +18,7 @@ public:
     DllRoots* getRoots() { return &m_roots; }
 
     // The module's entry forwards to this: after loading (reason 1), when all registrations are made, and before
-    // unloading (reason 0). Answers 1, or 0 when one of the registrations was refused.
+    // unloading (reason 0). Returns 1, or 0 when one of the registrations was refused.
     int DllMainFunc(void* module, int reason);
 
 private:

@@ -1,4 +1,4 @@
-// Result codes. Operations answer 0 for success; numbers without a name here pass through as they are.
+// Result codes. Operations return 0 for success; numbers without a name here pass through as they are.
 #pragma once
 
 enum Err : int {

@@ -25,7 +25,7 @@ private:
     AString m_signature;
 };
 
-// The function that it stands in, for throwing from a source that has a name (A_SOURCE).
+// The function that it is in, for throwing from a source that has a name (A_SOURCE).
 #define A_FUNCTION_ID FunctionId(A_SOURCE, __LINE__, __PRETTY_FUNCTION__)
 
 class ApplicationException : public std::exception {

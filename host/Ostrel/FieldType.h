@@ -12,7 +12,7 @@ class FieldVisit;
 class ObjectReader;
 class ObjectWriter;
 
-// Where a value stands: the objects around it, from the nearest outwards, and last the document.
+// Where a value is: the objects around it, from the nearest outwards, and last the document.
 class Enclosing {
 public:
     // The document, or nothing, around an object that is no part of another.
@@ -51,19 +51,19 @@ public:
     const Codes& getCodes() const { return m_codes; }
     // The class of the value or of what it points at; null for simple values.
     virtual const ARuntimeClass* getValueClass() const { return nullptr; }
-    // Pointers outwards are not written: they follow from where the object stands.
+    // Pointers outwards are not written: they follow from where the object is.
     bool isWritten() const { return m_codes.pointer != Outward; }
 
     virtual void write(const void* value, ObjectWriter& out) const = 0;
     virtual void read(void* value, ObjectReader& in) const = 0;
     virtual void copy(void* to, const void* from, const Enclosing& around) const = 0;
     virtual void swap(void* a, void* b) const = 0;
-    // Sets outward pointers anew and tells the objects inside that their fields were replaced, inner ones first.
+    // Sets outward pointers again and tells the objects inside that their fields were replaced, inner ones first.
     virtual void settle(void* /*value*/, const Enclosing& /*around*/) const {}
     virtual bool needsSettling() const { return false; }
-    // Visits what is inside a value, and answers whether anything changed.
+    // Visits what is inside a value, and returns whether anything changed.
     virtual bool visitInside(void* /*value*/, FieldVisit& /*visit*/) const { return false; }
-    // Whether a value of the other type can stand inside; true when only the object at hand can tell.
+    // Whether a value of the other type can be inside; true when only the object at hand can tell.
     virtual bool mayHold(const FieldType& /*inner*/) const { return false; }
     bool isSameAs(const FieldType& other) const;
     // Whether the classes of the values inside are as the source that stores them sees them (VerifyFieldProperties.h).

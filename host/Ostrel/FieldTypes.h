@@ -213,7 +213,7 @@ private:
 struct EntryOps {
     // Calls for each entry, ascending. The key must not be changed through it.
     void (*forEach)(void* collection, void* context, void (*entry)(void* context, void* key, void* value));
-    // Lets the context fill a new entry, and answers whether its key was new.
+    // Lets the context fill a new entry, and returns whether its key was new.
     bool (*add)(void* collection, void* context, void (*fill)(void* context, void* key, void* value));
     // Offers a copy of each key for changing; when one changed, the collection is rebuilt.
     bool (*changeKeys)(void* collection, void* context, bool (*change)(void* context, void* key), bool* keysMet);

@@ -32,14 +32,14 @@ bool fileExists(const AString& path);
 bool dirExists(const AString& path);
 bool createDirectoryIfPossible(const AString& path);
 
-// Each answers Err_Failure when it fails, with the system's text in *message when one is asked for.
+// Each returns Err_Failure when it fails, with the system's text in *message when one is asked for.
 Err fileToString(const AString& path, std::string* bytes, AString* message = nullptr);
 // An existing file is replaced only by a complete one.
 Err stringToFile(const AString& path, std::string_view bytes, AString* message = nullptr);
 Err deleteFile(const AString& path, AString* message = nullptr);
 
 // The resources hold texts only. A file among them is written by a function that is registered for its number, and that
-// answers Err_Success when the file stands. It may come in several editions, such as one for each system of units:
+// returns Err_Success when the file is there. It may come in several editions, such as one for each system of units:
 //
 //     static const FileUtil::FileResource kHead(9802, [](const AString& path, int units) {
 //         return drawHead(path, static_cast<UnitSystem::Enum>(units));

@@ -24,7 +24,7 @@ public:
 
     constexpr bool isValid() const { return *this != GUIDvalue(); }
     AString toString() const;
-    // By bytes, of which the first three groups stand lowest first.
+    // By bytes, of which the first three groups begin with the lowest.
     constexpr auto operator<=>(const GUIDvalue&) const = default;
     const std::array<std::uint8_t, 16>& getBytes() const { return m_bytes; }
 

@@ -16,7 +16,7 @@ public:
     Err unload();
     bool isLoaded() const { return m_module; }
 
-    // Whoever holds objects of modules installs a test that answers true while there are any.
+    // Whoever holds objects of modules installs a test that returns true while there are any.
     static void setInUseTest(bool (*isInUse)()) { s_isInUse = isInUse; }
 
 private:

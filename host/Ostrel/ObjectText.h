@@ -5,7 +5,7 @@
 // Equal objects give equal text. What a text leaves out keeps the value that the default constructor gave it.
 //
 // Reading has two phases, because bringing old data up to date may look at other objects: read() makes the objects of a
-// document one by one, and upgrade() finishes them all when they stand in their places.
+// document one by one, and upgrade() finishes them all when they are in their places.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"

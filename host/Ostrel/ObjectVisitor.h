@@ -18,7 +18,7 @@ public:
     virtual ~StructureVisitor() = default;
     // The type of the values to visit; null for all.
     virtual const FieldType* getVisitedType() const { return nullptr; }
-    // Answers whether it changed the value.
+    // Returns whether it changed the value.
     virtual bool visitField(void* value, const FieldType& type) = 0;
 };
 
@@ -32,9 +32,9 @@ public:
     bool visitField(void* value, const FieldType&) final { return visitValue(*static_cast<T*>(value)); }
 };
 
-// Base fields first, then in the order of the table, collections ascending. Answers whether anything changed. When keys
-// change, their set or map is built anew; if two keys of a map become equal, the entry of the lower old key stays.
-// Objects in which something changed are told so through fieldsReplaced_.
+// Base fields first, then in the order of the table, collections ascending. Returns whether anything changed. When keys
+// change, their set or map is built again; if two keys of a map become equal, the entry of the lower old key stays.
+// Objects in which something changed are notified by fieldsReplaced_.
 bool visitModelInMemory(AObject& object, StructureVisitor& visitor, const StructureVisitingOptions& options = {});
 bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,
                         const StructureVisitingOptions& options = {});
@@ -43,7 +43,7 @@ void visitModelInMemory(const AObject& object, StructureVisitor& visitor);  // o
 // One walk; field types hand what they hold to it.
 class FieldVisit {
 public:
-    // The document is the one that the visited object stands in, if any: shared content is copied for it.
+    // The document is the one that holds the visited object, if any: shared content is copied for it.
     FieldVisit(StructureVisitor& visitor, const StructureVisitingOptions& options, AObject* document)
         : m_visitor(visitor), m_wanted(visitor.getVisitedType()), m_options(options), m_document(document) {}
 

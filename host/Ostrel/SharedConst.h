@@ -1,5 +1,5 @@
-// A shared reference to an object that nobody changes: copies cost nothing. Who wants to write replaces it by a changed
-// copy. Heavy content such as solids and graphics trees stands behind one.
+// A shared reference to an object that nobody changes: copies cost nothing. Whoever wants to write replaces it by a
+// changed copy. Heavy content such as solids and graphics trees is shared in this way.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// Orders elements so that each one stands behind those that it names as its parents.
+// Orders elements so that each one comes after those that it names as its parents.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -1,4 +1,4 @@
-// An object of a class that no loaded module brings, where any object may stand: its text is kept as it was read, so
+// An object of a class that no loaded module brings, where any object may be: its text is kept as it was read, so
 // that a program can open, change and save what others have made. Ids within it are not followed.
 #pragma once
 

@@ -1,4 +1,4 @@
-// What a filter asks of a view.
+// What a filter needs from a view.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"

@@ -5,7 +5,7 @@
 
 class GFilterTable {
 public:
-    // Takes the filter over; its nodes go to an equal one that is there already. Answers the filter that has them.
+    // Takes the filter over; its nodes go to an equal one that is there already. Returns the filter that has them.
     GFilter* acquireFilter(Owner<GFilter> filter);
     void attachFiltersToGRep(GGroup* group);  // all of them, in order; the table is empty afterwards
     int size() const { return m_filters.size(); }

@@ -26,7 +26,7 @@ public:
     void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
     void setMarker(int marker) { m_marker = marker; }
 
-    // Who knows the elements says how to find the graphics of a type. The view may be null. Answers who did it before.
+    // Sets how the graphics of a type are found. The view may be null. Returns how it was done before.
     using FindGRep = const GRep* (*)(const ADocument* doc, ElementId symbol, const DBView* view);
     static FindGRep setFindGRep(FindGRep function);
 

@@ -1,5 +1,5 @@
 // A step down from an instance into the graphics of its type. Types may, in damaged documents, contain themselves: on
-// the way down each type is entered once, and a repeat is reported and answers nothing.
+// the way down each type is entered once, and a repeat is reported and returns nothing.
 #pragma once
 
 class GInstance;

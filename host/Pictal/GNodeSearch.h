@@ -32,7 +32,7 @@ struct GShownNode {
     ElementId m_gStyleId;  // its own, or that of what it is part of
 };
 
-// Only what the view shows, whether it is hidden or not. Filters are asked in the coordinates in which they stand.
+// Only what the view shows, whether it is hidden or not. Filters are asked in the coordinates that they are in.
 void parseForShownNodes(const GNode* root, const GFilterTestData& view, const kvo::Closure1<const GNode*, int>& test,
                         Arr<GShownNode>* found, const Trf& base = Trf());
 // The solids among them.

@@ -17,7 +17,7 @@ public:
     // look at each solid and curve of the type.
     explicit GOutliner(bool isExact = false) : m_isExact(isExact) {}
 
-    // Adds a node with all below it, also what its instances draw. Nodes for which the test answers true are left out.
+    // Adds a node with all below it, also what its instances draw. Nodes for which the test returns true are left out.
     void addGNode(const GNode* node, const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
     void addGCurve(const GCurve* curve);
     const Outline& getOutline() const { return m_box; }

@@ -1,7 +1,7 @@
 // Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when
 // the count grows and deleted from the end when it shrinks, so that members that stay keep their ids. What is done to
-// member 0 later is done to the copies too, at the end of the same change. When it is deleted, the next one takes its
-// place.
+// member 0 later is done to the copies too, at the end of the same change, except for what was set on one alone. When
+// it is deleted, the next one takes its place. Members take the walls and floors that they get to.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"

@@ -1,4 +1,4 @@
-// Arrays of elements, as other modules reach them. The last object made answers; its end brings the one before it back.
+// Arrays of elements, as others reach them. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/AString.h"

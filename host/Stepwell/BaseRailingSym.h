@@ -5,7 +5,7 @@
 class BaseRailingSym : public ElementType {
     A_CLASS(BaseRailingSym)
 public:
-    // Null unless the type is that of a support and the spacing a length.
+    // Null unless the type is that of a support (OST_RailingSupport) and the spacing a length.
     static BaseRailingSym* create(ADocument* doc, const AString& name, ElementId supportTypeId, double spacing);
 
     ElementId getSupportTypeId() const { return m_supportTypeId; }

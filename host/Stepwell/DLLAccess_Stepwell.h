@@ -1,4 +1,4 @@
-// Stairs and railings, as other modules reach them. The last object made answers; its end brings the one before it
+// Stairs and railings, as other modules reach them. The newest object counts; when it goes, the one before it comes
 // back.
 #pragma once
 

@@ -15,7 +15,7 @@ public:
     static Railing* create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
                            const XYZ& end);
 
-    Err setEnds(const XYZ& start, const XYZ& end);
+    Err setEnds(const XYZ& start, const XYZ& end);    // the last support is up to a spacing away from the end
     ElementId getHostId() const { return m_hostId; }  // what it stands on
 
     ElementId getCarrierId() const override;

@@ -26,5 +26,5 @@ private:
     SiteSurface(ADocument* doc, Owner<CurveLoop> outline);
 
     Owner<CurveLoop> m_oOutline;
-    mutable Owner<Geometry> m_oFace;  // made when asked for
+    mutable Owner<Geometry> m_oFace;  // made on demand
 };

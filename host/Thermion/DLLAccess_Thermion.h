@@ -1,4 +1,4 @@
-// Energy analysis, as other modules reach it. The last object made answers; its end brings the one before it back.
+// Energy analysis, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 class ADocument;

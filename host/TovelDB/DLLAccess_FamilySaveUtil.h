@@ -1,4 +1,4 @@
-// What the host asks of the family module when families are loaded into documents and saved out of them. The module
+// What the host needs from the family module when families are loaded into documents and saved out of them. The module
 // makes the one object of its implementation when it is loaded; without it nothing is loaded or saved.
 #pragma once
 

@@ -1,4 +1,4 @@
-// What the host asks of the family module about giving loaded families documents of their own.
+// What the host needs from the family module about giving loaded families documents of their own.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -15,7 +15,7 @@ public:
     DLLAccess_SeparateAllLoadedFamilies(const DLLAccess_SeparateAllLoadedFamilies&) = delete;
     static DLLAccess_SeparateAllLoadedFamilies* getInstance() { return s_pInstance; }
 
-    // Brings into each family what belongs to it and stands outside, and names the families for which that is not
+    // Brings into each family what belongs to it and is outside, and names the families for which that is not
     // enough.
     virtual void fixMemberRefs(ADocument* doc) = 0;
     virtual Err sortFamiliesByDependency(ADocument* doc) = 0;

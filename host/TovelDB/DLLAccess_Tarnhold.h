@@ -1,8 +1,8 @@
-// What the host can ask of the family module. The module makes the one object of its implementation when it is loaded;
-// while it is not loaded there is none.
+// What the host can need from the family module. The module makes the one object of its implementation when it is
+// loaded; while it is not loaded there is none.
 //
-// The operations stand in TarnholdOps, a list for each subject. The module defines them in the folder of that subject,
-// or in EntryPoints when they only pass on to what stands elsewhere:
+// The operations are listed in TarnholdOps, by subject. The module defines them in the folder of that subject,
+// or in EntryPoints when they only pass on to something elsewhere:
 //
 //     A_OP_USES(class ADocument; class Element;)        what the signatures below name
 //     A_OP(bool, isFamily, (const Element* element))    the module defines DLLAccess_TarnholdImpl::isFamily

@@ -1,4 +1,4 @@
-// What documents of the application can hold, and TovelDB knows by its kind alone: such elements are told apart, and
+// What documents of the application can hold, and TovelDB knows by its kind alone: such elements are distinguished, and
 // not built.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Structure, as other modules reach it. The last object made answers; its end brings the one before it back.
+// Structure, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -27,7 +27,7 @@ public:
     static DLLAccess_Trussel& getInstance() { return *s_pInstance; }
 
     // ---- Types
-    virtual void onTypeCreated(Element* /*type*/) {}  // told of every new column and framing type
+    virtual void onTypeCreated(Element* /*type*/) {}  // notified of every new column and framing type
     // The cross-section of a type. It is kept with the type; the answer is a copy, or null. Null takes it away.
     virtual Owner<AObject> getStructuralSection(const ADocument* doc, ElementId typeId) const;
     virtual void setStructuralSection(ADocument* doc, ElementId typeId, const AObject* section);
@@ -40,7 +40,7 @@ public:
     virtual bool isColumnUserData(const FamInstUserData*) const { return false; }
     virtual bool isFoundationUserData(const FamInstUserData*) const { return false; }
 
-    // ---- Who leads at a join: the primary member is cut by nobody
+    // ---- Who leads at a join: the primary member goes through
     virtual bool isPrimaryAtEnd(const Element*, int /*end*/, bool = true) const { return false; }
     // The order that the user gives a joint stays when it is joined again.
     virtual void makePrimaryAtEnd(Element*, int /*end*/, bool /*byUser*/ = true) {}

@@ -1,4 +1,4 @@
-// Massing, as other modules reach it. The last object made answers; its end brings the one before it back.
+// Massing, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/ElementId.h"

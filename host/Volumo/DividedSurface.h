@@ -43,7 +43,7 @@ public:
 
     ElementId getTilePatternId() const { return m_patternId; }
     const TilePatternType* getTilePattern() const;
-    // Err_InvalidInput, and no change, for what is no pattern. Panels that don't fit its tiles go.
+    // Err_InvalidInput, and no change, if it isn't a pattern. Panels that don't fit its tiles go.
     Err setTilePatternId(ElementId patternId);
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
@@ -89,7 +89,7 @@ private:
     DividedSurface();
     explicit DividedSurface(ADocument* doc);
     template <class T>
-    void store(T* field, const T& value);  // and divides the face anew
+    void store(T* field, const T& value);  // and divides the face again
     bool isSizeFit(double size) const;
     ElementId getFamilyOfType(ElementId typeId) const;
     bool fitsTiles(ElementId typeId) const;

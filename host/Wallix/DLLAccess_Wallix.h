@@ -1,4 +1,4 @@
-// What other modules ask of walls, floors and roofs. The last object made answers; its end brings the one before it
+// What other modules need from walls, floors and roofs. The newest object counts; when it goes, the one before it comes
 // back.
 #pragma once
 

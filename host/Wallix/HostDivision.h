@@ -1,4 +1,4 @@
-// Hosts that were divided show the gaps between their parts where a view cuts them. Who divides them registers how:
+// Hosts that were divided show the gaps between their parts where a view cuts them. The one that divides registers how:
 //
 //     static const HostDivision kDivision(isDivided, leaveGaps);
 #pragma once

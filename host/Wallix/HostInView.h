@@ -10,7 +10,7 @@ class DBView;
 class Element;
 class GRep;
 
-// A copy, which stands in no document. Null when all that joins and cuts the host is there.
+// A copy, which is in no document. Null when all that joins and cuts the host is there.
 Owner<Element> makeHostInView(const Element& host, const DBView& view);
 
 // What cuts a component that was drawn in place cuts its type. While this lives, that shows as it stands in the view.

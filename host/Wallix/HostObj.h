@@ -70,7 +70,7 @@ public:
         return Err_Failure;
     }
     virtual void addBodyParents(Arr<Atom>*) const {}  // what the shape depends on besides the type
-    Atom getBodyAtom() const;                         // touched when that solid is made anew
+    Atom getBodyAtom() const;                         // touched when that solid is made again
 
     double getThickness() const;  // of the type's layers
     double getHostWidth() const { return getThickness(); }

@@ -27,7 +27,7 @@ public:
     virtual bool needsCompoundStructure() const { return true; }
     virtual bool hasCurtainGrid() const { return false; }  // its hosts are divided and have no solid
     const CompoundStructure& getCompoundStructure() const { return m_structure; }
-    // Err_InvalidInput, and no change, for widths that are none.
+    // Err_InvalidInput, and no change, for widths that aren't valid.
     Err setCompoundStructure(const CompoundStructure& structure);
     double getTotalLayersWidth() const { return m_structure.getTotalWidth(); }
     static Atom getTotalLayersWidthAtom(ElementId typeId);

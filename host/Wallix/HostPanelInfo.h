@@ -1,4 +1,4 @@
-// What a wall knows that fills a cell of a curtain grid: the panel in whose stead it stands, and the host of the grid.
+// What a wall knows that fills a cell of a curtain grid: the panel whose place it takes, and the host of the grid.
 #pragma once
 
 #include "Ostrel/AObject.h"

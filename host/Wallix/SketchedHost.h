@@ -16,7 +16,7 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
-    Err setHeightAboveLevel(double height);  // Err_InvalidInput, and no change, for what is no length
+    Err setHeightAboveLevel(double height);  // Err_InvalidInput, and no change, if it isn't a length
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
@@ -74,7 +74,7 @@ private:
 class CeilingAndFloor : public SketchedHost {
     A_CLASS(CeilingAndFloor)
 public:
-    // Touched when the host's solid is made anew, and when its upper and lower faces are others than before.
+    // Touched when the host's solid is made again, and when its upper and lower faces are others than before.
     Atom getCreationAtom() const { return getBodyAtom(); }
     Atom getTopOrBottomFacesCreationAtom() const;
 

@@ -43,7 +43,7 @@ public:
     // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
     bool isValid_(bool = true, AString* message = nullptr) const;
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // Err_InvalidInput, and no change, for what is no height
+    Err setHeight(double height);  // Err_InvalidInput, and no change, if it isn't a height
     bool isFlipped_(bool = true) const { return m_isFlipped; }
     void setFlipped(bool flipped);
     // Upright. In a mirror the curve has its left on the other hand; exterior and faces stay what they were.
@@ -91,7 +91,7 @@ public:
     // not. The layers end at openings: resolveOpeningsCaps takes them round.
     Owner<GRep> generateGRepExt_(const DBView* view, const AuxClosureInfo* closures, bool* visible) const;
 
-    // A wall may stand in the cell of a curtain grid, in the stead of a panel.
+    // A wall may stand in the cell of a curtain grid, in place of a panel.
     bool isHostPanel_(bool = true, ElementId* carrierId = nullptr) const override;
     const HostPanelInfo* getHostPanelInfo_() const override { return m_oPanelInfo.get(); }
     void setHostPanelInfo(Owner<HostPanelInfo> info);

@@ -6,7 +6,7 @@
 class WallComplexCutoutGStep : public WallCutoutGStepBase {
     A_CLASS(WallComplexCutoutGStep)
 public:
-    bool keepsFaces() const { return m_keepsFaces; }  // the faces of the void were told apart
+    bool keepsFaces() const { return m_keepsFaces; }  // the faces of the void were distinguished
 
 private:
     WallComplexCutoutGStep() = default;

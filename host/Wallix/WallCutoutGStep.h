@@ -1,7 +1,7 @@
 // Cuts an instance out of the element that holds the step: a door out of its wall, a shaft out of a floor. The step
 // names the outermost instance and also does the cuts of those nested in it.
 //
-// What is cut out is told in InsertCutters.h. An element can be cut twice by one instance: because the instance stands
+// InsertCutters.h says what is cut out. An element can be cut twice by one instance: because the instance stands
 // in it, and because the user chose it to be cut.
 #pragma once
 
@@ -36,7 +36,7 @@ public:
 
     // The loops that this step cuts: an instance, and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
-    // What it takes away: as told in InsertCutters.h, and as solids that reach beyond the host.
+    // What it takes away: as InsertCutters.h says, and as solids that reach beyond the host.
     void findCutters(std::vector<InsertCutter>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     void makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     bool hasTrueBoolean() const;  // also takes voids away

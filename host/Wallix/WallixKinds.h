@@ -1,5 +1,5 @@
-// What documents of the application can hold, and Wallix knows by its kind alone: such elements are told apart, and not
-// built.
+// What documents of the application can hold, and Wallix knows by its kind alone: such elements are distinguished, and
+// not built.
 #pragma once
 
 #include "TovelDB/Document/KnownKind.h"

@@ -1,5 +1,5 @@
-// Columns bound the rooms in which they stand: the area of these is without them, unless a column was told otherwise
-// (WALL_ATTR_ROOM_BOUNDING).
+// Columns bound the rooms in which they stand: the area of these is without them, unless a column's parameter says
+// otherwise (WALL_ATTR_ROOM_BOUNDING).
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -1,4 +1,4 @@
-// Rooms, as other modules reach them. The last object made answers; its end brings the one before it back.
+// Rooms, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,7 +15,7 @@ public:
     DLLAccess_Zonara(const DLLAccess_Zonara&) = delete;
     static DLLAccess_Zonara& getInstance() { return *s_pInstance; }
 
-    virtual bool mayBoundRooms(const Element*) const { return false; }  // by its category, unless it was told otherwise
+    virtual bool mayBoundRooms(const Element*) const { return false; }  // by its category, if no value says otherwise
     // Whether the element bounds rooms at a height, within the tolerance.
     virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
 

@@ -15,21 +15,21 @@ struct WallsAround;
 class RoomElem : public Element {
     A_CLASS(RoomElem)
 public:
-    // Null for an outline that spans no level area, and for what is no height.
+    // Null for an outline that spans no level area, and for a height that isn't valid.
     static RoomElem* create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId = ElementId());
     ~RoomElem() override;
 
     const CurveLoop& getOutline() const { return *m_oOutline; }
     bool hasOutlineOf(const RoomElem& other) const;  // at whatever height
     bool setOutline(Owner<CurveLoop> outline);       // false, and no change, for one that spans no level area
-    // Null but for outlines that were drawn in this change, and not moved since.
+    // Null except for outlines that were drawn in this change, and not moved since.
     const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
     // As setOutline, but the room still counts as drawn where it was before.
     bool followWalls(Owner<CurveLoop> outline);
     bool hasFollowedWalls() const { return m_hasFollowedWalls; }
     void forgetWalls();  // at the end of a change
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // Err_InvalidInput, and no change, for what is none
+    Err setHeight(double height);  // Err_InvalidInput, and no change, if it isn't valid
     double getBase() const;
     double getOutlineArea() const;
     const Outline& getFloorBox() const;     // empty for a damaged room
@@ -61,6 +61,6 @@ private:
     double m_heightAboveLevel = 0.0;  // of the outline
     Owner<WallsAround> m_oWallsWhenDrawn;
     bool m_hasFollowedWalls = false;
-    mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made when asked for
+    mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made on demand
     mutable Outline m_floorBox;        // most points are asked of all rooms, and lie far from them
 };

@@ -1,5 +1,5 @@
 // A room and the walls round it, before a change of these and after it. Where its outline was that of a place between
-// them, it can be found anew. An edge where no wall is, as towards an open kitchen, bounds the room as one would.
+// them, it can be found again. An edge where no wall is, as towards an open kitchen, bounds the room as one would.
 #pragma once
 
 #include "Zonara/WallFaces.h"
@@ -77,7 +77,7 @@ private:
     std::map<std::pair<int, bool>, Side> m_sides;  // along which the room lies, as seen running against the wall or not
     std::vector<XYZ> m_steps;                      // the middles of edges at the ends of walls
     std::vector<Place> m_placesBefore;
-    mutable std::vector<Place> m_placesNow;  // made when asked for
+    mutable std::vector<Place> m_placesNow;  // made on demand
     WallFace m_face;                         // as it was
     Corners m_corners;                       // from the side of one wall to that of the next one
 };

@@ -25,7 +25,7 @@ struct WallStretch {
 using WallFace = std::vector<WallStretch>;
 std::vector<WallFace> findWallFaces(const std::vector<WallLine>& walls);
 
-// Without walls that end within the place, but for those that shall be kept.
+// Without walls that end within the place, except for those that are to be kept.
 WallFace withoutDeadEnds(const WallFace& face, const std::function<bool(int wall)>& isKept);
 
 // The edge along each stretch lies off the line of the wall, into the place. Where one wall ends beside the next there

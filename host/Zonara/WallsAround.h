@@ -1,5 +1,5 @@
 // The walls near a room as they stood when its outline was drawn. They may be moved before that change is through, and
-// the room shall go along then.
+// the room is to go along then.
 #pragma once
 
 #include "Formex/CurveLoop.h"

@@ -42,11 +42,11 @@ public:
     virtual Err getNormal(const Element* element, XYZ* normal) const;
 
     // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and
-    // names them in `atoms` when it is given.
+    // names them in `atoms` when it is given. What is in a wall keeps its part of the length.
     Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
                  kvo::Set<Atom>* atoms = nullptr);
     virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);
-    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);
+    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);  // 0: its beginning
     virtual Err setCurveEndParam(Element* element, int end, double param, bool touch = true);
     virtual Err setCurveEndParams(Element* element, double start, double end, bool touch = true);
     virtual Err changeLineVec(Element* element, const XYZ& vector, bool touch = true);
@@ -114,7 +114,7 @@ public:
     virtual bool getJoinHeights(const Element* /*element*/, const Element* /*other*/, double (&/*span*/)[2]) const {
         return false;
     }
-    // Who is joined to first; -1: not to this one. As a rule only elements of one class join.
+    // Others are joined to the highest first; -1: not to this one. As a rule only elements of one class join.
     virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
     virtual bool noJoinAtEnd(int) const { return false; }
     // Whether each view shows the element as it is joined in its phase: then it may end on several others, of which one

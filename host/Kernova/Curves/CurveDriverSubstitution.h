@@ -19,6 +19,6 @@ struct Substitution {
 };
 
 // What the element was joined to, it is joined to that of the new ones whose end lies there. The list, which may be
-// null, takes what was joined anew.
+// null, takes what was joined again.
 Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId oldId, const Arr<ElementId>& newIds,
                                      const void* data = nullptr, Arr<Substitution>* substitutions = nullptr);

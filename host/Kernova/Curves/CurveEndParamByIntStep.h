@@ -1,4 +1,4 @@
-// Puts the end of a driving curve where it crosses the curves of those it is joined to. It stands on the atom of the
+// Puts the end of a driving curve where it crosses the curves of those it is joined to. It belongs to the atom of the
 // end that others determine, and leaves alone the atoms that say that the curve was placed from outside.
 #pragma once
 

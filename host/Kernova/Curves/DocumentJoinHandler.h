@@ -1,5 +1,5 @@
 // Knows where the driven curves and the structural members of a document lie, so that joining asks only what is near.
-// It is told of every element that changes and looks at those when it is asked.
+// It is notified of every element that changes, and looks at those when somebody asks.
 #pragma once
 
 #include "Kernova/Curves/ElementPlaces.h"

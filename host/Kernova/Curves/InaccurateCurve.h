@@ -4,5 +4,5 @@
 class Element;
 class GCurve;
 
-// Tells the user when the element was drawn so, and its driver has a word for it. Who is only moved is not told again.
+// Tells the user when the element was drawn so, and its driver has a word for it. Moves bring no second one.
 void warnOfInaccurateCurve(const Element* element, const GCurve* before = nullptr);

@@ -1,4 +1,4 @@
-// What happens when members cannot stay joined: the user is told which ones, and offered to take the join apart.
+// What happens when members cannot stay joined: a message names them, and offers to take the join apart.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"

@@ -1,4 +1,4 @@
-// How driven curves are joined: who stands first, on which side of a curve another ends, at what angle they meet.
+// How driven curves are joined: who comes first, on which side of a curve another ends, at what angle they meet.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -13,7 +13,7 @@ class Element;
 class GCurve;
 
 // Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
-// is told once. Ends that were in the join before and are not named any more leave it.
+// is reported once. Ends that were in the join before and are not named any more leave it.
 Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
 // The same for the members that are there already; Err_InvalidInput, and no change, when others are named.
 Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
@@ -24,7 +24,7 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member);
 Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
 Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
 
-// For an element that is in no document, such as a copy: nobody else is told.
+// For an element that is in no document, such as a copy: nobody else is notified.
 void forgetJoins(Element* element);
 
 // Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other

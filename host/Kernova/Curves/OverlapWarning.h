@@ -1,5 +1,5 @@
 // Where two elements of a kind stand in each other, quantities count both there. The class of each kind says when that
-// is so, and how it is told: `overlap`, `kWarningType` and `kMessage`.
+// is so, and what the warning says: `overlap`, `kWarningType` and `kMessage`.
 #pragma once
 
 #include "Kernova/Curves/DocumentJoinHandler.h"

@@ -1,4 +1,4 @@
-// What the trim and extend tools ask of an element: the curve that they may cut or lengthen.
+// What the trim and extend tools need from an element: the curve that they may cut or lengthen.
 #pragma once
 
 class CurveDriver;

@@ -1,4 +1,4 @@
-// A vertical grid line of a project. A copy has the next letter or number that is free.
+// A vertical grid line of a project. Columns on it go along when it moves. A copy has the next letter or number.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
 

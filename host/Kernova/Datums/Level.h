@@ -20,7 +20,7 @@ public:
 
     double getElevation() const;
 
-    // Refuses with Err_InvalidInput what is not a length; otherwise the elements that follow the level are told.
+    // Refuses with Err_InvalidInput what is not a length; otherwise all that belongs to the level goes along.
     Err setElevation_(double elevation);
 
     bool hasViews() const { return m_hasViews; }

@@ -61,7 +61,7 @@ private:
 // edges of the face can be dragged. Left-handed on a mirrored body.
 Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal);
 
-// 1, or -1 for a body that was mirrored: round faces are built anew then, and count their angles the other way round.
+// 1, or -1 for a body that was mirrored: round faces are built again then, and count their angles the other way round.
 // 0 for bodies that keep them, as those of components do, and for those whose planes can't tell.
 int getHandOfBody(const Element& element);
 

@@ -1,5 +1,5 @@
 // What can carry a point. Each carrier stores its own choice of place, such as a parameter on a curve, and finds the
-// point anew from it; a carrier that is gone leaves the point where it was.
+// point again from it; a carrier that is gone leaves the point where it was.
 #pragma once
 
 #include "Kernova/Datums/PointElement.h"

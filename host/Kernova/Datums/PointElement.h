@@ -49,7 +49,7 @@ public:
     // Makes a point of the document's family adaptive, or a plain one again.
     Err setFlexiblePoint(bool isAdaptive, bool isUsedForPlacement);
 
-    // Where the dimensions of its sketch hold it: nobody outside is told.
+    // Where the dimensions of its sketch hold it: nobody outside is notified.
     void placeBySketch(const XYZ& position);
     ElementId getSketchAnyId() const;
     VarSketch* getSketchSolver() const;

@@ -1,5 +1,5 @@
 // References that dimensions, sketches and planes keep to geometry of other elements.
-// A reference names geometry by GeomRef; where it lies is found anew each time it is asked.
+// A reference names geometry by GeomRef; where it lies is found again each time it is asked.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/ARuntimeClass.h"

@@ -58,7 +58,7 @@ double getRise(const ADocument& doc, const LevelPartners& partners);
 
 struct WayToStorey {
     Trf trf;                   // of what belongs to no storey
-    double rise = 0.0;         // as it was told, whatever has become of the levels since
+    double rise = 0.0;         // as it was given, whatever has become of the levels since
     LevelPartners partners;    // where twins have a level, they stay on that, wherever it is by now,
     double aboveLevels = 0.0;  // and as much above it
 };

@@ -13,6 +13,6 @@ bool isSegHeld(const Dimension& dimension, int seg);
 void turnHeldLine(const Dimension& dimension, int seg);
 
 // When the references of a segment are not as far from each other as its value says, one follows the other: what has
-// moved by itself stays. False when neither can. What follows must not be held by something else; that is told to the
+// moved by itself stays. False when neither can. What follows must not be held by something else; that goes to the
 // user.
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);

@@ -27,7 +27,7 @@ double dimOffsetSetting(int kind, const DBView* view = nullptr);
 struct PreviewDimUtils {
     // From one reference to the next, and the name of the parameter. Null when the two lie at one place.
     static Owner<GNode> draw(const LinearConstraint& dimension, int seg, int tag);
-    // Beside the outline of the type, with its strokes and its text. Null for what is no such drawing.
+    // Beside the outline of the type, with its strokes and its text. Null for everything else.
     static Owner<GGroup> updateAndRelinquishGRep(GNode* dimension, const Outline& outline);
     static double getScale(const Outline& outline);  // of previews, paper over model: the longest side gets 45 mm
 };

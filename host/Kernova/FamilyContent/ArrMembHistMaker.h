@@ -1,5 +1,5 @@
 // The indices by which a family's types know its members. A member has its index in the family's content; copies that
-// an array made have one from the history table instead, since an array makes them anew when its count changes.
+// an array made have one from the history table instead, since an array makes them again when its count changes.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
@@ -13,7 +13,7 @@ public:
     // Without a table the members' own indices hold.
     EffectiveFamContents(const ADocument* doc, const FamilyBase* family, ArrMembHistTable* table);
 
-    int lookupIndex(ElementId member) const;  // -1 for elements that are no members
+    int lookupIndex(ElementId member) const;  // -1 for elements that aren't members
     const kvo::Map<ElementId, int>& getIndices() const { return m_indices; }
 
 private:

@@ -1,4 +1,4 @@
-// Gives the members of a family's arrays indices that stay, though an array makes its members anew whenever their
+// Gives the members of a family's arrays indices that stay, though an array makes its members again whenever their
 // number changes. Graphics are recognised by these indices from one regeneration of a type to the next.
 #pragma once
 #include "Ostrel/AObject.h"

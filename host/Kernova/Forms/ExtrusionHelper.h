@@ -1,4 +1,4 @@
-// What other code asks of an element that is extruded from a sketch: a family form, a floor, a ceiling.
+// What other code needs from an element that is extruded from a sketch: a family form, a floor, a ceiling.
 #pragma once
 #include "Ostrel/Owner.h"
 

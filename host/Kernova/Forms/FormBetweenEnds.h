@@ -8,7 +8,7 @@ public:
     static bool areEnds(double start, double end);  // sound lengths that leave a thickness
 
     double getEndParam(int end) const { return const_cast<FormBetweenEnds*>(this)->endParam(end == 1); }
-    Err setEndParam(int end, double value);  // Err_InvalidInput for what is no length
+    Err setEndParam(int end, double value);  // Err_InvalidInput if it isn't a length
     static ElementId getEndParamId(int end);
 
     // GenSweep

@@ -20,7 +20,7 @@ Owner<ParameterValue> getFormProperty(const Form& form, ElementId paramId) {
     return Owner<ParameterValue>(new IntegerParameterValue(form.isVisible()));
 }
 
-// Err_InvalidInput for a value of another kind, and for what is no material; none is one.
+// Err_InvalidInput for a value of another kind, and if it isn't a material; none is one.
 template <class Form>
 Err setFormProperty(Form* form, ElementId paramId, const ParameterValue* value) {
     if (paramId == IS_VISIBLE_PARAM) {

@@ -28,7 +28,7 @@ class Opening : public OpeningBase {
 public:
     ~Opening() override;
 
-    // Null when the element is no host or the sketch has a user already. Curtain walls are none, and a warning says so.
+    // Null when the element is no host or the sketch has a user. Curtain walls have none, and a warning says so.
     static Opening* create(ADocument* doc, ElementId host, Sketch* sketch);
 
     Sketch* getSketch() const;

@@ -16,12 +16,12 @@ public:
     ~PanelForm() override;
 
     // The lines, in their order, make a closed chain, each beginning where the one before it ends. Null when they
-    // don't, and for what is no thickness.
+    // don't, and if it isn't a thickness.
     static PanelForm* create(ADocument* doc, const Arr<ElementId>& curveIds, double thickness);
 
     const Arr<ElementId>& getCurveIds() const { return m_curveIds; }
     double getThickness() const { return m_thickness; }
-    Err setThickness(double thickness);  // Err_InvalidInput, and no change, for what is none
+    Err setThickness(double thickness);  // Err_InvalidInput, and no change, if it isn't valid
     static ElementId getThicknessParamId();
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);

@@ -16,7 +16,7 @@ public:
     ~Text3dElem() override;
 
     // The first line begins at the point and runs along the X axis of the plane. Null without a plane or a letter, for
-    // more than a thousand of them, and for sizes that are none.
+    // more than a thousand of them, and for sizes that aren't valid.
     static Text3dElem* create(ADocument* doc, const SketchPlane* plane, const XYZ& point, const AString& text,
                               double height, double depth);
 

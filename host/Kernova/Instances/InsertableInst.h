@@ -1,10 +1,10 @@
 // An instance that stands in hosts: which ones, where along them, and how high above its level.
 //
-// Who writes one should know:
+// For whoever writes one:
 // - Its transform follows the solid of its host before anything is cut (snapshot 3 of the host's geometry steps) and
 //   the host's curve (atom 12). What looks at its hole follows snapshot 4.
 // - Each host has a step that cuts it. `makeHosts2CutConsistent` adds and removes these steps: call it for old and new
-//   hosts in the transaction that changes any of the hosts below. `touchCuts` has the cuts made anew.
+//   hosts in the transaction that changes any of the hosts below. `touchCuts` has the cuts made again.
 // - The id of a deleted host stays behind unless `addDeletionParents` and `updateForDeletion` see to all hosts. A copy
 //   of the instance without its host still names the old one: register a copy repair.
 // - A wall answers every position with one on it, beyond its end with the end. Don't write that back to the host
@@ -35,7 +35,7 @@ protected:
     using Instance::Instance;
     ~InsertableInst() override = 0;
 
-    // Has the cuts of the instance in its hosts and in former ones made anew.
+    // Has the cuts of the instance in its hosts and in former ones made again.
     void touchCuts(const Arr<ElementId>& formerHosts = {}) const;
 
     double m_elevation = 0.0;

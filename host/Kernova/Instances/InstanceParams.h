@@ -1,4 +1,4 @@
-// Parameters that instances of all kinds have, and what stands behind them.
+// Parameters that instances of all kinds have, and what is behind them.
 #pragma once
 
 #include "Ostrel/Err.h"

@@ -1,5 +1,5 @@
 // What places others: a floor its joists, a truss its chords and posts, a handrail its supports. Each place has a
-// number that it keeps while others come and go, and the owner lists who stands there; who is not in the list is no
+// number that it keeps while others come and go, and the owner lists what is there; what is not in the list is no
 // member. A cell on the member gives it a step that follows the owner.
 //
 // Members are locked when they are made, which means that they are held in their places. Unlocked, they stay where the
@@ -39,7 +39,7 @@ public:
     void takeBack(Element* member);
     // The owner was moved: each held member leaves what it has left behind, and joins what it meets.
     void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
-    // Its places lie elsewhere now: the ends of others that its held members met at corners stay there, but for those
+    // Its places lie elsewhere now: the ends of others that its held members met at corners stay there, except those
     // that were moved as well.
     void leaveEndsBehind(const MovePickPredicate* moved = nullptr);
     // One end of each held member leaves whatever it is joined to, and joins what it meets.

@@ -16,7 +16,7 @@ public:
     void setPath(const AString& path);
     // Null when there is no such file, it is damaged, or it is this document's own.
     const ADocument* getOtherADoc() const;
-    void reload();  // reads the file anew
+    void reload();  // reads the file again
     // What refers to the file follows when that has been saved again while this document was closed.
     void followSavedFile();
 

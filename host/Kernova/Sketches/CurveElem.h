@@ -142,7 +142,7 @@ public:
 
     Err transformCurve(const Trf& trf, Arr<Atom>* atoms);
 
-    // The sketch puts the curve where its dimensions hold it: nothing outside is told, or the solve would wait for
+    // The sketch puts the curve where its dimensions hold it: nothing outside is notified, or the solve would wait for
     // itself.
     void placeBySketch(Owner<GCurve> curve);
     // A curve without sketch follows the plane that it was drawn in.

@@ -1,6 +1,6 @@
 // The steps of a sketch, in this order: its plane moved; its curves are placed; its loops are made.
 // The second one touches neither 12 nor 13 of the curves that it places: these mean "placed from outside", and whoever
-// drives the sketch's dimensions waits for them. Who reads the placed curves names the atom of this step as well.
+// drives the sketch's dimensions waits for them. Whoever reads the placed curves names the atom of this step as well.
 #pragma once
 #include "TovelDB/Regeneration/RegenStep.h"
 

@@ -12,7 +12,7 @@ struct PreviewPicture {
     // Looked at straight on, a type shows the lengths that its parameters label.
     enum class Side { Corner, Front, Top };
 
-    // Null for what is no type of a family, or has no shape. In a project that has a level, outside of transactions or
+    // Null if it isn't a type of a family, or has no shape. In a project that has a level, outside of transactions or
     // within one.
     static Owner<ViewPicture> drawType(ADocument* doc, ElementId typeId, Side side = Side::Corner);
     // In the view that the user has chosen for it, else in the one that suits best. Null when there is none.

@@ -31,7 +31,7 @@ public:
         return compareAndShrinkTrfRange_(other, range, byData, byGeometry, onlyPlaceDiffers, difference);
     }
     AssemblyComponentDescriptorType::Enum getType() const { return getType_(); }
-    // An order in which descriptors that can be the same stand together.
+    // An order in which descriptors that can be the same are neighbours.
     bool isLessForCompatibilityOrdering(const AssemblyComponentDescriptor& other,
                                         Owner<AssemblyMemberDifference>* difference = nullptr) const {
         return isLessForCompatibilityOrdering_(other, difference);

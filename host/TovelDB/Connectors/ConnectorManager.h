@@ -20,7 +20,7 @@ public:
     virtual ConnectorId addConnector(Connector* connector, int index);
     Err removeConnector(const ConnectorId& id);  // with its connections; Err_NotFound when there is none
     void removeAt(int position);
-    // The new one stands where the old one stood, with its index and its connections.
+    // The new one is where the old one was, with its index and its connections.
     void replaceAt(int position, Owner<Connector> connector);
     void upgradeConnectors();  // those that an older document holds
     int numConnectors() const { return m_connectors.size(); }
@@ -68,7 +68,7 @@ public:
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
                        int mode) const override;
-    // Those who are joined hear what changes here.
+    // Whatever is joined here notices the changes.
     void getNonDetermPropChildren(const Element* element, kvo::Set<ElementId>* children) const override;
     Err onFinishStep(Element* element) override;
 

@@ -25,7 +25,7 @@ public:
     Err exec();
 
     const kvo::Map<ElementId, ElementId>* coreMap = nullptr;  // ids to re-aim in the copies, if any
-    Arr<GUIDvalue>* guids = nullptr;                          // receives the GUIDs under which the copies stand
+    Arr<GUIDvalue>* guids = nullptr;                          // receives the GUIDs of the copies
 
     // Under which GUID a family document was taken in, and the ids that its elements have there.
     struct SeenFamData {

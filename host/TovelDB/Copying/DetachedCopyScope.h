@@ -1,4 +1,4 @@
-// A copy that stands in no document is told what it loses as if that had been deleted, and still names the document
+// A copy that is in no document drops what it loses as if that had been deleted, and still names the document
 // that it comes from. While the scope lives, what it reports there is passed over: nothing is lost in that document.
 #pragma once
 

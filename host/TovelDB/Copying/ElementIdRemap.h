@@ -14,7 +14,7 @@ class AObject;
 class ARuntimeClass;
 class Element;
 
-// Ids that the map lacks stay. Each of these answers whether anything changed; an element must be pre-touched before.
+// Ids that the map lacks stay. Each of these returns whether anything changed; an element must be pre-touched before.
 bool remapElementIds(Element* element, const kvo::Map<ElementId, ElementId>& map, bool = false);
 bool remapElementIds(AObject* object, const ARuntimeClass* kind, const kvo::Map<ElementId, ElementId>& map,
                      kvo::Set<ElementId>* unmapped = nullptr);

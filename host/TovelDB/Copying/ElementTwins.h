@@ -14,7 +14,7 @@ class Trf;
 // The elements with what belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
 
-// True when one of them can't be copied. The user is told why.
+// True when one of them can't be copied. A message says why.
 bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids);
 
 // Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the

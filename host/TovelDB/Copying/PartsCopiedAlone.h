@@ -9,4 +9,4 @@ class ADocument;
 
 // Those of the elements whose whole is not copied with them.
 kvo::Set<ElementId> findPartsCopiedAlone(const ADocument& doc, const Arr<ElementId>& ids);
-bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids);  // true when there are any: the user is told
+bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids);  // true when there are any: a message says so

@@ -1,5 +1,5 @@
 // A function that puts right what copies cannot take over from their originals, such as joins with elements that were
-// not copied. It is called when all copies are in the document, and before some are made anew like their originals.
+// not copied. It is called when all copies are in the document, and before some are made again like their originals.
 //
 // Others that have copies of their own would be taken for those. A second function takes their names out before. A
 // third hands over what a copy has of its own to the one that takes its place. A fourth leaves and joins others as the
@@ -20,7 +20,7 @@ public:
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
     // The copy is in no document yet and still names the originals: among what it shares, -1 takes the place of others.
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
-    // The twins are the copies that are made anew together.
+    // The twins are the copies that are made again together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     // The original as it was when the copy was like it, null for a new copy, and as it is now. The copy is in the
     // document, but not yet at its place.

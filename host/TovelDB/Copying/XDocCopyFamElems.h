@@ -17,7 +17,7 @@ class ADocument;
 struct XDocCopyFamElems {
     // Ids that the map holds already are passed over. The copies get consecutive ids, without gaps, in the order of
     // their originals; each pair is entered in the map. All copies belong to the given family; without one they belong
-    // to the copies of their own families. Nothing is told to the family manager. All or nothing.
+    // to the copies of their own families. The family manager is not notified. All or nothing.
     //
     // With the flag, whatever the elements need or name comes along, such as the members of a family, except what the
     // last set holds. References to what is neither copied nor mapped are dropped, as if it had been deleted. Copies

@@ -90,7 +90,7 @@ public:
     // Removes without asking anybody; deletion calls it at its end.
     void removeElement_(ElementId id);
 
-    // Copies that stand in no document but still name this one: their ids mean elements of it. Changing them changes
+    // Copies that are in no document but still name this one: their ids mean elements of it. Changing them changes
     // nothing here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
     Owner<Element> copyElement(ElementId id) const;
     Owner<Element> copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const;

@@ -1,5 +1,5 @@
 // Application information: what a document remembers as a whole instead of in an element, one object for each type
-// number. It is saved, undone with the rest, and hears at once of elements that come and go.
+// number. It is saved, undone with the rest, and is notified at once of elements that come and go.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -101,10 +101,10 @@ public:
     void onElementSetTransient(ElementId id);
     void onElementChanged(ElementId id);
     void makeAllAppInfosConsistent();
-    // While set, the information is not told of elements; the caller makes it consistent afterwards.
+    // While set, the information is not notified of elements; the caller makes it consistent afterwards.
     bool setSuspendElemModifiers(bool suspend);
 
-    // --- Undo. The listener hears of a change before it happens and keeps what copyForUndo answers: a copy, or null
+    // --- Undo. The listener is notified before a change happens and keeps what copyForUndo answers: a copy, or null
     // for information that rebuilds itself or is not there yet.
     void setChangeListener(std::function<void(int infoType)> listener) { m_aboutToChange = std::move(listener); }
     void aboutToChange(int infoType) const;

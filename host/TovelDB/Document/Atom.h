@@ -1,5 +1,5 @@
 // One aspect of one element that can change: the unit in which regeneration thinks. A change touches atoms; a step
-// stands on the atom that it brings up to date and names the atoms that it depends on.
+// belongs to the atom that it brings up to date and names the atoms that it depends on.
 #pragma once
 
 #include "Ostrel/ElementId.h"

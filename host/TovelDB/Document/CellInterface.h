@@ -112,7 +112,7 @@ class Cell : public CellInterface {
     A_CLASS(Cell)
 public:
     ~Cell() override;
-    // Cells stand in the order of their keys; compareVirtual orders cells with one key, then the order of adding does.
+    // Cells are in the order of their keys; compareVirtual orders cells with one key, then the order of adding does.
     virtual int getCellSortKeyVirtual() const { return 0; }
     virtual int compareVirtual(const Cell*) const { return 0; }
     // The class of which an element has at most one cell; null when there may be several.

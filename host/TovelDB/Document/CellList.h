@@ -16,7 +16,7 @@ public:
 
     int size() const { return m_cells.size(); }
     Cell* getCellByIndex(int index) const;
-    // The cells with this key stand at [begin, end).
+    // The cells with this key are at [begin, end).
     void getBeginAndEnd(int sortKey, int* begin, int* end) const;
     // The cell whose class allows only one in an element; null when there is none.
     const Cell* getUniqueCell(const ARuntimeClass* cellClass) const;

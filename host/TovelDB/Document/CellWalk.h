@@ -4,7 +4,7 @@
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/CellList.h"
 
-// The visitor answers true to end the walk; the answer is whether it did.
+// The visitor returns true to end the walk; the answer is whether it did.
 template <class Visit>
 bool visitCellUntil(const CellInterface& cell, const Visit& visit) {
     struct Visitor : CellInterfaceVisitor {

@@ -1,5 +1,5 @@
 // The content documents of all families of one top-level document, at any depth: each loaded family keeps its own
-// elements in a document of its own, found by GUID. They stand in the file of the top-level document and are read when
+// elements in a document of its own, found by GUID. They are in the file of the top-level document and are read when
 // they are first asked for.
 //
 // What is in them changes only in a driven transaction, which FamilyDocument::startDrivenTransactionIfNeeded begins and
@@ -50,7 +50,7 @@ public:
     // ---- For the file and for undo
     const std::map<GUIDvalue, Entry>& getEntries() const { return m_entries; }
     void setStored(const std::map<GUIDvalue, int>& indices);
-    // Takes the entry out, or puts one back; answers the one that was there.
+    // Takes the entry out, or puts one back; returns the one that was there.
     Entry exchange(const GUIDvalue& guid, Entry entry);
 
 private:

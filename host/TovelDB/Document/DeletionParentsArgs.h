@@ -1,4 +1,4 @@
-// What an element is told when it is asked for its parents (Element::addDeletionParents), and when parents have gone
+// What an element gets when it has to name its parents (Element::addDeletionParents), and when parents have gone
 // (Element::updateForDeletion).
 #pragma once
 

@@ -98,12 +98,12 @@ public:
     // ---- Identity and names (Element.cpp) -----------------------------------------------------------------------
     // The id is invalid until the element is added to its document.
     ElementId getId() const { return m_id; }
-    // Asked of a null pointer it answers null, as many callers expect.
+    // Asked of a null pointer it returns null, as many callers expect.
     ADocument* getDocument() const { return this ? m_document : nullptr; }
     AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_document); }  // its first base
     virtual ElementId getCategoryId() const { return m_categoryId; }
     void setCategoryId(ElementId categoryId);
-    virtual const AString& getName(AString* name) const;  // writes into the given text and answers it
+    virtual const AString& getName(AString* name) const;  // writes into the given text and returns it
     virtual void onSetName(const AString& /*name*/) {}
     virtual AString getFamilyName() const;
     // Elements of which a document holds only one answer a number of UniqueElementKind; -1 for all others.
@@ -133,15 +133,15 @@ public:
     void setAssocLevelId_Internal(ElementId levelId);
     void invalidateAssocLevelId() { setAssocLevelId_Internal(ElementId()); }
     ElementId getDesignOptionId() const { return m_designOptionId; }  // -1: the main model
-    void setDesignOptionId(ElementId optionId);
+    void setDesignOptionId(ElementId optionId);                       // what is in or on it goes along
     ElementId getCreatedPhaseId() const { return m_createdPhaseId; }
     ElementId getDemolishedPhaseId() const { return m_demolishedPhaseId; }
     void setPhaseCreated_(ElementId phaseId);
-    void setPhaseDemolished_(ElementId phaseId);
+    void setPhaseDemolished_(ElementId phaseId);  // -1: it stays
     virtual bool allowsPhases_() const { return m_createdPhaseId.isValid(); }
     ElementId getAssemblyInstanceId() const { return m_assemblyId; }
     void setAssemblyInstanceId(ElementId assemblyId);
-    // Members of a group type that is not placed anywhere have an owner in its stead.
+    // Members of a group type that is not placed anywhere have an owner in its place.
     ElementId getUnplacedOwnerId_() const { return m_unplacedOwnerId; }
     void setUnplacedOwnerId_(ElementId ownerId);
     bool isUnplaced_() const { return m_unplacedOwnerId.isValid(); }
@@ -180,7 +180,7 @@ public:
 
     // ---- Type (Element_Type.cpp) --------------------------------------------------------------------------------
     ElementId getTypeId() const { return getTypeId_(); }
-    // Changes the type and answers what changeTypeIdImpl answers. With the last argument a door that becomes a panel of
+    // Changes the type and returns what changeTypeIdImpl answers. With the last argument a door that becomes a panel of
     // a grid is no longer flipped.
     Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     bool isValidType(const ElemRecAccess& candidate) const { return isValidTypeImpl(candidate); }
@@ -194,7 +194,7 @@ public:
     virtual void getAllAtoms(Arr<Atom>* atoms) const;
     // With an array: what the finish depends on besides the element's own steps. Without: the finish itself.
     virtual Err finishOrGetParents(Arr<Atom>* parents);
-    // Offers a changed atom of the element; adds steps to the repository and answers whether it took any. The second
+    // Offers a changed atom of the element; adds steps to the repository and returns whether it took any. The second
     // pass comes when nothing new was added in the first.
     virtual bool propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const;
     virtual void getNonDetermPropChildren(kvo::Set<ElementId>* children) const;
@@ -208,9 +208,9 @@ public:
     virtual bool constrainsFamily() const { return false; }
 
     // ---- Deletion and copying (Element_Regeneration.cpp) --------------------------------------------------------
-    // parents: the element goes with them. referenced (may be null): the element survives them and is told.
+    // parents: the element goes with them. referenced (may be null): the element survives them and is notified.
     // An element names every id that it stores here and forgets it in updateForDeletion. Copies rely on both: then
-    // `this` may stand in no document, and the given one holds what stays behind.
+    // `this` may be in no document, and the given one holds what stays behind.
     virtual void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const;
     void addDeletionParentsToSets(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -267,7 +267,7 @@ public:
     virtual bool getInstanceTrf(Trf* trf) const;
 
     // ---- Parameters (Element_Parameters.cpp) --------------------------------------------------------------------
-    // Readers and writers from outside; behind them stand the ...Impl operations, which subclasses override.
+    // Readers and writers from outside; they call the ...Impl operations, which subclasses override.
     Owner<ParameterValue> getParameterValue(ElementId paramId) const;
     Err setParameterValue(ElementId paramId, const ParameterValue* value);
     bool isParameterModifiable(ElementId paramId) const;
@@ -413,8 +413,8 @@ protected:
     virtual void sortParams_(Arr<ElementId>* ids) const;
 
     virtual GRep* createBaseGRep_() const;
-    // The trees in which geometry ids are looked up. Who keeps nodes besides the graphics adds them, and makes the
-    // table forget its nodes when he replaces one.
+    // The trees in which geometry ids are looked up. Whatever keeps nodes besides the graphics adds them, and makes the
+    // table forget its nodes when it replaces one.
     virtual void getGeomTableRoots_(std::vector<const GNode*>* roots) const;
     virtual bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }
     virtual bool hasViewDependentGeometry_(ElementId) const { return false; }

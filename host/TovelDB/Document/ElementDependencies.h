@@ -1,4 +1,4 @@
-// Who depends on whom in one document, as the elements last told it through addDeletionParents. Kept in both
+// What depends on what in one document, as the elements last said through addDeletionParents. Kept in both
 // directions, so that a deletion costs what it touches and not what the document holds. Elements that changed are asked
 // again before the next answer.
 #pragma once

@@ -1,4 +1,4 @@
-// The numbers in the operations of Element. Nearly every source sees them: others stand with what they belong to.
+// The numbers in the operations of Element. Nearly every source sees them: others are with what they belong to.
 #pragma once
 
 struct CoreId {

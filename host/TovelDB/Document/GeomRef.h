@@ -55,7 +55,7 @@ private:
 };
 
 // The face, edge or curve that a reference to the element names; null when it is gone. What an instance shows of its
-// type stands in the type's coordinates, and the transform leads from there to the model's; otherwise it is the
+// type is in the type's coordinates, and the transform leads from there to the model's; otherwise it is the
 // identity.
 const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf* trf = nullptr, bool* hasTrf = nullptr,
                                  Err* err = nullptr, bool = false);

@@ -1,5 +1,5 @@
-// Keeps an index with a document: it is told of every element that changes, comes or goes, and looks at those when it
-// is asked. The class of each index only says what it notes of an element:
+// Keeps an index with a document: it is notified of every element that changes, comes or goes, and looks at those when
+// it is asked. The class of each index only says what it notes of an element:
 //
 //     class RoomPlaces : public IndexAppInfo<RoomPlaces, 1010, ElementPlaces> {
 //         A_CLASS(RoomPlaces)

@@ -1,4 +1,4 @@
-// Access to a family's own document, by what the caller wants to do with it. Each answers null when the family has none
+// Access to a family's own document, by what the caller wants to do with it. Each returns null when the family has none
 // that can be read.
 #pragma once
 

@@ -167,9 +167,9 @@ public:
     bool shouldStayParametric() const { return m_shouldStayParametric; }
     void setShouldStayParametric(bool stay);
     bool isShared() const { return m_isShared; }
-    void setShared(bool shared);
+    void setShared(bool shared);  // as parts of others, its components are elements that schedules list
     bool isWorkPlaneBased() const { return m_isWorkPlaneBased; }
-    void setWorkPlaneBased(bool workPlaneBased);
+    void setWorkPlaneBased(bool workPlaneBased);  // for any face; before parameters are added
     bool isCurveBased() const { return m_isCurveBased; }
     void setCurveBased(bool curveBased);
     bool isCrvDriven() const { return m_isCrvDriven; }
@@ -181,7 +181,7 @@ public:
     bool isSpiralShape() const { return m_isSpiralShape; }
     void setSpiralShape(bool spiralShape);
     bool isVertical() const { return m_isVertical; }
-    void setIsVertical(bool vertical);
+    void setIsVertical(bool vertical);  // stays upright on a slope
     // Of elevation marks: the body, which holds the pointers, or else a pointer.
     bool isElevationMarkBody() const { return m_isElevationMarkBody; }
     void setElevationMarkBody(bool body);
@@ -192,7 +192,7 @@ public:
     bool isCuttable() const { return m_isCuttable; }
     void setCuttable(bool cuttable);
     bool canCutWithUnattachedVoids() const { return m_canCutWithUnattachedVoids; }
-    void setCanCutWithUnattachedVoids(bool can);
+    void setCanCutWithUnattachedVoids(bool can);  // its voids cut what it is placed in
     bool canCutOtherFamInstances() const { return m_canCutWithUnattachedVoids; }
     bool hasRoomCalculationPoint() const { return m_hasRoomCalculationPoint; }
     void setHasRoomCalculationPoint(bool has);
@@ -484,7 +484,7 @@ private:
 
 // Enters an element in a family's contents; it leaves the family that it was in.
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
-// Whether an element that names the family also stands in its contents. The types of a loaded family do not, and a
+// Whether an element that names the family is also in its contents. The types of a loaded family are not, and a
 // family with a document of its own has its members there.
 bool standsInContents(const Element* element, const FamilyBase* family);
 // Makes sure that the family which the element names has it among its contents, if it belongs there.

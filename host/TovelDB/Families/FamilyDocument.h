@@ -41,12 +41,12 @@ public:
     void setBig2SmallMapFromOriginal(const kvo::Map<ElementId, ForeignElemRef>& original,
                                      const kvo::Map<ElementId, ForeignElemRef>& copyOf,
                                      const WriteAccess<FamilyDocument>& access, bool);
-    // A big id that is known already keeps its counterpart, unless told otherwise.
+    // A big id that is known already keeps its counterpart, unless the flag says otherwise.
     void addBig2SmallPairs(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& pairs,
                            bool replace);
     void addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) const;  // the pairs, where the map has none
     void clearSmall2BigMap() { m_small2BigIds.clear(); }  // what is derived, after ids of the project were re-aimed
-    // Forgets big ids; answers the small ones that stood for them.
+    // Forgets big ids; returns the small ones that stood for them.
     Arr<ElementId> removePairs(const FamilyBase* family, const kvo::Closure1<ElementId, bool>& isBigIdGone,
                                const WriteAccess<FamilyDocument>& access);
 

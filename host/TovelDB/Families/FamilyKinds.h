@@ -12,7 +12,7 @@ bool is2dFamilyDoc(const ADocument* doc);
 // use.
 bool isNew2010FamilyElem(const FamilyBase* family, bool* = nullptr, bool* isCurtainPanel = nullptr);
 
-// Where an element is or comes to be, as far as that depends on the kind of family. Everything may stand everywhere.
+// Where an element is or comes to be, as far as that depends on the kind of family. Everything may be everywhere.
 struct New2010FamilyContext {
     static New2010FamilyContext getContextForOldElements() { return {}; }
 };

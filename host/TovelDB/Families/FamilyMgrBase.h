@@ -42,7 +42,7 @@ public:
 
     static bool shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc);
     // Members that two families list, or whose record names another family: the record holds, with one
-    // warning. Answers whether there were any.
+    // warning. Returns whether there were any.
     static bool updateInvalidFamilyContents(ADocument* doc);
 
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;

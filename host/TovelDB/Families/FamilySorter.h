@@ -1,4 +1,4 @@
-// Orders families so that each one stands behind the families nested in it.
+// Orders families so that each one comes after the families nested in it.
 #pragma once
 
 #include "Ostrel/Arr.h"

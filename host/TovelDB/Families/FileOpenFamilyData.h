@@ -1,4 +1,5 @@
-// A type catalog: the table of types that stands in a text file beside a family. The first column holds the type names.
+// A type catalog: the table of types in a text file beside a family. The first column holds the type names,
+// the others values: "W900,900,Yes" below "Name,Width [length mm],Double". Lengths without a unit are in feet.
 #pragma once
 
 #include "Ostrel/AString.h"

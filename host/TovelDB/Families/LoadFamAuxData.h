@@ -30,7 +30,7 @@ public:
     GUIDvalue version;          // of the incoming family; may be invalid
     bool reloadAnswer = false;  // true: an existing nested shared family survives
     bool instancesExpected = false;
-    bool isCopied = false;  // set once the content stands in the document
+    bool isCopied = false;  // set once the content is in the document
     bool isReset = false;
     bool confirmReload = false;  // the two questions that the user interface may ask
     bool confirmOverwrite = false;

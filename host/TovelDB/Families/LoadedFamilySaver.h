@@ -1,4 +1,4 @@
-// Writes a family that is loaded in a document as a family document of its own: one whose contents stand in the
+// Writes a family that is loaded in a document as a family document of its own: one whose contents are in the
 // document by collecting them, one that has a content document as a copy of that.
 #pragma once
 
@@ -28,7 +28,7 @@ public:
 
     // The document stays in this project: nested families keep the content documents that they have here.
     bool isSeparating = false;
-    // Of a family whose contents stand in the document: the view for its preview, and the one type whose values count.
+    // Of a family whose contents are in the document: the view for its preview, and the one type whose values count.
     ElementId previewViewId, onlyTypeId;
 
     static ProjectRef createStandaloneDoc(FamilyBase* family, bool fullDocument, bool flag, bool* hasProblems);

@@ -5,7 +5,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 
 struct RestrictedSymbolAccess {
-    static ElementId getSymbolFamilyId(const ElemRecAccess& type);  // -1 for what is no type of a family
+    static ElementId getSymbolFamilyId(const ElemRecAccess& type);  // -1 if it isn't a type of a family
     static AString getSymbolFamilyName(const ElemRecAccess& type);
     static AString getSymbolName(const ElemRecAccess& type);
 };

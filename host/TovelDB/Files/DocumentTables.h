@@ -67,7 +67,7 @@ public:
     void readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const;
     // Writes what changed since the document was last written, or all of it.
     void writeDocument(ADocument& doc, int index, bool all);
-    // Copies a document as it stands, damaged or not, under the GUID that it has now. False, and nothing is copied,
+    // Copies a document as it is, damaged or not, under the GUID that it has now. False, and nothing is copied,
     // when the source can't be read, or another program has saved it since the save that is named and the document is
     // gone.
     bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId);

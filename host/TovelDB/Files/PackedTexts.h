@@ -1,8 +1,8 @@
 // Rows of a document file are mostly names of fields. They are packed one by one, against a dictionary that all share
 // and that the file holds twice, so that single rows can still be read and replaced.
 //
-// SQL sees this through two functions. pack(text) answers the text as it is while the file has no dictionary, and
-// unpack(value) takes texts that are not packed too; what is damaged comes out as it stands.
+// SQL sees this through two functions. pack(text) returns the text as it is while the file has no dictionary, and
+// unpack(value) takes texts that are not packed too; what is damaged comes out as it is.
 #pragma once
 
 #include <string>

@@ -13,7 +13,7 @@ struct sqlite3_stmt;
 
 class SqlError : public std::runtime_error {
 public:
-    // In use: another program writes to the file. Name taken: a file of the user stands where the journal would be.
+    // In use: another program writes to the file. Name taken: a file of the user is where the journal would be.
     enum Kind { InUse, Damaged, NameTaken, Other };
     explicit SqlError(const std::string& text, Kind kind = Other) : std::runtime_error(text), m_kind(kind) {}
     Kind getKind() const { return m_kind; }
@@ -55,7 +55,7 @@ public:
     SqlStatement(const SqlStatement&) = delete;
     SqlStatement& operator=(const SqlStatement&) = delete;
 
-    // Binds all values, runs the statement to its end and leaves it ready for the next values. Answers how many rows
+    // Binds all values, runs the statement to its end and leaves it ready for the next values. Returns how many rows
     // were inserted, changed or deleted.
     template <class... Values>
     int64_t run(const Values&... values) {
@@ -65,7 +65,7 @@ public:
         }
         return m_db.getNumChangedRows() - numBefore;
     }
-    // Binds all values; next() then answers whether there is another row.
+    // Binds all values; next() then returns whether there is another row.
     template <class... Values>
     SqlStatement& start(const Values&... values) {
         reset();

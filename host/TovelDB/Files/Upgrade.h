@@ -107,7 +107,7 @@ private:
     std::function<void(Element&)> m_elementWork;
 };
 
-// What the user is told of its upgrades. Which elements were changed or deleted is found without it.
+// The messages about its upgrades. Which elements were changed or deleted is found without it.
 struct UpgradeRemarks {
     kvo::Set<AString> texts;
 };

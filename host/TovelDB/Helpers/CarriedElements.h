@@ -21,7 +21,7 @@ std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>
 // until then it does not follow.
 bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const MovePickPredicate& moved);
 
-// Groups whose members all hang on what was moved, such as windows in a wall, have moved with it, and are told.
+// Groups whose members all hang on what was moved, such as windows in a wall, have moved with it, and are notified.
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
 
 // What lies in planes on walls, ceilings or components that the open transactions have deleted, and on which. It has

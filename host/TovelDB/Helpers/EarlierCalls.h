@@ -25,7 +25,7 @@ void letArrive(ADocument* doc, ElementId carrier);
 
 // After a call has moved elements, or given them or their types another shape.
 void noteMoved(ADocument* doc, const kvo::Set<ElementId>& ids);
-// After a call has asked to join what is joined once it has been regenerated. Who moves something before that moves it
+// After a call has asked to join what is joined once it has been regenerated. Whatever is moved before that is moved
 // joined.
 void noteUnjoined(ADocument* doc, const Arr<ElementId>& ids);
 

@@ -1,5 +1,5 @@
 // An element's part in a family: what it contributes to the family's types, how it may change there, and how a copy of
-// it in another document keeps up with the original. Element::getFamilyHelper answers one, or null for an element that
+// it in another document keeps up with the original. Element::getFamilyHelper returns one, or null for an element that
 // takes no part. The defaults answer no, nothing or the invalid id.
 #pragma once
 

@@ -1,5 +1,5 @@
 // While copies go to their place, and while a bent wall takes along what hangs on it, instances may leave their face
-// and lean away from it: they find their place there afterwards. Otherwise who turns them so is told that it can't be
+// and lean away from it: they find their place there afterwards. Otherwise a message says that it can't be
 // done.
 #pragma once
 

@@ -149,5 +149,5 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& 
                    Arr<Atom>* atoms = nullptr);
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms = nullptr);
 // For who moves one element by itself, past its helper: Err_Success when nothing holds it, such as a pin, a group, a
-// row or the component that it is a part of. Else the user is told where that is not plain to see.
+// row or the component that it is a part of. Else a warning says so where that is not plain to see.
 Err refuseToMoveAlone(const Element& element);

@@ -17,7 +17,7 @@ inline constexpr ResourceId kPartsGoWithWhole{"String_TovelDB_GoesWithWhole", 60
 
 // Tells the user why nothing is done with them.
 void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts);
-// For what is done to one element: true when it is a part, and then the user is told. A part that follows its whole,
+// For what is done to one element: true when it is a part, and then a message says so. A part that follows its whole,
 // while the document is regenerated or opened, is changed by the same operations.
 bool isRefusedAsPart(const Element& element);
 // The same for what the whole gives its part, such as its type.

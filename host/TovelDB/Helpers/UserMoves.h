@@ -14,5 +14,6 @@ struct XYZ;
 // for what does not move. With an atom array it only reports.
 Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* atoms = nullptr);
 
-// Some elements have a lock of their own kind; it counts instead of that of all elements.
+// Some elements have a lock of their own kind; it counts instead of that of all elements. Without it, panels and bars
+// of curtain walls may have another type, or be deleted.
 Err lockElement(ADocument* doc, ElementId id, bool lock);

@@ -1,7 +1,7 @@
 // The types that a family offers: rows with a name and a full set of parameter values, and which row is current.
 //
 // Copies of a table share their rows until one is written, so that a family with thousands of types can be saved for
-// undo at each change. Who writes a row asks for it after the last copy was made.
+// undo at each change. Whoever writes a row gets it after the last copy was made.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -66,7 +66,7 @@ public:
     // Whether the value is of the right kind and one of those that the parameter takes.
     bool isValidValue(const ADocument* doc, const ParamStorage& value) const;
 
-    // Below, at or above 0; values of another kind stand behind those of the parameter's.
+    // Below, at or above 0; values of another kind come after those of the parameter's.
     int compareValues(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const {
         return compareValuesImpl(doc, a, b);
     }

@@ -6,8 +6,8 @@
 //                   also say why there is no value
 //   FamilyParam     an entry of FamilyParams, for the parameters of families, types and instances: a ParamStorage with
 //                   its id, its formula, and whether it belongs to the type or the instance
-//   ParamValueSet   inside Element only: the values that an element keeps without being told by its class
-// Whoever reads another element's value asks that element; whoever writes a family's value asks the family, since
+//   ParamValueSet   inside Element only: the values that an element keeps without its class knowing them
+// To read another element's value, ask that element; to write a family's value, ask the family, since
 // formulas and geometry follow.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Which elements of a document use a parameter in some way. It is told of every element that changes, comes or goes,
-// and looks at those when it is brought up to date, so that undo, copies and reloading need nothing of their own.
+// Which elements of a document use a parameter in some way. It is notified of every element that changes, comes or
+// goes, and looks at those when it is brought up to date, so that undo, copies and reloading need nothing of their own.
 #pragma once
 
 #include "Ostrel/Kvo.h"

@@ -8,7 +8,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 
-// What all four can do. An id that is not there answers null, and Err_NotFound when it is to be removed.
+// What all four can do. An id that is not there returns null, and Err_NotFound when it is to be removed.
 template <class Set, class T>
 class ParamValueSetOperations {
 public:

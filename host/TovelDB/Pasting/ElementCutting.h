@@ -41,7 +41,7 @@ public:
     const IdSet& specificDBViewIds() const { return m_viewIds; }     // to which elements of the request belong
     void widen(const IdSet& ids);                                    // these belong to the request from now on
 
-    // The copies, by the ids of their originals. They stand in no document.
+    // The copies, by the ids of their originals. They are in no document.
     const Element* getCopy(ElementId id) const;
     int getNumElementCopies() const { return static_cast<int>(m_copies.size()); }
     const kvo::Map<ElementId, Owner<ElementAndGRep>>& getElementCopies() const { return m_copies; }

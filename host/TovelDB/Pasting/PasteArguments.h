@@ -1,4 +1,4 @@
-// What elements are told while they are copied and pasted, and what the user has chosen for it.
+// What elements get to know while they are copied and pasted, and what the user has chosen for it.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -15,14 +15,14 @@ class CuttingEnvironment;
 class DBView;
 class ElementCutting;
 
-// Copies the elements. Fails when no environment can paste them; the messages say why, and the clipboard stays as it
-// was.
+// Copies the elements, without a view those of the model. Fails when no environment can paste them; the messages say
+// why, and the clipboard stays as it was.
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
                     CuttingEnvOptionsOut* messages = nullptr, ClipboardType::Enum clipboard = ClipboardType::Elements);
 
 struct PasteOptions {
     Trf trf;            // one that goes up or down already contains the difference between the levels
-    ElementId levelId;  // to which the copies go; -1: as they come
+    ElementId levelId;  // takes the place of the lowest level that the copies stand on; -1: as they come
     bool mayCreateLevels = false;
     CopyPasteOptions copying;
 };

@@ -1,5 +1,5 @@
-// The two events of an operation: observers can cancel it before it starts, and hear how it ended, each once. Whatever
-// happens between the two, the second one is raised at the latest when the owner goes.
+// The two events of an operation: observers can cancel it before it starts, and are notified how it ended, each once.
+// Whatever happens between the two, the second one is raised at the latest when the owner goes.
 #pragma once
 
 #include "Ostrel/Owner.h"

@@ -1,4 +1,4 @@
-// Where the project stands on the earth. Nothing changes it here, so what depends on it is told once.
+// Where the project stands on the earth. Nothing changes it here, so what depends on it is notified once.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

@@ -39,7 +39,7 @@ public:
 
     // Rules call this while they run.
     void postWarning(const FailureMessage& message);
-    // Runs all rules and answers what they posted, in the order of their ids.
+    // Runs all rules and returns what they posted, in the order of their ids.
     std::vector<ShownFailure> executeRules(ADocument* doc);
 
 private:

@@ -1,4 +1,4 @@
-// How far long work has come. The user interface installs a notifier; without one, progress is told to nobody and
+// How far long work has come. The user interface installs a notifier; without one, nobody sees the progress and
 // nothing is cancelled.
 #pragma once
 

@@ -1,5 +1,5 @@
 // What a document could do without: types that nothing uses, and families of which no type is used. Looks once, when it
-// is made; all that it names stands in the document itself, not in what loaded families contain.
+// is made; all that it names is in the document itself, not in what loaded families contain.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -88,7 +88,7 @@ private:
 };
 
 const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc);
-SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made when asked for
+SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made on demand
 
 // The values that the next instance takes over from this one.
 Err findInstParamSetToMatch(const Element* instance, ParamSet* values);

@@ -1,4 +1,4 @@
-// What observers are told about an operation on a document: before it, when any of them can cancel it, and after it.
+// What observers get to know about an operation on a document: before it, when any of them can cancel it, and after it.
 // Observers register with TovelApplication.
 #pragma once
 

@@ -14,7 +14,7 @@ public:
 
     static TovelApplication* getApplication_();
 
-    int addObserver(Observer observer);  // answers the key for removeObserver
+    int addObserver(Observer observer);  // returns the key for removeObserver
     void removeObserver(int key) { m_observers.erase(key); }
 
 private:

@@ -1,4 +1,4 @@
-// A question that long work asks from time to time; a timeout callback answers true when the work must stop.
+// A question that long work asks from time to time; a timeout callback returns true when the work must stop.
 #pragma once
 
 class BoolCallback {

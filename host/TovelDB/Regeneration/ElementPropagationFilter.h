@@ -21,7 +21,7 @@ public:
     // Registers itself for the class, and leaves when destroyed.
     explicit ElementPropagationFilter(const ARuntimeClass* elementClass);
     ~ElementPropagationFilter() override;
-    // Whether the change can matter to this one, as things are now. Only asked where its class may hear of it.
+    // Whether the change can matter to this one, as things are now. Only asked where its class can be affected.
     virtual bool concerns(const Atom& /*changed*/, const Element& /*dependant*/) const { return true; }
     static const ElementPropagationFilter* find(const ARuntimeClass* elementClass);
 };

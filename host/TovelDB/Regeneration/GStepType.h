@@ -3,7 +3,7 @@
 
 struct GStepType {
     enum Enum : int {
-        NonSolid = 1,    // Step and list of what is no solid: reference lines, analytical curves
+        NonSolid = 1,    // Step and list of anything but a solid: reference lines, analytical curves
         Element = 2,     // Step and list of the own solid: geometry of a type, its copy in an instance
         Join = 3,        // Step and list of join clean-up and border trims
         Cut = 4,         // Step and list of the cuts by inserts and openings

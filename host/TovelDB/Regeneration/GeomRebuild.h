@@ -1,4 +1,4 @@
-// The geometry of one element is made anew: from the state before the first list in which a step runs, through that
+// The geometry of one element is made again: from the state before the first list in which a step runs, through that
 // list and all later ones, to the finish. Steps run whole lists because each works on what the ones before it left: a
 // join applied to an end that is joined already would extend it twice.
 #pragma once
@@ -24,7 +24,7 @@ public:
     // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is
     // not known and is worked out again, on a copy of the element. Null when it has no such state.
     static const GRep* getStateAfter(Element& element, int list);
-    // For a copy that stands in no document and has lost some of its steps: makes its graphics anew, from the list on.
+    // For a copy that is in no document and has lost some of its steps: makes its graphics again, from the list on.
     // False when the state before is not known, or nothing comes of it.
     static bool remakeCopy(Element& copy, int list);
 
@@ -61,9 +61,9 @@ private:
     Element& m_element;
     SharedConst<GRep> m_oldGRep;
     GeomSnapshots m_oldSnapshots;
-    int m_list = 1;  // the next step to run stands here
+    int m_list = 1;  // the next step to run is here
     int m_index = 0;
     bool m_isGivenUp = false;  // the old graphics are back; nothing more runs
-    bool m_isUnseen = false;   // nobody knows yet that the graphics are drawn anew
+    bool m_isUnseen = false;   // nobody knows yet that the graphics are drawn again
     GeomStep* m_running = nullptr;
 };

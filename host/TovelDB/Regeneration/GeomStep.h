@@ -1,4 +1,4 @@
-// One stage in the making of an element's geometry: its base solid, a join, a cut, a painted face. The steps stand in
+// One stage in the making of an element's geometry: its base solid, a join, a cut, a painted face. The steps are in
 // six lists (GStepType), which run one after the other; each step works on the graphics that the steps before it left.
 #pragma once
 

@@ -21,7 +21,7 @@ public:
     ~GeomStepList();
 
     // ---- Changing: each addition and removal touches the atom of the step ----------------------------------------
-    int addGStep(GeomStep* step);  // takes over; answers the id
+    int addGStep(GeomStep* step);  // takes over; returns the id
     int addGStep(Owner<GeomStep> step);
     bool removeGStep(int stepId);  // false when there is no such step
     // When the regeneration is done: a step may take away itself, or one that is still to run.

@@ -1,4 +1,4 @@
-// Which steps depend on which atoms of other elements, as the steps last told it. A regeneration follows a change along
+// Which steps depend on which atoms of other elements, as the steps last said. A regeneration follows a change along
 // this index, so that it costs what it touches and not what the document holds.
 //
 // The index is stored with the document: opening asks no step. Elements that changed are asked again by the next

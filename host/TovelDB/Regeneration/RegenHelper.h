@@ -42,7 +42,7 @@ public:
 
     // ---- Constraints: elements that this one moves without being their parent ------------------------------------
     virtual void getConstrainedElements(Arr<ElementId>*) const {}
-    // Offered each changed atom of those elements; adds steps to the repository and answers whether it did.
+    // Offered each changed atom of those elements; adds steps to the repository and returns whether it did.
     virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) {
         return false;
     }

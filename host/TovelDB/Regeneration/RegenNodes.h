@@ -77,7 +77,7 @@ struct alignas(64) RegenNode {
         bool ordersOnly = false;
     };
     int numParentsPassed = 0;           // those before it do not wait
-    std::unique_ptr<Parent[]> parents;  // of the waiting step, as last told
+    std::unique_ptr<Parent[]> parents;  // of the waiting step, as it last said
     std::span<const Parent> getParents() const { return {parents.get(), static_cast<size_t>(numParents)}; }
     void setParents(std::span<const Atom> real, std::span<const Atom> ordering = {});
 
@@ -90,7 +90,7 @@ struct alignas(64) RegenNode {
         std::vector<Atom> openedEdges;      // parents no longer waited for, to open a ring
         std::vector<RegenNode*> followers;  // steps added by hand that name the atom as parent
     };
-    std::unique_ptr<Rare> rare;  // made on first request; who waits has one
+    std::unique_ptr<Rare> rare;  // made on first request; those that wait have one
     Rare& getRare() { return rare ? *rare : *(rare = std::make_unique<Rare>()); }
     void waitFor(RegenNode& other, const Parent& as);
     void stopWaiting();
@@ -233,7 +233,7 @@ public:
     template <class Test>
     void eraseIf(Test&& isDone);
     void clear();
-    void forgetRun();  // what stands under "during a regeneration"
+    void forgetRun();  // what is under "during a regeneration"
 
 private:
     struct Slot {

@@ -24,7 +24,7 @@
 // - To try something, make a RegenStepRepositorySwapper and then an ADocUndoAndFailureSwapper; they end in reverse.
 //   Give the regeneration within an element test, never write to the element whose step is running, and post what is
 //   to be seen afterwards.
-// - A result other than Err_Success ends the run, and the step is not repeated. Post a failure and answer Err_Success,
+// - A result other than Err_Success ends the run, and the step is not repeated. Post a failure and return Err_Success,
 //   unless the others must not go on.
 // - A step deletes deferred; only a callback deletes at once.
 // - A callback holds ids, looks again whether it is still needed, and commits the driven transactions that it opens.

@@ -50,7 +50,7 @@ public:
     RegenStepRepository& operator=(const RegenStepRepository&) = delete;
 
     // ---- Steps --------------------------------------------------------------------------------------------------
-    // Takes the step over in any case and answers Err_Success when it will be used. An ambiguous step gives way to a
+    // Takes the step over in any case and returns Err_Success when it will be used. An ambiguous step gives way to a
     // definite one, a second definite one is refused.
     Err addStep(RegenStep* step, const ControlledConstDocAccess& doc);
     Err addStep(Owner<RegenStep> step, const ControlledConstDocAccess& doc);

@@ -11,7 +11,7 @@ public:
         : m_label(label), m_timeout(timeout) {}
 
     const AString& getLabel() const { return m_label; }
-    // The run ends with Err_RegenerationAborted when this answers true.
+    // The run ends with Err_RegenerationAborted when this returns true.
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
     void setTimeoutCallback(BoolCallback* timeout) { m_timeout = timeout; }
     // A family is being regenerated for values. Such a run goes like any other.

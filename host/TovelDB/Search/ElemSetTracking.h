@@ -9,7 +9,7 @@ public:
     using AppInfo::AppInfo;
     const kvo::Set<ElementId>& getElemIdSet() const;
 
-    // It can be made anew from the elements, so undo keeps no copy of it.
+    // It can be made again from the elements, so undo keeps no copy of it.
     bool copyAppInfoForUndo() const override { return false; }
     void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override;
     Err onElementAddition(ElementId id, ADocument* doc) override;

@@ -1,4 +1,4 @@
-// Who must be there for an element to live, as a question for sorting elements by dependency.
+// What must be there for an element to live, as a question for sorting elements by dependency.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -29,7 +29,7 @@ public:
         return {this, &ElementTracking::m_suppressTransientWarning, suppress};
     }
 
-    // The index can be made anew from the elements, so undo keeps no copy of it.
+    // The index can be made again from the elements, so undo keeps no copy of it.
     bool copyAppInfoForUndo() const override { return false; }
     void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override;
     Err onElementAddition(ElementId id, ADocument* doc) override;

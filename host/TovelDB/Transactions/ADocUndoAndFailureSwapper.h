@@ -30,6 +30,6 @@ private:
     UndoItemList* m_list;
     bool m_wasFilled;
     std::unique_ptr<DocFailures::SetAside> m_failures;
-    std::unique_ptr<RegenStepRepositorySwapper> m_ownSteps;  // the run of a step does not hear of what it tries
+    std::unique_ptr<RegenStepRepositorySwapper> m_ownSteps;  // the run of a step does not notice what it tries
     int m_depth;
 };

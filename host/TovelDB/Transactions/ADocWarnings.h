@@ -18,7 +18,7 @@ public:
     bool add(PostedWarning* warning);
     bool remove(const PostedWarning& warning);
     const PostedWarning* find(const PostedWarning& warning) const;
-    // Removes those for which the predicate answers as told; answers whether any went.
+    // Removes those for which the predicate gives that answer. Tells whether there were any.
     bool clearWarnings(const PostedWarningPredicate& predicate, bool answer = true);
     // After deletions and at commit: drops those whose deletion parents are gone or that no longer hold.
     void removeOutdated();

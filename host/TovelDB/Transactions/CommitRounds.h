@@ -1,5 +1,5 @@
-// What a commit does before the changes stand: rounds of making consistent, regenerating, deleting, running callbacks
-// and judging failures, until nothing is left to do.
+// What a commit does before the changes are final: rounds of making consistent, regenerating, deleting, running
+// callbacks and judging failures, until nothing is left to do.
 #pragma once
 
 #include "Ostrel/AObject.h"

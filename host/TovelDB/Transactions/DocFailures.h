@@ -43,7 +43,7 @@ public:
     explicit DocFailures(ADocument* doc);
     ~DocFailures();
 
-    // Takes the message over and answers its key. A message that says the same as a waiting one joins it.
+    // Takes the message over and returns its key. A message that says the same as a waiting one joins it.
     int post(Owner<FailureMessage> message);
     // Messages posted while this lives belong to the step on the atom; what the step posted earlier is withdrawn.
     class StepScope {
@@ -82,7 +82,7 @@ public:
     // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
     // messages are dropped, shown unless the preprocessor decided.
     FailureProcessingResult::Enum process(IFailuresPreprocessor* preprocessor);
-    // The transaction stands: what is left is shown, and tried resolutions are forgotten.
+    // The transaction is final: what is left is shown, and tried resolutions are forgotten.
     void finish();
     // The transaction is given up for another reason: the preprocessor still sees its failures, then they are dropped.
     // Those up to the key are an outer transaction's.

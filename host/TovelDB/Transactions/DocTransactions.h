@@ -29,11 +29,11 @@ public:
     ~DocTransactions();
 
     // ---- Transactions; one opened within another is part of it ---------------------------------------------------
-    int begin(const AString& name);  // answers its depth, counted from 0
-    // Err_Success when the changes stand; otherwise everything is as it was. Open ones within it are rolled back first.
+    int begin(const AString& name);  // returns its depth, counted from 0
+    // Err_Success: the changes are made; otherwise everything is as it was. Open ones within it are rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
-    // Unless the work answers Err_Success, everything is as it was. Nothing is regenerated. It is recorded for that
+    // Unless the work returns Err_Success, everything is as it was. Nothing is regenerated. It is recorded for that
     // even while the document loads, when there is nothing to undo later; then the ids of the elements that were
     // changed can be asked for.
     Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
@@ -42,7 +42,7 @@ public:
     // Tells the transaction at a depth from others that were there before; 0 when there is none.
     long getStamp(int depth) const { return depth < getDepth() ? m_open[depth].stamp : 0; }
     void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
-    Err commitDriven();         // Err_Success when the changes of all content documents stand
+    Err commitDriven();         // Err_Success when the changes of all content documents are made
     bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
     // The one that belongs to the content document, wherever in the open transactions it began. Null when there is
     // none.
@@ -102,7 +102,7 @@ public:
     bool isModified() const { return m_state != m_savedState; }
     void setSaved() { m_savedState = m_state; }
     void setOpened() { m_hadTransaction = true; }  // from a file: it changes in transactions only
-    // All pre-touches and touches in all documents so far, by this thread. A step during which it stands still did
+    // All pre-touches and touches in all documents so far, by this thread. A step during which it stays the same did
     // nothing.
     static long& changeCount();
     void noteTouch();

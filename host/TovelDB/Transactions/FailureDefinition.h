@@ -1,4 +1,4 @@
-// What can go wrong, told once: severity, message text, and the ways out that a user may be offered. Code that meets
+// What can go wrong, defined once: severity, message text, and the ways out that a user may be offered. Code that meets
 // the trouble posts a FailureMessage naming the definition. Definitions are registered by static objects:
 //
 //     static const RegisterFailureDefinition kCannotMakeType =

@@ -1,4 +1,4 @@
-// Numbers that are none, and numbers without end, would spread to all that is computed from them, and into the file.
+// Infinite values, and those that are no numbers, would spread to all that is computed from them, and into the file.
 // Many operations take numbers; a commit looks once at what they have written.
 #pragma once
 

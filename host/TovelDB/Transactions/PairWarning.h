@@ -1,4 +1,4 @@
-// Two elements that do not go together as they stand. The warning lasts as long as that does.
+// Two elements that do not go together as they are. The warning lasts as long as that does.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -31,7 +31,7 @@ struct PostedWarningType {
         InappropriateType = 58,      // No type fits the instance (InappropriateFamSymWarning)
         ProfileLoops6 = 65,          // A profile of kind 6 has not exactly one loop
         ProfileLoops7 = 66,          // A profile of kind 7 has not exactly one loop
-        FamilyValidation = 66,       // A check of the family found something; told from the one above by its class
+        FamilyValidation = 66,       // A check of the family found something; its class differs from that above
         ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
         SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
         InsertCutsNothing = 5001,    // An insert stands in a host and takes nothing out of it
@@ -71,7 +71,7 @@ public:
     static int compare(const PostedWarning& a, const PostedWarning& b);
 };
 
-// A warning that is told by its type and one element alone.
+// A warning that its type and one element say all about.
 class BasicWarning : public PostedWarning {
     A_CLASS(BasicWarning)
 public:

@@ -10,5 +10,5 @@ class ADocument;
 
 // Like DocTransactions::tryOrTakeBack.
 Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work);
-// What went wrong in a document that nobody will see is told in the one that it was made for.
+// What went wrong in a document that nobody will see is reported in the one that it was made for.
 void tellErrorsOf(ADocument* hidden, ADocument* doc);

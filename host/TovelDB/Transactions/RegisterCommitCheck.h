@@ -1,4 +1,4 @@
-// A function that looks at the changes of a transaction at its end, before anything follows them. What must not stand
+// A function that looks at the changes of a transaction at its end, before anything follows them. What must not stay
 // it reports as an error.
 #pragma once
 

@@ -8,8 +8,8 @@ class ADocument;
 
 class RegisterSettledCheck : public Registered<RegisterSettledCheck> {
 public:
-    // Members of a group can't follow each other later. Who changes them is also called when one has been modified,
-    // before the others of its type follow, and must bear it to be called again.
+    // Members of a group can't follow each other later. What changes them is also called when one has been modified,
+    // before the others of its type follow, and must allow for being called again.
     enum class Changes { Nothing, AlsoMembers };
     // The last ones look at the shapes of what has followed the first ones.
     enum class Turn { First, Last };

@@ -65,10 +65,10 @@ public:
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
 
-    // Err_Success when the changes stand; otherwise all is as it was, and the reason says why. A second commit answers
-    // Err_Failure and changes nothing, and so does that of a transaction whose outer one has ended.
+    // Err_Success when the changes are made; otherwise all is as it was, and the reason says why. A second commit
+    // returns Err_Failure and changes nothing, and so does that of a transaction whose outer one has ended.
     Err commit(AString* reason = nullptr);
-    int commitDeprecated();  // 2 when the changes stand, else 1
+    int commitDeprecated();  // 2 when the changes are made, else 1
     void rollBack();
     bool isOpen() const { return m_depth >= 0; }
 

@@ -1,5 +1,5 @@
 // What is opened and printed as one drawing. Each view has a drawing of its own, with a viewport that shows it; the
-// drawing of a sheet has more viewports, for the views that stand on the sheet.
+// drawing of a sheet has more viewports, for the views on the sheet.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -58,7 +58,7 @@ public:
 
     // Paper over model: 0.01 at 1:100.
     double getViewScale_() const { return m_scale; }
-    // Outputs that are null keep what the view has.
+    // Null keeps what the view has. It cuts at the origin, and is seen from where right x up points.
     void setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target);
     // Right, up, and from the model towards the eye.
     void getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const;
@@ -145,9 +145,9 @@ public:
     Element* getGenElement() const override;
     ElementId getLevelId() const { return m_levelId; }
     double getLevelElevation_() const;
-    double getCutPlaneElev_() const;  // absolute
-    bool isOfServices() const;        // it shows pipes, ducts and their fittings above its cut, too
-    void setCutPlaneOffset(double aboveLevel);
+    double getCutPlaneElev_() const;            // absolute
+    bool isOfServices() const;                  // it shows pipes, ducts and their fittings above its cut, too
+    void setCutPlaneOffset(double aboveLevel);  // 4 feet in new plans
     // On the other side of the cut plane some categories show too, up to the top (the bottom of a ceiling plan).
     void setTopOffset(double aboveLevel);
     // The range lies on the visible side of the cut plane, between its bottom (the top of a ceiling plan) and the depth

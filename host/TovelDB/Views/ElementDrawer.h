@@ -1,5 +1,5 @@
 // Draws the elements of a class in views, where the class itself knows nothing of these: levels, grids, dimensions and
-// lines. Each drawer stands in a source of its own:
+// lines. Each drawer has a source of its own:
 //
 //     const ElementDrawer kGrids(Grid::s_GetARunTimeClass(), drawGrid);
 #pragma once

@@ -19,7 +19,7 @@ inline constexpr unsigned kSeeThroughCut = 0x40000000;
 class FillPatternPlacerBase {
 public:
     virtual ~FillPatternPlacerBase() = default;
-    // For faces that stand in other coordinates.
+    // For faces in other coordinates.
     virtual void transform(const Trf& trf) = 0;
     virtual Err placePattern(const GFace& face, GFilling* filling) const = 0;
 };

@@ -36,6 +36,6 @@ struct PartOfLine {
 };
 std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<PaintedShape>& shapes);
 
-// The indices, farthest first. Shapes that cover each other in a ring come in any order; the rings are told, if asked
+// The indices, farthest first. Shapes that cover each other in a ring come in any order; the rings are listed, if asked
 // for.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings = nullptr);
