@@ -2,6 +2,7 @@
 #include "Copying/DBViewCutEnv.h"
 
 #include "Copying/ViewMapping.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -14,6 +15,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/FindViews.h"
 #include "TovelDB/Views/ViewEnvironment.h"
 
 #include <algorithm>
@@ -110,17 +112,29 @@ Err DBViewCutEnv::getViewTypeAndPlane(ViewType::Enum* type, double* origin, doub
 
 // ---- Pasting -----------------------------------------------------------------------------------------------------
 
+// The plan of the level that was chosen, or of the one that stands for theirs; else a view that looks the same way.
+DBView* DBViewCutEnv::findViewFor(ADocument* doc) const {
+    ElementId levelId = m_levelId;
+    const auto* former = getDocument()->getElementAs<Level>(m_levelOfViewId);
+    if (former && !levelId.isValid())
+        findBestMatchingLevel(doc, former->getElevation(), &levelId, nullptr);
+    return doc->getElementAs<DBView>(former ? findDBViewByLevel(doc, m_viewType, levelId)
+                                            : findDBViewByDir(doc, m_viewType, m_project, {}));
+}
+
 Err DBViewCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point,
                                         ClipboardType::Enum clipboard, bool mayCreateLevels,
                                         const kvo::Map<ElementId, ElementId>* initialIds,
                                         const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,
                                         ElementId sketchPlaneId, const CopyPasteOptions& options,
                                         Arr<ElementId>* pastedIds, kvo::Map<ElementId, ElementId>* newToOld) {
-    const bool isOtherLevel = doc != getDocument() || m_levelId != m_levelOfViewId;
-    if (!view && m_levelId.isValid() && m_levelOfViewId.isValid() && isOtherLevel) {
-        view = doc->getElementAs<DBView>(findDBViewByLevel(doc, m_viewType, m_levelId));
+    const bool isOtherLevel = m_levelId.isValid() && m_levelOfViewId.isValid() && m_levelId != m_levelOfViewId;
+    if (!view && (isOtherLevel || doc != getDocument())) {
+        view = findViewFor(doc);
         if (!view) {
-            doc->postError(Owner<FailureMessage>(new FailureMessage(FamilyFailures::CantCopySelectionToNonStory)));
+            doc->postError(Owner<FailureMessage>(new FailureMessage(m_levelOfViewId.isValid()
+                                                                        ? FamilyFailures::CantCopySelectionToNonStory
+                                                                        : FamilyFailures::CantPasteSelection)));
             return Err_Failure;
         }
     }

@@ -21,8 +21,8 @@ public:
     Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                    const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
     Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
-    // Where no view was chosen but another level, what was drawn in a plan goes into that of the level.
     void setLevelId(ElementId levelId) override { m_levelId = levelId; }
+    // Where no view was chosen, but another level or project, the copies go into the view that stands for theirs.
     Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point, ClipboardType::Enum clipboard,
                               bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
                               const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,
@@ -36,6 +36,7 @@ protected:
 private:
     const DBView* findViewOfCut(ADocument* doc, const DBView* view) const;
     bool canAllTakePart() const;
+    DBView* findViewFor(ADocument* doc) const;
     bool isHandledByBase(ElementId parent) const {
         return isOldGenericParent(parent) || isOldSketchId(parent) || isOldSketchPlaneId(parent);
     }

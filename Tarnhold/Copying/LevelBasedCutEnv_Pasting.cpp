@@ -212,9 +212,13 @@ IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
 }
 
 Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf& trf) {
+    const IdSet ids = findThoseOfView(doc);
+    if (!view)  // none was chosen: they are in that which stands for theirs
+        for (const ElementId id : ids)
+            if (const DBView* own = doc->getElement(id)->getOwnerDBView())
+                view = own;
     if (!view)
         return Err_Failure;
-    const IdSet ids = findThoseOfView(doc);
     // What was drawn for elements that are copied with it stays with these.
     const bool isAllOfView = std::all_of(getRequestedIdArr().begin(), getRequestedIdArr().end(),
                                          [&](ElementId id) { return ids.count(id) != 0; });

@@ -460,4 +460,35 @@ TEST_F(PastedDetailsTest, NotesGoIntoThePlanOfTheLevelThatWasChosen) {
     EXPECT_TRUE(vecAlmostEqual(copy->getOrigin(), {1, 7, 10}));
 }
 
+TEST_F(PastedDetailsTest, NotesFindTheirPlanWhenNobodyChoosesAView) {
+    const auto addPlan = [](ADocument* to, const Level* level) {
+        return Drawing(to).draw(new DBViewPlan(to, ElementId(), level->getId()));
+    };
+    ADocument other;
+    const DBView* planThere = nullptr;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        planThere = addPlan(&other, Drawing(&other).addLevel(0));
+    });
+    const DBView* plan = nullptr;
+    const VWall* wall = nullptr;
+    TextNote* note = nullptr;
+    change([&] {
+        plan = addPlan(&doc, floor);
+        wall = addWall({0, 0, 0}, {9, 0, 0}, addLayers(0.3));
+        const auto* type = draw(new TextNoteAttributes(&doc, "Small", 0.01));
+        note = draw(new TextNote(&doc, type->getId(), "Kitchen", {1, 2, 0}));
+        note->setOwnerDBView(plan);
+    });
+    for (const auto& ids : {Arr<ElementId>{note->getId()}, Arr<ElementId>{note->getId(), wall->getId()}})
+        for (ADocument* target : {&doc, &other}) {
+            copy(ids);
+            const auto* pasted =
+                asKindOf<TextNote>(pasteCopied(note->getId(), Trf::translation({0, 5, 0}), nullptr, target));
+            ASSERT_TRUE(pasted) << ids.size() << (target == &doc);
+            EXPECT_EQ(pasted->getOwnerDBViewId(), (target == &doc ? plan : planThere)->getId());
+            EXPECT_TRUE(vecAlmostEqual(pasted->getOrigin(), {1, 7, 0}));
+        }
+}
+
 }  // namespace

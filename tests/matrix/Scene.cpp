@@ -8,6 +8,7 @@ Scene::Scene() {
         initStyleSettings(&doc, UnitSystem::Metric);
         storeys = addStoreys(&doc);
         ground = storeys[0], upper = storeys[1];
+        plan = doc.getAllDBViews()[0];
         layers = addLayers(0.5);
         thickLayers = addLayers(1);
     });
@@ -38,6 +39,7 @@ std::vector<Level*> Scene::addStoreys(ADocument* doc) {
     for (const char* name : kStoreys) {
         levels.push_back(Drawing(doc).addLevel(10 * levels.size()));
         levels.back()->setDatumName(name);
+        doc->addElement(new DBViewPlan(doc, ElementId(), levels.back()->getId()));
     }
     return levels;
 }

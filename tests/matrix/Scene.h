@@ -19,7 +19,8 @@ struct Scene {
     ADocument doc;
     Drawing d{&doc};
     Level *ground = nullptr, *upper = nullptr;  // 10 apart, as two more above
-    std::vector<Level*> storeys;
+    std::vector<Level*> storeys;                // each with its plan
+    const DBView* plan = nullptr;               // of the ground floor
     ElementId layers, thickLayers;
     std::vector<AString> familyFiles;
 

@@ -150,11 +150,9 @@ void drawSink(Scene& s) {
 }
 void drawTag(Scene& s) {
     FamilyInstance* desk = placeDesk(s, {5, 5, 0});
-    DBViewPlan* plan = nullptr;
-    s.draw([&] { plan = s.d.draw(new DBViewPlan(&s.doc, ElementId(), s.ground->getId())); });
     s.draw([&] {
         s.treat(
-            s.d.draw(new IndependentTag(&s.doc, plan->getId(), HostOrLinkElementId(desk->getId()), {8, 8, 0}, true)));
+            s.d.draw(new IndependentTag(&s.doc, s.plan->getId(), HostOrLinkElementId(desk->getId()), {8, 8, 0}, true)));
     });
     s.turns = true;
 }

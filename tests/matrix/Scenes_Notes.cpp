@@ -6,23 +6,16 @@
 
 namespace {
 
-DBViewPlan* addPlan(Scene& s) {
-    DBViewPlan* plan = nullptr;
-    s.draw([&] { plan = s.d.draw(new DBViewPlan(&s.doc, ElementId(), s.ground->getId())); });
-    return plan;
-}
 void drawText(Scene& s) {
-    const DBView* plan = addPlan(s);
     s.draw([&] {
         const ElementId letters = s.d.draw(new TextNoteAttributes(&s.doc, "Small", 0.01))->getId();
-        s.treat(s.d.draw(new TextNote(&s.doc, letters, "Kitchen", {5, 5, 0})))->setOwnerDBView(plan);
+        s.treat(s.d.draw(new TextNote(&s.doc, letters, "Kitchen", {5, 5, 0})))->setOwnerDBView(s.plan);
     });
     s.turns = true;
     s.isRaised = false;
 }
 // Between the sides of two walls, or from one to a window in the other.
 void drawDimension(Scene& s) {
-    const DBView* plan = addPlan(s);
     VWall *one = nullptr, *other = nullptr;
     s.draw([&] {
         one = s.on(s.addWall({0, 0, 0}, {20, 0, 0}));
@@ -31,7 +24,7 @@ void drawDimension(Scene& s) {
     s.draw([&] {
         const GeomRef from(one->getId(), one->getSideFaceId(0, true)),
             to(other->getId(), other->getSideFaceId(0, true));
-        s.treat(LinearConstraint::create(&s.doc, {from, to}, {0, 1, 0}, {0, 0, 1}, ElementId(), plan->getId()));
+        s.treat(LinearConstraint::create(&s.doc, {from, to}, {0, 1, 0}, {0, 0, 1}, ElementId(), s.plan->getId()));
     });
     s.isRaised = false;
 }
