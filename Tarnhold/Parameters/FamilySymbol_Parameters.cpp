@@ -133,6 +133,9 @@ void FamilySymbol::tellSlaves() {
 }
 
 void FamilySymbol::setName(const AString& name) {
+    // What a component shows may be a slave, which is called like its master.
+    if (FamilySymbol* master = getMasterSymbol(); master && master != this)
+        return master->setName(name);
     InsertableObj::setName(name);
     if (m_partitionSurrogateId.isValid())
         getPartitionHelper()->updateSurrogate(nullptr);
@@ -174,7 +177,7 @@ void FamilySymbol::updateSlavesParams() {
             slave->markTouchedAfterParamChange();
         }
         if (slave->ElementType::getName(&slaveName) != name)
-            slave->setName(name);
+            slave->ElementType::setName(name);
     }
 }
 

@@ -78,6 +78,8 @@ TEST_F(TypeChoiceTest, AHiddenTypeHasTheNameOfItsMaster) {
     change([&] { small->setName("Narrow"); });
     AString name;
     EXPECT_EQ(cupboard->getComputedSymbol()->ElementType::getName(&name), "Narrow");
+    change([&] { cupboard->getComputedSymbol()->setName("Slim"); });
+    EXPECT_EQ(small->getName(&name), "Slim");
 }
 
 TEST_F(TypeChoiceTest, ACupboardBecomesOtherFurnitureAndWhatIsDrawnInPlaceNothing) {
