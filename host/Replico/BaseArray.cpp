@@ -42,7 +42,6 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
-#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -597,16 +596,7 @@ void BaseArray::setCountParam(ElementId param) {
         return;
     preTouch();
     m_countParamId = param;
-    FamilyBase* family = getFamilyOf(this);
-    if (family && param.isValid()) {
-        if (family->getDefaultParams()->lookup(param))
-            family->updateFamilyFromDim(this, 0, true, true);  // a parameter without a value takes this one
-        family->setContentBehind(true);
-    }
-    if (param.isValid())
-        makeFamilyParametric(this);
-    else if (family)
-        family->markAtomTouched(AtomType::FamilyParametricity);
+    letFamilyKnowLabel(this, 0, param);
 }
 
 namespace {

@@ -24,7 +24,6 @@
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -214,17 +213,7 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
     markAtomTouched(AtomType::Param, DIM_LABEL);
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();
-    FamilyBase* family = getFamilyOf(this);
-    if (family && param != ElementId()) {
-        if (family->getDefaultParams()->lookup(param))
-            family->updateFamilyFromDim(this, seg, true, true);  // a parameter without a value takes this one
-        family->setContentBehind(true);
-    }
-    if (param != ElementId())
-        return makeFamilyParametric(this);
-    if (family)
-        family->markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
-    return Err_Success;
+    return letFamilyKnowLabel(this, seg, param);
 }
 
 Err Dimension::editSegValue(int seg, double value) {

@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -33,6 +34,20 @@ Err makeFamilyParametric(const Element* element) {
         return Err_Success;
     family->setIsParametric(true);
     return family->updateFamilyContentsForChangedParametricity();
+}
+
+Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId) {
+    FamilyBase* family = getFamilyOf(element);
+    if (!family)
+        return Err_Success;
+    if (!paramId.isValid()) {
+        family->markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
+        return Err_Success;
+    }
+    if (family->getDefaultParams()->lookup(paramId))
+        family->updateFamilyFromDim(element, seg, true, true);  // a parameter without a value takes this one
+    family->setContentBehind(true);
+    return makeFamilyParametric(element);
 }
 
 DrivenDimensionStep::DrivenDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionValue, dimension) {}

@@ -30,3 +30,5 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);
 
 // The first label, equality or tangency gives a family parameters to be driven by.
 Err makeFamilyParametric(const Element* element);
+// After a segment of a dimension, or the number of a row, got a label, or lost it.
+Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId);
