@@ -13,9 +13,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/IsOneOf.h"
-#include "Pictal/GFilterTestData.h"
 #include "Pictal/GLine.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
@@ -26,6 +24,7 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -184,9 +183,8 @@ void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trf
     if (const Geometry* own = host.getGeometry()) {
         solids->append(own);
         trfs->append(Trf());
-    } else if (host.getGRep()) {
-        const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
-        parseForGeometry(host.getGRep(), in3d, solids, trfs);
+    } else {
+        parseForGeometryIn3d(host.getGRep(), solids, trfs);
     }
 }
 

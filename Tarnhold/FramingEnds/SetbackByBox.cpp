@@ -12,11 +12,10 @@
 #include "Ostrel/Reach.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementEnumerations.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
@@ -69,10 +68,8 @@ double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post,
     const FamilySymbol* type = post.getComputedSymbol();
     Arr<const Geometry*> solids;
     Arr<Trf> places;
-    if (type && type->getGRep())
-        parseForGeometry(type->getGRep(),
-                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                         &places);
+    if (type)
+        parseForGeometryIn3d(type->getGRep(), &solids, &places);
     const XYZ inwards = end == 0 ? member.edges[0].getDirection() : -member.edges[0].getDirection();
     double reach = kNone;
     for (int i = 0; i < solids.size(); ++i) {

@@ -6,12 +6,11 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/VecOps.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "Wallix/InsertHosts.h"
@@ -32,9 +31,7 @@ struct Standing {
 bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, GeomRef* ref, double* way) {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
-    if (host.getGRep())
-        parseForGeometry(host.getGRep(), in3d, &solids, &trfs);
+    parseForGeometryIn3d(host.getGRep(), &solids, &trfs);
     bool isFound = false, isOnFace = false;
     for (int k = 0; k < solids.size(); ++k)
         for (int i = 0; i < solids[k]->getNumFaces(); ++i) {

@@ -29,6 +29,7 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Project/RefIterTest.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "Types/FamilySymbol.h"
 
@@ -347,10 +348,8 @@ public:
         const FamilySymbol* type = candidate.getComputedSymbol();
         Arr<const Geometry*> solids;
         Arr<Trf> trfs;
-        if (type && type->getGRep())
-            parseForGeometry(type->getGRep(),
-                             GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                             &solids, &trfs, candidate.getTrf());
+        if (type)
+            parseForGeometryIn3d(type->getGRep(), &solids, &trfs, candidate.getTrf());
         for (const XYZ& corner : corners)
             for (int i = 0; i < solids.size(); ++i) {
                 Trf toSolid;

@@ -24,6 +24,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/NotedElements.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -111,11 +112,9 @@ namespace {
 
 // Between the arms of a counter there is nothing to point at: there the leader ends at the nearest edge.
 XYZ moveOnto(const Element& tagged, const XYZ& point, const XYZ& eye) {
-    const GFilterTestData in3d(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    if (tagged.getGRep())
-        parseForGeometry(tagged.getGRep(), in3d, &solids, &trfs);
+    parseForGeometryIn3d(tagged.getGRep(), &solids, &trfs);
     XYZ nearest = point;
     double distance = std::numeric_limits<double>::max();
     for (int k = 0; k < solids.size(); ++k) {

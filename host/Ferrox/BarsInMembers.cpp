@@ -9,8 +9,6 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Reach.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -20,6 +18,7 @@
 #include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -92,9 +91,8 @@ bool findBody(const Element& element, const ElementType* formerType, const Sketc
     const bool isOfType = formerType && formerType->getGRep() && !instanceHasOwnGeometry(&element);
     Arr<const Geometry*> solids;
     Arr<Trf> places;
-    parseForGeometry(isOfType ? formerType->getGRep() : element.getGRep(),
-                     GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                     &places, isOfType ? static_cast<const Instance&>(element).getTrf() : Trf());
+    parseForGeometryIn3d(isOfType ? formerType->getGRep() : element.getGRep(), &solids, &places,
+                         isOfType ? static_cast<const Instance&>(element).getTrf() : Trf());
     for (int i = 0; i < solids.size(); ++i)
         for (int axis = 0; axis < 3; ++axis) {
             const XYZ along = body->getAxis(axis), own(vecDot(along, places[i].getX()), vecDot(along, places[i].getY()),

@@ -4,14 +4,13 @@
 #include "Kernova/Datums/DatumPlane.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Validation.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Sectil/PartMaker.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Transactions/DeleteSeveralCallback.h"
 
 #include <algorithm>
@@ -84,12 +83,11 @@ static void keepMaterials(const PatternHelper& patterns, const Geometry& source,
 // Without a generator, the solid is only looked at.
 Owner<Geometry> PartMakerMethodToDivideVolumes::makeSolidOfSource(const HostOrLinkElementId& source,
                                                                   GeomGenerator* generator) const {
-    const GFilterTestData detailed(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
     const Element* element = getOtherElement_(source.hostId());
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    if (element && element->getGRep())
-        parseForGeometry(element->getGRep(), detailed, &solids, &trfs);
+    if (element)
+        parseForGeometryIn3d(element->getGRep(), &solids, &trfs);
     Owner<Geometry> all(new Geometry);
     for (int i = 0; i < solids.size(); ++i) {
         Owner<Geometry> copy = solids[i]->copy(generator ? GeomCopyData(generator, i) : GeomCopyData());

@@ -4,12 +4,11 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Instances/Instance.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
@@ -31,10 +30,8 @@ std::vector<PlacedFace> findFaces(const Instance& column) {
     const Element* shown = isOwn ? static_cast<const Element*>(&column) : column.getSymbol();
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    if (shown && shown->getGRep())
-        parseForGeometry(shown->getGRep(),
-                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                         &trfs, isOwn ? Trf() : column.getTrf());
+    if (shown)
+        parseForGeometryIn3d(shown->getGRep(), &solids, &trfs, isOwn ? Trf() : column.getTrf());
     std::vector<PlacedFace> faces;
     for (int i = 0; i < solids.size(); ++i)
         for (int j = 0; j < solids[i]->getNumFaces(); ++j) {

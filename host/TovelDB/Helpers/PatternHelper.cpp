@@ -3,14 +3,13 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/StyleSettings.h"
 
@@ -170,10 +169,8 @@ Err PatternHelper::getPatternTrf(const Face& face, const GFilling& filling, Trf*
 Arr<PatternHelper::ShownSolid> PatternHelper::getSolids() const {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    if (getElement_() && getElement_()->getGRep())
-        parseForGeometry(getElement_()->getGRep(),
-                         GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed), &solids,
-                         &trfs);
+    if (getElement_())
+        parseForGeometryIn3d(getElement_()->getGRep(), &solids, &trfs);
     Arr<ShownSolid> shown;
     for (int i = 0; i < solids.size(); ++i) {
         double scale = 1;

@@ -18,10 +18,14 @@ void ElemGeometry::makeElemGeometries(const Element* element, OwnerArr<ElemGeome
         return;
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    parseForGeometry(grep, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                     &solids, &trfs, placement);
+    parseForGeometryIn3d(grep, &solids, &trfs, placement);
     for (int i = 0; i < solids.size(); ++i)
         geometries->append(new ElemGeometry(element->getId(), solids[i], trfs[i]));
+}
+
+void parseForGeometryIn3d(const GNode* graphics, Arr<const Geometry*>* solids, Arr<Trf>* trfs, const Trf& base) {
+    const GFilterTestData view(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed);
+    parseForGeometry(graphics, view, solids, trfs, base);
 }
 
 Owner<Geometry> ElemGeometry::makeModelGeometry() const {

@@ -8,6 +8,7 @@
 
 class Element;
 class FaceHist;
+class GNode;
 class Geometry;
 
 class ElemGeometry {
@@ -31,6 +32,9 @@ private:
     const Geometry* m_geometry;
     Trf m_trf;
 };
+
+// The solids of graphics as they are seen in a fine 3D view, and where each stands. There may be no graphics.
+void parseForGeometryIn3d(const GNode* graphics, Arr<const Geometry*>* solids, Arr<Trf>* trfs, const Trf& base = Trf());
 
 // How a face of the element came about, whichever of its geometry steps made it; false when none did.
 bool getFaceHistForId(const Element* element, int faceId, FaceHist* history);
