@@ -342,7 +342,7 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     if (asKindOf<const FamilyBase>(member))
         return true;  // of what was drawn in place: its instance moves, and not its content
     const auto* plane = asKindOf<const SketchPlane>(member);
-    if (plane && plane->getRefElemId_().isValid())
+    if (plane && getGroupHelper()->getMemberIndex(plane->getRefElemId_()) >= 0)
         return isLeftBehind(plane->getRefElemId_());
     const int index = plane || asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
     return index >= 0 && !m_drawn.count(index);

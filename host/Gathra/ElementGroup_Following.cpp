@@ -17,6 +17,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -105,6 +106,13 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
+// Planes that only these use are not missed by a group around them either.
+static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set<ElementId>& members) {
+    kvo::Set<ElementId> all = withMembersOfGroups(&doc, members);
+    all.insert(members.begin(), members.end());
+    return all;
+}
+
 Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
@@ -125,7 +133,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         else
             openings.append(withInserts(*doc, {id}));
     }
-    const Arr<int> belongings = takeInWithBelongings(openings, known);
+    const Arr<int> belongings = takeInWithBelongings(openings, withInnerMembers(*doc, known));
     const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
     Arr<ElementId> others;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -134,7 +142,8 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
             continue;
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
-        other->takeInWithBelongings({}, theirs);  // what it made by itself: it gets twins of those that are here
+        // What it made by itself: it gets twins of those that are here.
+        other->takeInWithBelongings({}, withInnerMembers(*doc, theirs));
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
         others.push_back(other->getId());
