@@ -61,6 +61,20 @@ bool BaseArray::hasNewRise(const FormerOriginals& former) const {
     return !almostEqual(getFormerStep(former).getOrigin().z, m_step.getOrigin().z);
 }
 
+// By the storeys of the originals those of the copy, also where these have no level of their own, as ducts and pipes.
+static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
+                                 const kvo::Map<ElementId, const Element*>& former) {
+    LevelPartners storeys = findLevelPartners(doc, twins, former);
+    for (const auto& [id, twinId] : twins) {
+        const Element* const* before = kvo::find(former, id);
+        const Element *original = before && *before ? *before : doc.getElement(id), *twin = doc.getElement(twinId);
+        const ElementId from = original && twin ? getStoreyId(*original) : ElementId();
+        if (const ElementId to = from.isValid() ? getStoreyId(*twin) : ElementId(); to.isValid())
+            storeys.emplace(from, to);
+    }
+    return storeys;
+}
+
 // Levels may have been raised since. They tell of it as long as the originals stay on theirs.
 Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
     const ADocument& doc = *getDocument();
@@ -68,8 +82,8 @@ Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
     Trf way = repeatStep(m_step, copy.m_place);
     if (hasNewRise(former) || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return way;
-    const LevelPartners before = findLevelPartners(doc, copy.m_twins, former);
-    for (const auto& [level, partner] : findLevelPartners(doc, copy.m_twins, {}))
+    const LevelPartners before = findStoreys(doc, copy.m_twins, former);
+    for (const auto& [level, partner] : findStoreys(doc, copy.m_twins, {}))
         if (const ElementId* same = kvo::find(before, level); level != partner && same && *same == partner) {
             way.setOrigin({way.getOrigin().x, way.getOrigin().y, getRise(doc, level, partner)});
             break;
