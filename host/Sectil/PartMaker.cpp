@@ -111,12 +111,12 @@ void PartMaker::updateParts() {
         for (DPartData* data : parts)
             if (data->isSamePart(*old))
                 same = data;
-        if (same) {
-            same->m_partId = old->m_partId;
+        if (same)
             same->m_isLeftOut = old->m_isLeftOut;
-        } else if (old->m_partId.isValid()) {
+        if (same && !old->m_isLeftOut)
+            same->m_partId = old->m_partId;
+        else if (old->m_partId.isValid())
             gone.insert(old->m_partId);
-        }
     }
     m_parts = std::move(parts);
     if (!gone.empty())
@@ -165,8 +165,28 @@ static void tellOfLostDividers(const PartMaker& maker) {
     maker.getDocument()->postFailure(std::move(message));
 }
 
+// Those that the original leaves out go when the parts are made the next time.
+void PartMaker::keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
+    const auto* before = asKindOf<const PartMaker>(&former);
+    auto* maker = asKindOf<PartMaker>(copy);
+    if (!before || !maker)
+        return;
+    OwnerArr<DPartData> parts;
+    for (const DPartData* own : before->m_parts) {
+        parts.append(copyObject(*own));
+        parts.back()->m_isLeftOut = std::ranges::any_of(
+            maker->m_parts, [&](const DPartData* data) { return data->m_isLeftOut && data->isSamePart(*own); });
+    }
+    maker->m_parts = std::move(parts);
+}
+static const RegisterCopyRepair kKeepOwnParts(nullptr, nullptr, PartMaker::keepOwnParts);
+
 void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     const auto isOther = [&](ElementId id) { return !copies.count(id); };
+    const auto isOwnPart = [&](ElementId id, const PartMaker& maker) {
+        const auto* part = doc->getElementAs<DPart>(id);
+        return part && part->getPartMaker() == &maker;
+    };
     for (const ElementId id : copies) {
         auto* maker = doc->getElementAs<PartMaker>(id);
         if (!maker)
@@ -174,7 +194,7 @@ void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
         maker->preTouch();
         std::erase_if(maker->m_sources, [&](const auto& source) { return isOther(source.hostId()); });
         for (DPartData* data : maker->m_parts)
-            if (isOther(data->m_partId))
+            if (isOther(data->m_partId) && !isOwnPart(data->m_partId, *maker))
                 data->m_partId = ElementId();
         if (auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethodForWrite_())) {
             std::erase_if(method->getProfileInstsFW(), isOther);

@@ -31,6 +31,7 @@ public:
     // What was copied is divided as well, into parts of its own.
     static void forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals);
     static void leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     static void divideLikeOriginal(const Element* before, const Element& original, Element* copy);
 
     // Element
