@@ -56,6 +56,10 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"hatch, slab in place", "group moved", "group mirrored, a member moved"},
         {"hatch, slab in place", "pasted upstairs", "pasted alone"},
         {"counter in place", "group mirrored", "group upstairs"},
+        {"hole in a wall", "group moved", "group moved, a member moved"},
+        {"desk on the first floor", "group upstairs", "group moved"},
+        {"pipe", "row of storeys, raised there", "in a later phase"},
+        {"parts of a wall", "row", "in a later phase"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -107,11 +107,14 @@ void treatHolders(Scene& s) {
         s.aside = {0, -200, 0};
 }
 
-// Copies are treated in place of what they were made from. What now stands on the same base belongs to that.
-void begin(Scene& s, const Way& first) {
+// Copies are treated in place of what they were made from. What now stands on the same base belongs to that. False when
+// it did not come out as geometry has it.
+bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
     Trial trial(s, start);
     first.work(trial);
+    if (!trial.getFaults().empty())
+        return false;
     const std::map<ElementId, ElementId>& copies = trial.getCopies();
     const auto isCopied = [&](ElementId id) { return copies.count(id) || !start.looks.count(id); };
     const auto isSeen = [&](ElementId id) { return start.looks.count(id) > 0; };
@@ -139,6 +142,7 @@ void begin(Scene& s, const Way& first) {
             (areCopied ? s.bystanders : s.base).insert(id);
     s.aside = trial.getWay(areReplaced).mapVector(s.aside);
     treatHolders(s);
+    return true;
 }
 
 void show(const Start& start) {
@@ -166,8 +170,8 @@ std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step
         while (to < steps.size() && steps[to].first == steps[from].first)
             ++to;
         const auto playThese = [&] {
-            if (steps[from].first)
-                begin(s, *steps[from].first);
+            if (steps[from].first && !begin(s, *steps[from].first))
+                return;
             const Start start = measure(s);
             if (isShown)
                 show(start);

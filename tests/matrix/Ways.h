@@ -7,7 +7,7 @@
 struct Way {
     std::string name;
     std::function<void(Trial&)> work;
-    std::function<bool(const Scene&)> fits;  // none: all
+    std::function<bool(const Scene&)> fits = {};  // none: all
 };
 const std::vector<Way>& getWays();
 const Way* findWay(const std::string& name);  // null when there is none

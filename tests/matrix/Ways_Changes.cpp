@@ -26,6 +26,12 @@ void raiseGroup(Trial& t) {
             [&] { return ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group") ? Err_Success : Err_Failure; }))
         raiseLevels(t, 2);
 }
+bool hasThinHost(const Scene& s) {
+    return !s.base.empty() && std::ranges::all_of(s.base, [&](ElementId id) {
+        const auto* host = s.doc.getElementAs<HostObj>(id);
+        return !host || host->getTypeId() != s.thickLayers;
+    });
+}
 bool giveLayers(Trial& t, ElementId type) {
     return t.change([&] {
         for (const ElementId id : t.s.base)
@@ -48,7 +54,7 @@ void thickenHost(Trial& t) {
             if (const double volume = found->second.shape.volume, wanted = 2 * look.shape.volume;
                 std::abs(volume - wanted) > 1e-3)
                 t.complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted));
-        } else if (!t.subject().count(id) || t.s.whenThicker) {
+        } else if (t.s.bystanders.count(id) || (t.subject().count(id) && t.s.whenThicker)) {
             const XYZ way = t.subject().count(id) ? *t.s.whenThicker : XYZ();
             if (const double off = found->second.shape.distanceTo(look.shape.moved(Trf::translation(way))); off > 1e-3)
                 t.complain(look.kind + " is " + say(off) + " off, in the middle at " +
@@ -303,8 +309,8 @@ std::vector<Way> listChanges() {
     const auto isRaised = [](const Scene& s) { return s.isRaised; };
     std::vector<Way> ways = {
         {"group, all levels raised", raiseGroup, isRaised},
-        {"thicker host", thickenHost, [](const Scene& s) { return !s.base.empty(); }},
-        {"thicker host and back", thickenHostAndBack, [](const Scene& s) { return !s.base.empty(); }},
+        {"thicker host", thickenHost, hasThinHost},
+        {"thicker host and back", thickenHostAndBack, hasThinHost},
         {"families loaded again", loadAgain},
         {"next version and back", loadNextVersion},
         {"edited in place", editInPlace},
