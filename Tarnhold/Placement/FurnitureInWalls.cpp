@@ -5,6 +5,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/ElementPlaces.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
@@ -29,11 +30,11 @@ const RegisterFailureDefinition kDefinition =
     defineFailure(kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650});
 
 bool isFurniture(const FamilyInstance& instance) {
-    for (const ElementId category : {OST_Furniture, OST_FurnitureSystems, OST_Casework, OST_PlumbingFixtures,
-                                     OST_SpecialityEquipment, OST_MechanicalEquipment, OST_ElectricalEquipment})
-        if (instance.getCategoryId() == category)
-            return !instance.isInAFamily() && !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
-    return false;
+    static constexpr ElementId kFurniture[] = {OST_Furniture,          OST_FurnitureSystems,    OST_Casework,
+                                               OST_PlumbingFixtures,   OST_SpecialityEquipment, OST_MechanicalEquipment,
+                                               OST_ElectricalEquipment};
+    return isOneOf(instance.getCategoryId(), kFurniture) && !instance.isInAFamily() &&
+           !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
 }
 
 // Smaller by what counts as touching.

@@ -4,6 +4,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 
+#include <utility>
+
 void ElementPlaces::findAll(const ADocument* doc, kvo::Set<ElementId>* ids) {
     update(doc);
     for (const auto& [id, entry] : m_entries)
@@ -31,10 +33,11 @@ void ElementPlaces::findAcross(const ADocument* doc, const Plane& plane, kvo::Se
 }
 
 void ElementPlaces::update(const ADocument* doc) {
-    if (!m_isComplete)
+    if (!std::exchange(m_isComplete, true)) {
+        m_changed.clear();
         for (const ElementId id : doc->getAllElementIds())
-            m_changed.add(id);
-    m_isComplete = true;
+            enter(*doc->getElement(id));
+    }
     if (m_changed.isEmpty())
         return;
     for (const int number : m_changed.get())
