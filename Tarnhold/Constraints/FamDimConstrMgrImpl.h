@@ -51,6 +51,7 @@ public:
     void getDriverEvalParents(Arr<Atom>* parents) const override;
 
     // ---- Queries (FamDimConstrMgrImpl_Queries.cpp) --------------------------------------------------------------
+    bool isDimDriven(ElementEvaluator& evaluator, ElementId dimensionId, bool* allDriven) const override;
     bool dimCanBeDriven(ElementId dimensionId, bool editorFamily, Arr<Atom>* parents) const override;
     bool isDimSegDriven(ElementId dimensionId, int segment, Arr<Atom>* parents) const override;
     void getDrivenDimSegSet(kvo::Set<Key>* segments) const override;

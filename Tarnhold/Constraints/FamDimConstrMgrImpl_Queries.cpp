@@ -88,6 +88,11 @@ const GrefAndDir* FamDimConstrMgrImpl::findFixedRef(const Key& key) const {
 
 // ---- Dimensions ---------------------------------------------------------------------------------------------------
 
+// Every dimension of a family is asked for, and most families drive none.
+bool FamDimConstrMgrImpl::isDimDriven(ElementEvaluator& evaluator, ElementId dimensionId, bool* allDriven) const {
+    return !getCurrentDriven().empty() && FamDimConstrMgr::isDimDriven(evaluator, dimensionId, allDriven);
+}
+
 bool FamDimConstrMgrImpl::dimCanBeDriven(ElementId dimensionId, bool editorFamily, Arr<Atom>* parents) const {
     bool matched = false;
     for (const auto& [key, owner] : m_drivenDimSegs) {

@@ -156,14 +156,12 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
                 enlargeSketch(sketches->getSketch());
         }
-        if (!asKindOf<DBView>(element)) {
-            if (DebugModes::NoFamilyGReps && !m_family.isInPlace() && element->getGeomSteps().hasBRepGSteps()) {
-                affected = true;
-                element->markAtomTouched(AtomType::GeometryRebuild);
-            }
-            affected = affected || PEP::isBoundProp(element, ElementId());
+        const bool isView = asKindOf<DBView>(element);
+        if (DebugModes::NoFamilyGReps && !isView && !m_family.isInPlace() && element->getGeomSteps().hasBRepGSteps()) {
+            affected = true;
+            element->markAtomTouched(AtomType::GeometryRebuild);
         }
-        if (affected && element->isElementGroupMember())
+        if (element->isElementGroupMember() && (affected || (!isView && PEP::isBoundProp(element, ElementId()))))
             m_affectedMembers.insert(id);
         if (m_family.areElemParamsDriven(id, nullptr, nullptr, nullptr))
             m_doc->markAtomTouched(AtomType::DrivenElemParams, id);

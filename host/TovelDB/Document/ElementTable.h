@@ -37,6 +37,13 @@ public:
 
     // Elements of the class and of the classes derived from it, ascending; all elements for null.
     std::vector<ElementId> getIds(const ARuntimeClass* elementClass = nullptr) const;
+    // Whether there are elements of a kind. The test answers by the class alone, so one of each is asked.
+    template <class IsOfKind>
+    bool hasAny(IsOfKind isOfKind) const {
+        return std::any_of(m_idsByClass.begin(), m_idsByClass.end(), [&](const auto& ofClass) {
+            return !ofClass.second.empty() && isOfKind(find(ElementId(*ofClass.second.begin())));
+        });
+    }
 
     ElementId reserveIds(int count);  // the first one
     ElementId getNextId() const { return ElementId(m_nextId); }
