@@ -109,8 +109,8 @@ static void changeStorey(const ADocument* doc, FamilyInstance* copy, const Famil
 }
 
 // As the members of a truss do, which has found its level by itself.
-static ElementId findLevelInTruss(const ADocument* doc, const FamilyInstance& member, const FamilyInstance& source,
-                                  ElementId level) {
+static ElementId findLevelInTruss(const ADocument* doc, const FamilyInstance& member, const FamilyInstance& source) {
+    const ElementId level = source.getFamInstCurveDriver()->getRefLevelId();
     const Element *truss = doc->getElement(member.getHostId()), *former = doc->getElement(source.getHostId());
     XYZ start, before, end;
     return truss && truss->getCurveDriver() && !truss->getCurveDriver()->getEnds(&start, &end) && former &&
@@ -128,8 +128,8 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
     for (HeightHelper::LineHeight& line : lines)
         if (const ElementId level = args.getMappedId(line.levelId); level.isValid())
             line.levelId = level;
-        else if (source)
-            line.levelId = findLevelInTruss(doc, *m_instance, *source, line.levelId);
+        else if (source && line.levelId.isValid())
+            line.levelId = findLevelInTruss(doc, *m_instance, *source);
     if (!lines.empty())
         heights->setLineHeights(lines);
 }

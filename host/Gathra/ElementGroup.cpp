@@ -348,7 +348,8 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     return index >= 0 && !m_drawn.count(index);
 }
 
-// What stands on levels that moved is as high as it should be. The others are left in the set.
+// What stands on levels that moved is as high as it should be. What lies along a line knows by itself which levels take
+// it up. The others are left in the set.
 Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
                                          const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
@@ -356,19 +357,28 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
     const auto isMovedLevel = [&](ElementId id) {
         return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
     };
-    kvo::Set<ElementId> onLevels;
-    for (const ElementId id : all)
+    kvo::Set<ElementId> onLevels, alongLines;
+    for (const ElementId id : all) {
+        const Element* member = doc->getElement(id);
         if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
             ids->erase(id);
             if (const Err err = inner->transformGroup(trf, nullptr, &moved))
                 return err;
-        } else if (const Element* member = doc->getElement(id);
-                   member && (isMovedLevel(member->getAssocLevelId()) ||
+        } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
                               std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
-            ids->erase(id);
             onLevels.insert(id);
+        } else if (member && std::ranges::any_of(findLevelsOfLines(*member), isMovedLevel)) {
+            alongLines.insert(id);
         }
-    return transformTwins(doc, onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf, nullptr, &allMoved);
+    }
+    for (const auto& [some, way] :
+         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&alongLines, trf}}) {
+        for (const ElementId id : *some)
+            ids->erase(id);
+        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))
+            return err;
+    }
+    return Err_Success;
 }
 
 // Otherwise members would come back from where they were carried when another group of the type is changed.

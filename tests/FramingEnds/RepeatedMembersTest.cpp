@@ -3,6 +3,8 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/FramingEnds/FramedHall.h"
 
@@ -105,6 +107,35 @@ TEST_F(RepeatedMembersTest, BeamsAloneStayOnTheirLevelWhenTheirOriginalsChange) 
         first->finishModification();
     });
     expectEnd(project.getElementAs<FamilyInstance>(second->getMembers().begin()->second), 0, {0, 1, 18}, "upstairs");
+}
+
+TEST_F(RepeatedMembersTest, MembersOfAGroupGoWithItToTheLevelOnWhichItIsPasted) {
+    const Level* tower = nullptr;
+    ElementGroup* bay = nullptr;
+    const FamilyInstance *beam = drawLine({0, 0, 8}, {10, 0, 8}), *drawn = nullptr,
+                         *brace = drawLine({0, 10, 8}, {5, 10, 12}, StructuralType::Brace);
+    change([&] {
+        tower = building.addLevel(16);
+        drawn = building.draw(FamilyInstance::create(&project, new GLine({0, 5, 8}, {10, 5, 8}), type->getId(),
+                                                     StructuralType::Beam, building.addSketchPlane(roof)->getId()));
+    });
+    change([&] { bay = ElementGroup::create(&project, {beam->getId(), drawn->getId(), brace->getId()}, "Bay"); });
+    Arr<ElementId> pasted;
+    change([&] {
+        EXPECT_EQ(copyToClipboard(&project, nullptr, {bay->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&project, nullptr, {Trf::translation({0, 0, 8}), tower->getId()}, &pasted),
+                  Err_Success);
+    });
+    const ElementGroup* copy = nullptr;
+    for (const ElementId id : pasted)
+        copy = copy ? copy : project.getElementAs<ElementGroup>(id);
+    ASSERT_TRUE(copy);
+    for (const FamilyInstance* original : {beam, drawn, brace}) {
+        const int index = bay->getGroupHelper()->getMemberIndex(original->getId());
+        const auto* twin = project.getElementAs<FamilyInstance>(copy->getGroupHelper()->getMemberIdFromIndex(index));
+        expectEnd(twin, 0, endOf(original, 0) + XYZ(0, 0, 8), "pasted");
+        EXPECT_EQ(twin->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(), tower->getId());
+    }
 }
 
 TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {

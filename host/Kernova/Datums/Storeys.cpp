@@ -285,6 +285,18 @@ ElementId getBaseLevelId(const Element& element) {
     return ofLine.isValid() ? ofLine : getOwnLevelId(element);
 }
 
+kvo::Set<ElementId> findLevelsOfLines(const Element& element) {
+    kvo::Set<ElementId> levels;
+    for (const HeightHelper::LineHeight& height : getLineHeights(element))
+        levels.insert(height.levelId);
+    if (const auto* owner = asKindOf<const MemberOwner>(&element))
+        for (const auto& [place, id] : owner->getMembers())
+            if (const Element* member = element.getDocument()->getElement(id))
+                levels.merge(findLevelsOfLines(*member));
+    levels.erase(ElementId());
+    return levels;
+}
+
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former) {
     LevelPartners partners;

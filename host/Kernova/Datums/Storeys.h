@@ -24,6 +24,8 @@ ElementId getBaseLevelId(const Element& element);
 
 // On which a component that was drawn in place stands.
 kvo::Set<ElementId> findLevelsOfContent(const Element& component);
+// From which its line counts at its ends, or the lines of the members that it places.
+kvo::Set<ElementId> findLevelsOfLines(const Element& element);
 
 // A level that is moved as well takes its storey up: here that is moved in plan alone.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
