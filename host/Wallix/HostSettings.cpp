@@ -4,6 +4,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -40,20 +41,30 @@ bool isSloping(const SketchedHost& host) {
     return plane && !vecsAreParallel(plane->getZVector(), {0.0, 0.0, 1.0});
 }
 
+// Before the change that is going on.
+double getFormerHeight(const FormerElements& former, const SketchedHost& host) {
+    const Element* const* before = kvo::find(former, host.getId());
+    double height = 0.0;
+    (before && *before ? static_cast<const SketchedHost&>(**before) : host).getHeightAboveLevel(&height);
+    return height;
+}
+
 bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* target) {
     const auto *original = asKindOf<const SketchedHost>(&comparison.original),
                *own = asKindOf<const SketchedHost>(&comparison.own);
-    double due = 0.0, height = 0.0, now = 0.0;
+    double due = 0.0, height = 0.0;
     if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
         due == height)
         return false;
-    if (auto* host = asKindOf<SketchedHost>(target)) {
-        // Who goes aside on a slope stands higher above it, and so do his copies.
-        const auto* first = host->getDocument()->getElementAs<SketchedHost>(original->getId());
-        if (first && isSloping(*host) && first->getHeightAboveLevel(&now))
-            height += now - due;
-        host->setHeightAboveLevel(height);
+    auto* host = asKindOf<SketchedHost>(target);
+    const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
+    // Who goes aside on a slope gets higher or lower above it, and so do his copies: they keep their difference.
+    if (double now = 0.0; first && isSloping(*host) && first->getHeightAboveLevel(&now)) {
+        const FormerElements former = CommitRounds::getFormerElements(*host->getDocument());
+        height = now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
     }
+    if (host)
+        host->setHeightAboveLevel(height);
     return true;
 }
 const RegisterSettings kHeight(takeOverHeight);
