@@ -199,9 +199,14 @@ bool ElementGroup::takeIn(ElementId id) {
 // gone over to a new face leave its plane out, as their twins find their own.
 Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
     const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
-    Arr<ElementId> owners = ids;
+    kvo::Set<ElementId> all = drawn;
     for (const auto& [index, id] : m_members)
-        owners.push_back(id);
+        all.insert(id);
+    Arr<ElementId> owners;  // groups inside take in what belongs to theirs
+    for (const ElementId id : all)
+        if (!getDocument()->getElementAs<ElementGroup>(id))
+            owners.push_back(id);
+    all.merge(withCopyChildren(*getDocument(), owners));
     const auto isPlaneOfKnown = [&](ElementId id) {
         const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id) && !known.empty()
                                          ? ElemDepFunctions::getChildren(getDocument(), id)
@@ -210,7 +215,7 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
                std::all_of(users.begin(), users.end(), [&](ElementId user) { return known.count(user) != 0; });
     };
     Arr<int> belongings;
-    for (const ElementId id : withCopyChildren(*getDocument(), owners))
+    for (const ElementId id : all)
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             belongings.push_back(m_members.rbegin()->first);
             m_drawn.erase(belongings.back());

@@ -4,6 +4,7 @@
 #include "Gathra/GroupMembers.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -213,9 +214,12 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     preTouch();
     noteOwnHosts(source, former);
     Arr<ElementId> gone;
-    for (const auto& [index, id] : m_members)
-        if (source.m_members.count(index) == 0)
+    for (const auto& [index, id] : m_members) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        if (source.m_members.count(index) == 0 &&
+            !(plane && plane->getSketchId_().isValid()))  // it goes with its sketch
             gone.push_back(id);
+    }
     doc->deleteElementsAndChildren(gone);
 
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);

@@ -621,10 +621,31 @@ TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
                             addSketch(addSketchPlane(slope), {{0, 0, 9}, {20, 0, 13}, {20, 10, 13}, {0, 10, 9}}));
         row = BaseArray::create(&doc, {roof->getId()}, Trf::translation({30, 0, 0}), 2);
     });
-    must([&] { transformElements(&doc, {roof->getId()}, Trf::translation({5, 0, 0})); });
-    Outline first, second;
-    ASSERT_TRUE(roof->getBBox(&first) && doc.getElement(row->getMember(1)[0])->getBBox(&second));
-    EXPECT_TRUE(vecAlmostEqual(second.getMin() - first.getMin(), {30, 0, 0}, 1e-6)) << second.getMin().z;
+    const ElementId copy = row->getMember(1)[0];
+    for (const kvo::Set<ElementId>& moved : {kvo::Set<ElementId>{roof->getId()}, {roof->getId(), copy}}) {
+        must([&] { transformElements(&doc, moved, Trf::translation({5, 0, 0})); });
+        Outline first, second;
+        ASSERT_TRUE(roof->getBBox(&first) && doc.getElement(copy)->getBBox(&second));
+        EXPECT_TRUE(vecAlmostEqual(second.getMin() - first.getMin(), {30, 0, 0}, 1e-6)) << second.getMin().z;
+    }
+}
+
+// Its outline has lain in a plane of its own since the group was turned.
+TEST_F(RepeatedFlatsTest, ATurnedRoofIsStillThereInAllPlacesWhenTheGroupAroundItsGroupIsModified) {
+    ElementGroup* inner = nullptr;
+    must([&] {
+        const RefPlane* slope = draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.2, 0, 1).unit(), {0, 0, 9})));
+        const Roof* roof = Roof::create(
+            &doc, addLayers(1), addSketch(addSketchPlane(slope), {{0, 0, 9}, {20, 0, 13}, {20, 10, 13}, {0, 10, 9}}));
+        inner = ElementGroup::create(&doc, {roof->getId()}, "Roof");
+    });
+    must([&] { rotateElements(&doc, {inner->getId()}, GLine({0, 0, 0}, {0, 0, 1}), 0.6); });
+    must([&] {
+        first = ElementGroup::create(&doc, {inner->getId()}, "House");
+        second = first->place(Trf::translation({100, 0, 0}));
+    });
+    modify([&] { transformElements(&doc, {inner->getId()}, Trf::translation({0, 5, 0})); });
+    EXPECT_EQ(doc.getElementTable().getIds(Roof::s_GetARunTimeClass()).size(), 2u);
 }
 
 TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
