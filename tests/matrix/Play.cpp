@@ -100,8 +100,8 @@ void treatHolders(Scene& s) {
         s.base.erase(id);
     if (!isHeld)
         return;
-    for (const auto& [id, look] : lookAt(s.doc))
-        if (s.subject.count(s.findHolder(id)))
+    for (const ElementId id : s.doc.getAllElementIds())  // also a truss, of which only the members are seen
+        if (const ElementId holder = s.findHolder(id); holder != id && s.subject.count(holder))
             s.members.insert(id);
     if (s.base.empty())
         s.aside = {0, -200, 0};
