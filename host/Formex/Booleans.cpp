@@ -14,7 +14,6 @@
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <Standard_Failure.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include <algorithm>
 
@@ -63,21 +62,12 @@ bool isPlausible(double volume, double target, double other, BooleanOperation::E
     }
 }
 
-// The kernel takes bodies that touch only when each is an operand by itself.
-TopTools_ListOfShape partsOf(const TopoDS_Shape& shape) {
-    TopTools_ListOfShape parts;
-    if (shape.ShapeType() != TopAbs_COMPOUND)
-        parts.Append(shape);
-    else
-        for (TopoDS_Iterator part(shape); part.More(); part.Next())
-            parts.Append(part.Value());
-    return parts;
-}
-
 // Open shells with a solid.
 SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     const KernelModel models[2] = {KernelModel(target), KernelModel(other)};
-    const TopTools_ListOfShape arguments = partsOf(models[0].getShape()), tools = partsOf(models[1].getShape());
+    TopTools_ListOfShape arguments, tools;
+    addParts(models[0].getShape(), &arguments);
+    addParts(models[1].getShape(), &tools);
     BRepAlgoAPI_BooleanOperation run;
     run.SetArguments(arguments);
     run.SetTools(tools);

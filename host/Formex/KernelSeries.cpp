@@ -24,8 +24,6 @@ bool hasSucceeded(const BRepAlgoAPI_Algo& operation) {
     return !operation.HasErrors() && operation.IsDone();
 }
 
-namespace {
-// The kernel takes bodies that touch only when each is an operand by itself.
 void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts) {
     if (shape.ShapeType() != TopAbs_COMPOUND)
         parts->Append(shape);
@@ -34,6 +32,7 @@ void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts) {
             parts->Append(part.Value());
 }
 
+namespace {
 struct SpaceCell {
     TopoDS_Shape solid;
     bool isInBody;

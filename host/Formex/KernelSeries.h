@@ -6,11 +6,15 @@
 #include "Formex/KernelModel.h"
 #include "Formex/SolidUpdate.h"
 
+#include <TopTools_ListOfShape.hxx>
+
 class BRepAlgoAPI_Algo;
 
 // Whether the kernel came through. It does not always know which way an edge without length runs, at the tip of a cone:
 // that does no harm.
 bool hasSucceeded(const BRepAlgoAPI_Algo& operation);
+// The kernel takes bodies that touch only when each is an operand by itself.
+void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts);
 
 class KernelSeries {
 public:
