@@ -10,8 +10,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Transactions/FailureIds.h"
-#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostSolids.h"
 
 #include <algorithm>
@@ -120,9 +118,7 @@ Err CutStructureWithPlaneGStep::regen(Element* element) {
         if (!err && solids[i]->hasFaces())
             continue;
         solids[i]->acquireGeometry(std::move(uncut));
-        Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
-        message->setFailingElements({element->getId(), getWithId()});
-        getDocument()->postFailure(std::move(message));
+        tellNotCut();
     }
     return Err_Success;
 }

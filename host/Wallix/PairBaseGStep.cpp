@@ -20,7 +20,7 @@
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
-#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
@@ -71,7 +71,10 @@ OwnerArr<Geometry> PairBaseGStep::makeSolidsOfOther() const {
     return copies;
 }
 
-// A solid of which nothing would be left stays whole, and so does one that cannot be cut.
+constexpr FailureDefinitionId kNotCut{"7C1D4E92-3A58-4F06-B9E4-61D8A2C7F035"};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kNotCut, FailureSeverity::Warning, {"String_Wallix_NotCut", 60512});
+
 Err PairBaseGStep::takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change) {
     const OwnerArr<Geometry> tools = makeSolidsOfOther();
     if (tools.empty() || !element->getGRep())
@@ -91,12 +94,13 @@ Err PairBaseGStep::takeOtherAway(Element* element, const kvo::Closure1<Geometry*
             (*change)(solid);
         }
     }
-    if (failed) {
-        Owner<FailureMessage> message(new FailureMessage(CreationFailures::CannotCreateCutoutWarn));
-        message->setFailingElements({element->getId(), m_withId});
-        getDocument()->postFailure(std::move(message));
-    }
+    if (failed)
+        tellNotCut();
     return Err_Success;
+}
+
+void PairBaseGStep::tellNotCut() const {
+    getDocument()->postFailure(Owner<FailureMessage>(new FailureMessage(kNotCut, {getElement()->getId(), m_withId})));
 }
 
 const PairBaseGStep* PairBaseGStep::findPairStep(const Element* element, ElementId withId,

@@ -43,6 +43,8 @@ protected:
     virtual OwnerArr<Geometry> makeSolidsOfOther() const;
     // The change is made to each solid after the other was taken away from it.
     Err takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
+    // The solid stays whole where nothing would be left of it, and where it can't be cut.
+    void tellNotCut() const;
 
     // The element's step of the class with the other element; with -1 the first one.
     template <class Step>

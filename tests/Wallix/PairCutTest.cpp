@@ -1,6 +1,7 @@
 // Elements whose solids meet: one is cut by the other, or the younger one gives way.
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/CutPairGStep.h"
@@ -110,6 +111,20 @@ TEST_F(PairCutTest, WhereOneCutsTheOtherTheyAreNotCleanedBesides) {
     expectVolumes(47.5, 45);
     change([&] { EXPECT_TRUE(CutPairGStep::removeCutPairStep(wall, floor->getId())); });
     expectVolumes(50, 42.5);
+}
+
+TEST_F(PairCutTest, WhatWouldVanishInTheOtherStaysWholeAndTheUserIsToldWhy) {
+    const Floor* within = nullptr;
+    change([&] {
+        const SketchPlane* plane = addSketchPlane(addLevel(2));
+        const ElementId type = floor->getTypeId();
+        within = Floor::create(&doc, type, addSketch(plane, {{2, 4.9, 2}, {3, 4.9, 2}, {3, 5.1, 2}, {2, 5.1, 2}}));
+    });
+    change(
+        [&] { EXPECT_EQ(CutPairGStep::addCutPairStep(doc.getElement(within->getId()), wall->getId()), Err_Success); });
+    EXPECT_NEAR(volumeOf(within), 0.1, 1e-9);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1);
+    EXPECT_NE(doc.getFailures()->getShown()[0].text.str().find("nothing would be left"), std::string::npos);
 }
 
 }  // namespace
