@@ -6,7 +6,9 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Trussel/Truss.h"
 #include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/TrussFamily.h"
 
 namespace {
 
@@ -136,6 +138,38 @@ TEST_F(RepeatedMembersTest, MembersOfAGroupGoWithItToTheLevelOnWhichItIsPasted) 
         expectEnd(twin, 0, endOf(original, 0) + XYZ(0, 0, 8), "pasted");
         EXPECT_EQ(twin->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM)->asElementId(), tower->getId());
     }
+}
+
+// Where there is no level, columns stand above theirs, and so does what has found its level by itself.
+TEST_F(RepeatedMembersTest, GroupsStayAsHighAsTheyWerePutWhenTheirOriginalsChange) {
+    TrussFamily shape;
+    shape.draw(3);
+    const FamilySymbol* trussShape = loadFamily(&project, shape.path);
+    const FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    const Truss* truss = nullptr;
+    ElementGroup *first = nullptr, *second = nullptr;
+    change([&] { truss = building.addTruss(trussShape, type, {0, 10, 8}, {12, 10, 8}); });
+    change([&] {
+        first = ElementGroup::create(&project, {column->getId(), truss->getId()}, "Bay");
+        second = first->place(Trf::translation({0, 50, 10}));
+    });
+    change([&] {
+        EXPECT_EQ(transformElements(&project, {second->getId()}, Trf::translation({0, 0, 1})), Err_Success);
+    });
+    change([&] {
+        first->beginModification();
+        EXPECT_EQ(transformElements(&project, {column->getId(), truss->getId()}, Trf::translation({1, 0, 0})),
+                  Err_Success);
+        first->finishModification();
+    });
+    const auto twinOf = [&](const Element* original) {
+        return project.getElement(
+            second->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(original->getId())));
+    };
+    expectBox(asKindOf<FamilyInstance>(twinOf(column)), {0.5, 49.5, 11}, {1.5, 50.5, 19}, "column");
+    XYZ ends[2];
+    EXPECT_EQ(twinOf(truss)->getCurveDriver()->getEnds(&ends[0], &ends[1]), Err_Success);
+    EXPECT_TRUE(vecAlmostEqual(ends[0], {1, 60, 19}, 1e-6)) << ends[0].z;
 }
 
 TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {

@@ -184,15 +184,20 @@ double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) 
     const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     if (heights && heights->getNumLevels() == 2) {
+        ElementId levels[2];
+        double before[2], offsets[2];
         for (const int i : {0, 1}) {
-            ElementId id = heights->getLevelId(i);
-            const double before = heights->getLevelOffset(i == 0);
-            double offset = before;
-            there.replace(&id, &offset);
-            heights->setLevelId(doc, i, id);
-            if (std::abs(offset - before) > kVecTolerance)
-                heights->changeOffset(doc, i == 0, offset);
+            levels[i] = heights->getLevelId(i);
+            before[i] = offsets[i] = heights->getLevelOffset(i == 0);
+            there.replace(&levels[i], &offsets[i]);
         }
+        for (const int i : {0, 1})
+            heights->setLevelId(doc, i, levels[i]);
+        // The top goes up first, and the foot goes down first: neither may pass the other.
+        const int first = offsets[1] > before[1] ? 1 : 0;
+        for (const int i : {first, 1 - first})
+            if (std::abs(offsets[i] - before[i]) > kVecTolerance)
+                heights->changeOffset(doc, i == 0, offsets[i]);
         return rise;
     }
     if (ofContent != 0.0) {
@@ -281,8 +286,11 @@ const RegisterFailureDefinition kDefinition =
 }  // namespace
 
 ElementId getBaseLevelId(const Element& element) {
-    const ElementId ofLine = getLevelOfLine(*element.getDocument(), element);
-    return ofLine.isValid() ? ofLine : getOwnLevelId(element);
+    const ElementId ofLine = getLevelOfLine(*element.getDocument(), element),
+                    level = ofLine.isValid() ? ofLine : getOwnLevelId(element);
+    const kvo::Set<ElementId> ofMembers =
+        !level.isValid() && asKindOf<const MemberOwner>(&element) ? findLevelsOfLines(element) : kvo::Set<ElementId>();
+    return ofMembers.empty() ? level : *ofMembers.begin();
 }
 
 kvo::Set<ElementId> findLevelsOfLines(const Element& element) {
