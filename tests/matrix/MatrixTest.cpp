@@ -60,6 +60,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"desk on the first floor", "group upstairs", "group moved"},
         {"pipe", "row of storeys, raised there", "in a later phase"},
         {"parts of a wall", "row", "in a later phase"},
+        {"desk on a slab", "pasted, moved", "group upstairs, raised there"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

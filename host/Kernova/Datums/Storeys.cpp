@@ -78,11 +78,12 @@ bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame) {
             sketch->setSketchPlaneId(own->getId());
             return true;
         }
-    Owner<SketchPlane> own(new SketchPlane(doc, newOnDatumPlaneRef(&level), sketch->getId()));
-    if (!own->getFrame().isEqual(frame, kVecTolerance))
-        return false;
-    sketch->setSketchPlaneId(doc->addElement(own.release()));
-    return true;
+    const bool isOnLevel = std::abs(frame.getOrigin().z - level.getElevation()) <= kVecTolerance &&
+                           vecAlmostEqual(frame.getZ(), {0.0, 0.0, 1.0});
+    if (isOnLevel)
+        sketch->setSketchPlaneId(
+            doc->addElement(new SketchPlane(doc, newOnDatumPlaneRef(&level), sketch->getId(), &frame)));
+    return isOnLevel;
 }
 
 // ---- Repeating it higher up -----------------------------------------------------------------------------------------
