@@ -44,7 +44,7 @@ bool isSketchOf(const Element* element, const IdMap& dummies) {
     return sketchId.isValid() && dummies.count(sketchId) != 0;
 }
 
-// The content that hung on a dummy hangs on what the dummy stands for.
+// The content that hung on a dummy hangs on what the dummy stands for. The dummies keep their own sketches.
 void remapContents(ADocument* doc, const Family& family, const IdMap& map) {
     if (!family.isInPlace())
         A_WARN("Non-inplace family ref requires remapping");
@@ -54,7 +54,7 @@ void remapContents(ADocument* doc, const Family& family, const IdMap& map) {
             A_WARN("Bad element in family contents");
             continue;
         }
-        if (isSketchOf(element, map) || map.count(id) != 0 || asKindOf<DBView>(element))
+        if (isSketchOf(element, map) || family.isDummyRefId(id) || asKindOf<DBView>(element))
             continue;
         doc->preTouchElement(id);
         remapElementIds(element, map, false);

@@ -202,6 +202,7 @@ static bool copyOutline(const Sketch& from, Sketch* to, double* rise) {
         if (!isSame && target->getCurveDriverForWrite()->setCurve(target, std::move(curve), true, true) != Err_Success)
             return false;
     }
+    to->countPlacesFrom(Trf::translation({0.0, 0.0, -*rise}) * from.getPlaceFrame());
     return true;
 }
 

@@ -15,6 +15,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/SketchedHost.h"
 #include "tests/Authoring/Building.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/FileDamage.h"
@@ -313,6 +314,34 @@ TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
         for (const ElementId id : row->getMember(i))
             if (doc.getElementAs<FamilyInstance>(id))
                 expectBox(id, {2, 0.25 + 6 * i, 4}, {5, 1.25 + 6 * i, 4.5}, "repeated");
+}
+
+TEST_F(MovedInPlaceTest, ABenchThatWasDrawnOnAFloorGoesOnceWithItInAGroupAndInARow) {
+    Floor* slab = nullptr;
+    change([&] {
+        slab = Floor::create(&doc, wallType,
+                             addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
+    });
+    const ElementId bench = drawInPlace(OST_Furniture, "Bench", [&] {
+                                Arr<int> top;
+                                slab->getTopOrBottomFaces(true, &top);
+                                const GeomRef face(slab->getId(), top[0]);
+                                const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(face), ElementId()));
+                                VarSketch* outline = addSketch(plane, {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}});
+                                ExtrusionElem::create(&doc, outline, 0, outline->getNorm().z);
+                            })->getId();
+    const Arr<ElementId> both{slab->getId(), bench};
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, both, Trf::translation({0, 20, 0}), 2); });
+    for (const ElementId copy : row->getMember(1))
+        if (doc.getElementAs<FamilyInstance>(copy))
+            expectBox(copy, {2, 22, 0}, {5, 23, 1}, "in a row");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    ElementId group;
+    change([&] { group = ElementGroup::create(&doc, both, "Room")->getId(); });
+    change([&] { transformElements(&doc, {group}, Trf::translation({4, 0, 0})); });
+    expectBox(bench, {6, 2, 0}, {9, 3, 1}, "in a group");
+    expectBox(slab->getId(), {4, 0, -0.5}, {14, 10, 0}, "its floor");
 }
 
 TEST_F(MovedInPlaceTest, ACounterIsTurnedAndMirroredWithItsGroup) {

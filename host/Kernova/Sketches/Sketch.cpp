@@ -343,6 +343,13 @@ void Sketch::countPlacesFrom(const XYZ& point) {
     preTouch();
     m_placeFrame.setOrigin(point);
 }
+void Sketch::countPlacesFrom(const Trf& frame) {
+    if (frame.isEqual(m_placeFrame, kVecTolerance))
+        return;
+    preTouch();
+    m_placeFrame = frame;
+    getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
+}
 
 void Sketch::noteMotion(const Trf& trf) {
     const Trf frame = getSketchPlane()->getFrame();

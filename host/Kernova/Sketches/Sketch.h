@@ -126,6 +126,7 @@ public:
     // count from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
     void countPlacesFrom(const XYZ& point);  // before anything stands there
+    void countPlacesFrom(const Trf& frame);  // of a sketch that this one has been made like
     // What was done to all curves together within their plane. What stands on the ends of a form goes along.
     Trf getMotionInPlane() const;
 

@@ -24,23 +24,27 @@
 
 #include <algorithm>
 
+// What was drawn in place takes along copies of what it stands on, where that is copied, too: it is asked last.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
-    Arr<ElementId> toAsk;
-    for (ElementId id : ids)
-        if (doc.getElement(id))
-            toAsk.push_back(id);
-    kvo::Set<ElementId> all(toAsk.begin(), toAsk.end());
+    kvo::Set<ElementId> all;
+    Arr<ElementId> toAsk, inPlace;
+    const auto add = [&](ElementId id) {
+        const Element* element = doc.getElement(id);
+        const auto* family = asKindOf<FamilyBase>(element);
+        if (element && all.insert(id).second)
+            (family && family->isInPlace() ? inPlace : toAsk).push_back(id);
+    };
+    std::ranges::for_each(ids, add);
     DeletionParentsArgs args(true);
-    while (!toAsk.empty()) {
-        const ElementId id = toAsk[toAsk.size() - 1];
-        toAsk.pop_back();
+    while (!toAsk.empty() || !inPlace.empty()) {
+        Arr<ElementId>& next = toAsk.empty() ? inPlace : toAsk;
+        const ElementId id = next[next.size() - 1];
+        next.pop_back();
         kvo::Set<ElementId> children;
         doc.getElement(id)->addCopyChildren(&args, &children, all);
         if (const auto* family = doc.getElementAs<FamilyBase>(id); family && !family->isInPlace())
             family->getContents().appendIds(&children);  // an in-place family has chosen its members itself
-        for (ElementId child : children)
-            if (doc.getElement(child) && all.insert(child).second)
-                toAsk.push_back(child);
+        std::ranges::for_each(children, add);
     }
     return all;
 }
