@@ -59,6 +59,20 @@ void drawShelfInPlace(Scene& s) {
         ExtrusionElem::create(&s.doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}));
     }));
 }
+void drawBenchInPlace(Scene& s) {
+    Floor* slab = nullptr;
+    s.storey = 1;
+    s.draw([&] { slab = s.on(s.addSlab<Floor>(s.upper)); });
+    s.treat(s.drawInPlace(OST_Furniture, "Bench", [&] {
+        Arr<int> top;
+        slab->getTopOrBottomFaces(true, &top);
+        const GeomRef face(slab->getId(), top[0]);
+        const auto* plane = s.d.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(face), ElementId()));
+        VarSketch* outline = s.d.addSketch(plane, {{2, 3, 10}, {8, 3, 10}, {8, 5, 10}, {2, 6, 10}});
+        ExtrusionElem::create(&s.doc, outline, 0, 2 * outline->getNorm().z);
+    }));
+    s.aside = {3, 0, 0};
+}
 void drawRoom(Scene& s) {
     s.draw([&] { s.treat(RoomElem::create(&s.doc, makePolygon({{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}}), 8)); });
     s.turns = true;
@@ -119,6 +133,7 @@ std::vector<Kind> listOthers() {
         {"post on 2 points", [](Scene& s) { drawPostOnPoints(s, 2); }},
         {"counter in place", drawCounterInPlace},
         {"shelf in place", drawShelfInPlace},
+        {"bench in place", drawBenchInPlace},
         {"room", drawRoom},
         {"assembly", drawAssembly},
         {"group", drawGroup},
