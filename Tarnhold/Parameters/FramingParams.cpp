@@ -224,6 +224,8 @@ Value readVerticalOffset(const FamilyInstance& member) {
     return Param::giveUnless(err, offset);
 }
 Err writeVerticalOffset(FamilyInstance* member, const ParameterValue& value) {
+    if (!isOnLine(*member))
+        return Err_NotFound;
     if (isPositioned(*member)) {
         ZJustification::Enum justification = ZJustification::Top;
         double offset = 0.0;

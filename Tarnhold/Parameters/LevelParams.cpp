@@ -140,15 +140,24 @@ bool showsLevel(const FamilyInstance& instance) {
     return true;
 }
 Value readLevel(const FamilyInstance& instance) { return Param::give(instance.getAssocLevelId()); }
+
+// What stands between two levels, or along a line, is on neither.
+bool isOnLevel(const FamilyInstance& instance) { return !isBetweenLevels(instance) && !instance.getCurveDriver(); }
+// Its handrail tells where a support stands, and what is in a ceiling or on a desk stays there.
+bool isHeldByRail(const FamilyInstance& instance) {
+    return instance.isLockedByElement() && FamilyUtil::isRailingSupport(&instance);
+}
+bool staysOnLevel(const FamilyInstance& instance) {
+    const Element* host = instance.getHostElem();
+    return isHeldByRail(instance) || asKindOf<const SketchedHost>(host) ||
+           (asKindOf<const FamilyInstance>(host) && !isWallFamilyInstance(host));
+}
 Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
     if (instance->isWorkPlaneBasedInst())
         return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
-    const Element* host = instance->getHostElem();
     const ElementId former = instance->getAssocLevelId();
-    const bool isInSlab =
-        asKindOf<const SketchedHost>(host) || (asKindOf<const FamilyInstance>(host) && !isWallFamilyInstance(host));
-    if (isInSlab && value.asElementId() != former)
-        return Err_NotApplicable;  // it would stay in its ceiling
+    if (!isOnLevel(*instance) || (staysOnLevel(*instance) && value.asElementId() != former))
+        return Err_NotApplicable;
     const double elevation = instance->getElevation();
     bringToLevel(instance, value.asElementId());
     instance->setElevation(elevation);  // a wall that was drawn in place does not reach everywhere
@@ -159,20 +168,16 @@ Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
     instance->markAtomTouched(AtomType::AssocLevel);  // it goes there at once
     return Err_Success;
 }
-// Its handrail tells where a support stands.
-bool isHeldByRail(const FamilyInstance& instance) {
-    return instance.isLockedByElement() && FamilyUtil::isRailingSupport(&instance);
-}
 bool mayChangeLevel(const FamilyInstance& instance) {
-    if (isHeldByRail(instance))
+    if (staysOnLevel(instance))
         return false;
     if (isDoorOrWindow(&instance))
         return true;
     const FamilySymbol* type = instance.getComputedSymbol();
     const bool isFree =
         isCurtainPanel(&instance) ? DebugModes::CurtainPanelsHaveEditableLevelParameter : type && type->isStandAlone();
-    return isFree && instance.getAssocLevelId().isValid() && !isBetweenLevels(instance) && !instance.getCurveDriver() &&
-           !isMullion(&instance) && instance.getCategoryId() != OST_TitleBlocks && !instance.isElementGroupMember();
+    return isFree && isOnLevel(instance) && instance.getAssocLevelId().isValid() && !isMullion(&instance) &&
+           instance.getCategoryId() != OST_TitleBlocks && !instance.isElementGroupMember();
 }
 
 ElementId getLevelOfPlane(const FamilyInstance& instance) {
@@ -302,6 +307,8 @@ Value readHeightOnPlane(const FamilyInstance& instance) {
 }
 
 Err setHeight(FamilyInstance* instance, double height) {
+    if (isBetweenLevels(*instance))
+        return Err_NotApplicable;  // its two offsets tell how high it stands
     if (std::abs(height - instance->getHeightAboveLevel()) <= kVecTolerance)
         return Err_Success;
     instance->setHeightAboveLevel(height);

@@ -69,6 +69,10 @@ TEST_F(ListedParametersTest, EveryListedParameterHasAValue) {
     for (const auto& [what, instance, others] : strangers)
         for (const ElementId id : others)
             EXPECT_FALSE(instance->isParameterModifiable(id)) << what << ' ' << id.getInt();
+    const DoubleParameterValue higher(1);
+    change([&] {
+        EXPECT_NE(column->setParameterValue(INSTANCE_ELEVATION_PARAM, &higher), Err_Success) << "it has two levels";
+    });
     Arr<ElementId> ofBeam;
     beam->publicListParams(&ofBeam);
     for (const ElementId id : {INSTANCE_REFERENCE_LEVEL_PARAM, INSTANCE_STRUCT_USAGE_PARAM, INSTANCE_LENGTH_PARAM,
