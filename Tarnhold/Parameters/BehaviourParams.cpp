@@ -52,7 +52,7 @@ Err writeFollows(FamilyInstance* instance, const ParameterValue& value) {
 using End = FamInstBaseOrTop;
 constexpr ElementId kFollowsOf[] = {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS};
 
-// Until one end of a leaning column is told otherwise, both do as the column.
+// Until one end of a leaning column has a setting of its own, both do as the column.
 template <End::Enum E>
 Value readEndFollows(const FamilyInstance& column) {
     if (!column.isSlantedColumn())

@@ -1,6 +1,6 @@
 // An instance can choose a type as the value of a parameter. A type whose copy would bring along the instance's own
-// family would place that family inside itself: the user is told, the value is not taken over, and the type's value can
-// be restored.
+// family would place that family inside itself: a warning says so, the value is not taken over, and the type's value
+// can be restored.
 #pragma once
 
 #include "Ostrel/ElementId.h"

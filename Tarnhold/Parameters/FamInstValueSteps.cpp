@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    // What the instance is says more than what its type says; what is asked for, most.
+    // The instance's own values replace those of its type, and values that are asked for replace both.
     void collectValues() {
         m_values.setOrAddParams(m_doc, m_instance.getInstanceParams());
         kvo::Set<ElementId> builtIn;
@@ -76,7 +76,7 @@ private:
     }
 
     template <class Visit>
-    bool visitOwnParams(Visit&& visit) const {  // until the visit answers true
+    bool visitOwnParams(Visit&& visit) const {  // until the visit returns true
         for (int i = 0; i < m_values.getNumNamedParams(); ++i) {
             const FamilyParam& param = m_values[i];
             if (m_type.getParams().isInstanceParam(param.m_id) && !m_instance.isBuiltInInstanceParam(param.m_id) &&
@@ -202,7 +202,7 @@ Err FamilyInstanceUpdateFormulasStep::executeOrGetParents(const ControlledDocAcc
     parents->append(Atom(AtomType::FamilyReload, instance->getId()));
     if (hasTypeParam)
         parents->append(Atom(AtomType::TypeParams, type->getId()));
-    if (type->isASlave())  // it takes its master's values when it is made anew
+    if (type->isASlave())  // it takes its master's values when it is made again
         parents->append(Atom(AtomType::Finish, type->getId()));
     return Err_Success;
 }

@@ -30,7 +30,7 @@ public:
 void createFamilyInstanceUpdateFormulasStep(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 
-// With the flag it is worked out anew whether the value would place the family inside itself; such values wait for
+// With the flag it is worked out again whether the value would place the family inside itself; such values wait for
 // ever.
 Err setInstanceParamFromInput(const ControlledDocAccess& doc, ElementId instance, ElementId param, bool recompute);
 void forceSetInstanceParamsFromInput(FamilyInstance* instance);  // all at once, outside regeneration

@@ -26,11 +26,11 @@ void remove(Arr<ElementId>* ids, std::initializer_list<ElementId> unwanted) {
             }
 }
 
-// What every element has. Parameters that the type has too stand where the host lists them, and only once.
+// What every element has. Parameters that the type has too are shown where the host lists them, and only once.
 void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
     for (ElementId id : ofElement) {
         if (const InstanceParam* param = InstanceParam::find(id); param && param->isListed)
-            continue;  // it keeps its value there, and stands in its own place
+            continue;  // it keeps its value there, and is listed in its own place
         const int index = ids->find(id);
         const bool isOfType = typeParams.lookup(id);
         if (isOfType == (index < 0))

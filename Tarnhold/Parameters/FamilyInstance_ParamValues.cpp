@@ -1,5 +1,5 @@
-// What the parameters of a component say, which can be changed, and what a change does. All these questions go to the
-// same sources in the same order; what the component works out by itself stands in rows (InstanceParam.h).
+// What values the parameters of a component have, which can be changed, and what a change does. All these questions go
+// to the same sources in the same order; what the component works out by itself is in rows (InstanceParam.h).
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Family/Family.h"
@@ -56,7 +56,7 @@ bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
            !instance.getDocument()->getRegenStepRepository()->isRegenerating() && isHeldByGroup(instance);
 }
 
-// The user hears why.
+// A message says why.
 bool isRefused(const FamilyInstance& instance, ElementId id) {
     if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && isRefusedAsGiven(instance))
         return true;
@@ -132,7 +132,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
-    // A value that is there leaves nothing to undo, unless the same change has asked for another one.
+    // A value that it has already leaves nothing to undo, unless the same change has asked for another one.
     ParamStorage current, underway;
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)

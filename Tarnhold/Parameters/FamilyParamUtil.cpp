@@ -138,7 +138,7 @@ void renameDuplicateFamParams(FamilyBase* family, bool warn) {
     }
 }
 
-// The storage itself is asked: the reader of a type would answer what is in the set already.
+// This reads the storage itself: the reader of a type would return what is in the set already.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
     const ParamDef* definition = getParamDef(element->getDocument(), paramId);
     if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE)

@@ -182,7 +182,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     if (kvo::Set<ElementId> seen; stored.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
                                   holdsFamily(*getDocument(), stored.getElemId(), m_familyId, &seen))
-        return Err_InvalidInput;  // nothing stands in itself
+        return Err_InvalidInput;  // nothing can be a part of itself
     if (m_pParams->lookup(paramId) && isLengthTooLong(getDocument(), paramId, stored))
         return Err_InvalidInput;
 

@@ -1,4 +1,4 @@
-// A type's parameter set as a whole, and which parameters the type shows. Reading and writing one value stands in
+// A type's parameter set as a whole, and which parameters the type shows. Reading and writing one value is in
 // FamilySymbol_ParamValues.cpp.
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
@@ -41,7 +41,7 @@ bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, Elem
     return isRailingFamily && category == OST_StairsRailing && isOneOf(id, kHiddenOnRailings);
 }
 
-// Values that shape nothing, for which nobody has to make the type anew.
+// Values that shape nothing: when they change, the type need not be made again.
 void takeTrivialValues(FamilySymbol* slave, const FamilyParams& params, const kvo::Set<ElementId>& ids) {
     for (const ElementId id : ids) {
         ParamStorage value, own;

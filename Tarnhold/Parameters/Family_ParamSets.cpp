@@ -108,7 +108,7 @@ private:
         int m_set;
         ParamStorage m_value;  // none, where the parameter waits for one
     };
-    kvo::Map<ElementId, First> m_firsts;  // where each parameter stands first
+    kvo::Map<ElementId, First> m_firsts;  // where each parameter is found first
     kvo::Multimap<AString, ElementId> m_ownNames;
     kvo::Map<AString, ElementId> m_reservedNames;  // by the category and the caller
     kvo::Map<ElementId, AString> m_reservedIds;

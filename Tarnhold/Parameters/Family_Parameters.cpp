@@ -106,8 +106,8 @@ kvo::Set<ElementId> Family::getFamilySymbolIds_() const {
 
 namespace {
 
-// Default set, then every type row. A refusal by the default set leaves the rows alone: 1. A row that refuses does not
-// hold up the others, but the old parameter is then still in use: 1 as well.
+// Default set, then every type row. If the default set refuses, the rows stay as they are: Err_Failure. A row that
+// refuses does not hold up the others, but the old parameter is still in use: Err_Failure too.
 bool replaceInParamSets(Family& family, ElementId oldId, ElementId newId, Err* err) {
     const char* const warning = "Error calling FamilyParams::replaceParam in Family::replaceParam";
     ADocument* doc = family.getDocument();

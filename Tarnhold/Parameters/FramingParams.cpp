@@ -42,7 +42,7 @@ bool areEndsAlike(const FamilyInstance& member) {
     return getPositioning(member).getYZJustification() == YZJustificationOption::Uniform;
 }
 
-// What only members on a line have. Another source answers for the rest.
+// What only members on a line have. Another source handles the rest.
 template <auto Read>
 Value onLine(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();

@@ -1,6 +1,6 @@
-// The built-in parameters that components answer for themselves, a row each: who shows it, what it says, what a change
+// The built-in parameters that components handle themselves, a row each: who shows it, its value, what a change
 // does, who may change it, and what becomes of it in rows and groups. All these questions go through the rows, which
-// stand in tables by subject. A new parameter needs its id and its text (`TovelDB/Document/BuiltInIds.h`), and a row.
+// are in tables by subject. A new parameter needs its id and its text (`TovelDB/Document/BuiltInIds.h`), and a row.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -22,26 +22,26 @@ struct InstanceParam {
         // The same for a value that also changes by itself: what somebody chose is noted with the component, and
         // counts.
         KeepsItsChoice,
-        TellsPlace,  // the first of a row tells where the others stand; nobody sets it on one member of a group
+        TellsPlace,  // the first of a row decides where the others are; nobody sets it on one member of a group
     };
 
     ElementId id;
     bool (*isListed)(const FamilyInstance&) = nullptr;  // null: its category lists it, if anybody does
-    // Null, and so may be the answer: the family or the element knows it.
+    // Null, or a null result: the family or the element has the value.
     Value (*read)(const FamilyInstance&) = nullptr;
-    // Null: it only tells something. Err_NotFound: the family or the element writes it.
+    // Null: it can only be read. Err_NotFound: the family or the element writes it.
     Err (*write)(FamilyInstance*, const ParameterValue&) = nullptr;
     bool (*mayChange)(const FamilyInstance&) = nullptr;  // null: wherever it has a value
     Repeated repeated = Repeated::KeepsItsOwn;
 
-    static const InstanceParam* find(ElementId id);  // null: others answer for it
+    static const InstanceParam* find(ElementId id);  // null: it is handled elsewhere
     static const std::vector<const InstanceParam*>& getAll();
     Value getValue(const FamilyInstance& instance) const { return read ? read(instance) : Value(); }
     Err change(FamilyInstance* instance, const ParameterValue& value) const;
     bool onlyTells(const FamilyInstance& instance) const { return !write && getValue(instance); }
     TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: the family or the element knows it
 
-    // The tables, in the order in which users see them. What elements of all kinds have stands after the first.
+    // The tables, in the order in which users see them. What elements of all kinds have comes after the first.
     using Table = std::span<const InstanceParam>;
     static const Table s_ofTypes, s_ofMeasures, s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofServices;
     static const Table s_ofColumnEnds, s_ofFraming, s_ofPanels;

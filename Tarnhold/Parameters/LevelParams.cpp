@@ -429,7 +429,7 @@ bool isColumnOrMass(const FamilyInstance& instance) {
 }
 bool isAny(const FamilyInstance&) { return true; }
 
-// In a group, who writes a scheduled level is told why it stays.
+// When somebody changes a scheduled level in a group, a message says why it stays.
 constexpr Param kInSchedules[] = {
     {SCHEDULE_LEVEL_PARAM, isAny, readScheduledLevel},
     {HOST_ID_PARAM, isAny, readHost},

@@ -225,7 +225,7 @@ bool isNever(const FamilyInstance&) { return false; }
 constexpr Param kShown[] = {
     {ROOF_SLOPE, isRoofInPlace, readSlope},
     {HOST_VOLUME_COMPUTED, isGenericModel, readVolume},
-    // These stand where the category or the family lists them.
+    // These are shown where the category or the family lists them.
     {HOST_AREA_COMPUTED, nullptr, readArea},
     {INSTANCE_LENGTH_PARAM, nullptr, readLength, writeLength, isNever},
     {FAMILY_LINE_LENGTH_PARAM, nullptr, nullptr, writeLineLength, isNever},

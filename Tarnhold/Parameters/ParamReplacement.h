@@ -27,8 +27,8 @@ void changeFamilyParams(ADocument* doc,
                         const std::function<void(FamilyBase& family, ReplacedParams* replaced)>& change);
 
 // ---- Changes of one family
-// Gives it all parameters of its category. Those of its own that are called like one of these become it; the names may
-// say more of that.
+// Gives it all parameters of its category. Its own parameters with the same name as one of these become that one; more
+// such names can be given.
 void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
                             const kvo::Multimap<AString, ElementId>* builtInByName = nullptr);
 // The parameters with these names, or the one material that a family has without them, become its structural material.

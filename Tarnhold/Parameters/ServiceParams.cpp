@@ -1,4 +1,4 @@
-// What a component says of light and electricity. The element stores these values; the rows tell which may stand there,
+// The values of a component for light and electricity. The element stores them; the rows say which values are allowed,
 // and what follows by itself.
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"

@@ -69,7 +69,7 @@ private:
 
 }  // namespace
 
-// Of the hosts that the paste knows of, the one that stands for the old host comes first.
+// Of the hosts that the paste knows of, the one that replaces the old host comes first.
 ElementId DBPlaceAnInstanceHelper::getPreferredHostId(ElementId currentHostId) const {
     if (m_findNewHostArgs)
         for (ElementId known : {currentHostId, m_sourceHostId})
@@ -151,7 +151,7 @@ XYZ getDirectionAt(const Element* element, const XYZ& point) {
     return direction;
 }
 
-// That of its wall. Where that was drawn in place only the insert itself tells it.
+// That of its wall. Where that was drawn in place only the insert itself knows it.
 XYZ getDirectionInHost(const FamilyInstance& insert, const XYZ& point) {
     if (asKindOf<VWall>(insert.getHost()))
         return getDirectionAt(insert.getHost(), point);

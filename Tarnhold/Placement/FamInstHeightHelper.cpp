@@ -65,7 +65,7 @@ public:
         return index == 0 ? instance().getAssocLevelId() : ElementId();
     }
 
-    // An instance on one level stays where it is and counts its height anew.
+    // An instance on one level stays where it is: its height is measured from the new level.
     Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
         FamilyInstance& own = instance();
         if (standsBetweenLevels())

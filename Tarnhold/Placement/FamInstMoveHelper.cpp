@@ -265,7 +265,7 @@ bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& t
     return true;
 }
 
-// Moved aside, a lamp stays on its sloping ceiling. Who also says how far up it goes gets that.
+// Moved aside, a lamp stays on its sloping ceiling. A move that also goes up or down is taken as it is.
 void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const {
     constexpr double kSteepest = 0.25;  // upwards in the normal
     XYZ step = trf->getOrigin();
@@ -511,8 +511,8 @@ std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfLine() const {
     return isKnown ? std::optional(normal) : std::nullopt;
 }
 
-// What its section was turned against the old plane the member keeps. Where framing stands upright its line tells no
-// plane, and its frame does. The image of a column shows its type mirrored across that plane.
+// The member keeps the angle between its section and the old plane. The line of upright framing defines no plane, but
+// its frame does. The image of a column shows its type mirrored across that plane.
 void FamilyInstanceMoveHelper::turnSection(const XYZ& formerNormal, bool isMirror) {
     const bool isColumn = m_instance->isCurveDrivenColumn();
     const std::optional<XYZ> normal = getNormalOfLine();

@@ -2,8 +2,8 @@
 // their work plane, their level, the component whose part they are. When that is moved with them, they are not moved by
 // themselves.
 //
-// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says who follows, _Turning.cpp turns and mirrors,
-// _InPlace.cpp moves what was drawn in place, _Dragging.cpp says where a drag leads, _Locking.cpp speaks with the
+// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says what follows, _Turning.cpp turns and mirrors,
+// _InPlace.cpp moves what was drawn in place, _Dragging.cpp says where a drag leads, _Locking.cpp deals with the
 // systems that place their members.
 #pragma once
 
@@ -100,7 +100,7 @@ private:
 
     void keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const;
 
-    // Each decides first. False: the instance stays as it is, and the reason is told.
+    // Each decides first. False: the instance stays as it is, and a message says why.
     bool turnInHost(const Trf& turn);
     bool turnInStraightWall(const VWall& wall, const Trf& turn);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
@@ -108,9 +108,9 @@ private:
     bool getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const;
     double getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const;
     void reportTurn(Arr<Atom>* atoms) const;
-    std::optional<XYZ> getNormalOfLine() const;  // of the plane that the line of a straight member tells; or none
+    std::optional<XYZ> getNormalOfLine() const;  // of the plane that the line of a straight member defines
     void turnSection(const XYZ& formerNormal, bool isMirror);
-    double getTurnOfSection() const;  // against the plane that its line tells
+    double getTurnOfSection() const;  // against the plane that its line defines
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
     void turnFrameOfArch(const Trf& turn);

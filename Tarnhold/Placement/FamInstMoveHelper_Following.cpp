@@ -42,7 +42,7 @@ public:
     bool isMirror() const { return m_args && m_args->isMirror; }
     bool hasVector() const { return m_args && m_args->moveVector; }
 
-    // What a level lifts goes its own way in plan. Without a vector nobody can say which part of the way is whose.
+    // What a level lifts goes its own way in plan. Without a vector the two parts of the way can't be separated.
     void keepInPlan() const { m_args->moveVector[2] = 0.0; }
     // The line comes after the plane when that has found its place.
     void keepInPlane(const SketchPlane& plane) const {
@@ -67,7 +67,7 @@ public:
         return isMoved(hostId) || (host && host->isElementGroupMember(false, &group) && isMoved(group)) ||
                isMoved(getCarrierOfPanel(host));
     }
-    // A placeholder gives way to what is there when the copy has arrived. It carries nobody.
+    // A placeholder gives way to what is there when the copy has arrived. It carries nothing.
     bool isFaceMoved() const {
         const Element* carrier = m_doc.getElement(m_instance.getPointOnFaceDriver()->getGeomRef().getElementId());
         return m_instance.isWorkPlaneBasedAttached() && carrier && !carrier->isPlaceholder() &&
@@ -135,7 +135,7 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
 
 bool isTurned(const SuppressGenTrfArgs* args) { return args && args->trf && !args->trf->isTranslation(); }
 
-// Else somebody wants to know who would go along.
+// Otherwise the question is only what would go along.
 bool isMoving(const SuppressGenTrfArgs* args) { return args && (args->isMirror || args->trf || args->moveVector); }
 
 }  // namespace

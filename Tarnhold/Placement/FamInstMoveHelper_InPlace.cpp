@@ -21,7 +21,7 @@ Family* FamilyInstanceMoveHelper::getInPlaceFamily() const {
     return family && family->isInPlace() ? const_cast<Family*>(family) : nullptr;
 }
 
-// Then it is made anew where these are.
+// Then it is made again where these are.
 bool FamilyInstanceMoveHelper::isDrawnInPlanesOf(const MovePickPredicate& moved) const {
     const Family* family = getInPlaceFamily();
     const ADocument* doc = m_instance->getDocument();

@@ -312,7 +312,7 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     return true;
 }
 
-// An upright member that turns about itself keeps its line, which cannot tell that it has turned: its frame must.
+// An upright member that turns about itself keeps its line, which does not show the turn: its frame has to.
 void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
     const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     Trf frame;
@@ -323,7 +323,7 @@ void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// The frame of an upright arch tells which side of its section is up: its curve looks the same from both sides.
+// The frame of an upright arch shows which side of its section is up: its curve looks the same from both sides.
 void FamilyInstanceMoveHelper::turnFrameOfArch(const Trf& turn) {
     const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
     const Trf turned = turn * m_instance->getTrf();

@@ -172,7 +172,7 @@ private:
         }
         ColumnAttachment::removeColumnAttachment(copy, FamInstBaseOrTop::Base);
     }
-    // What the whole cut, both parts cut, and who was told to cut the whole cuts both.
+    // What the whole cut, both parts cut, and what was set to cut the whole cuts both.
     void shareCuts(ADocument* doc, const FamilyInstance* copy) const {
         const ElementId own = instance().getId();
         for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))

@@ -29,7 +29,7 @@ bool FamilyInstance::flippedY() const {
     return isMullion(this) ? DLLAccess_Mullara::getInstance().isFlipped(this) != m_flippedY : m_flippedY;
 }
 
-// Where the family says which rooms a component belongs to, flipping has no say.
+// Where the family says which rooms a component belongs to, flipping does not change them.
 bool FamilyInstance::flippedFromToRoom() const {
     const Family* family = getFamInstFamily();
     if (hasRoomFromToCalculationPoints() || (family && family->hasRoomCalculationPoint()))
@@ -105,7 +105,7 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
     return false;
 }
 
-// Once all is flipped: twice is as before. So is a member of a group that was made anew and mirrored again.
+// Once all is flipped: twice is as before. So is a member of a group that was made again and mirrored once more.
 void tellIfNewlyMirrored(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
     const auto* former = findFormer<FamilyInstance>(CommitRounds::getFormerElements(*doc), *doc, instance->getId());

@@ -113,7 +113,7 @@ private:
                 m_taken[axis] = true;
     }
 
-    // ---- Leaning columns: each end goes with the grids on which it stands, unless it is told not to
+    // ---- Leaning columns: each end goes with the grids on which it stands, unless its settings say no
     void putEndsOnGrids() {
         m_changed = m_instance->getNumOffsetPos() > 0;
         m_instance->clearOffsetPos();

@@ -1,5 +1,5 @@
-// Places a component that no host looks for: at a point, on a level, between two levels, on a work plane, in a view, or
-// along a line.
+// Places a component that needs no search for a host: at a point, on a level, between two levels, on a work plane, in a
+// view, or along a line.
 //
 //     FreeInstCreator creator(doc, nullptr, type->getId(), true);
 //     creator.initialize();

@@ -1,5 +1,5 @@
-// Furniture does not give way to a wall that is moved, made longer or thicker, nor does a wall to it. Who brings the
-// two together is told; what was drawn so from the beginning is meant.
+// Furniture does not give way to a wall that is moved, made longer or thicker, nor does a wall to it. Whoever brings
+// the two together gets a warning; what was drawn like that from the beginning is intended.
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Instances/FamilyInstance.h"

@@ -14,5 +14,5 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
 // Furniture that stood on a floor stands on the one of its new level, or without one as high above the level. What
 // stands on it, such as a lamp, belongs to the same storey.
 void bringToLevel(FamilyInstance* instance, ElementId levelId);
-// The same for who has found out on what it stands now.
+// The same for callers that know already what it stands on now.
 void changeStorey(FamilyInstance* instance, ElementId formerLevelId, ElementId levelId);

@@ -121,8 +121,8 @@ void updateTies(ADocument* doc) {
 }
 const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);
 
-// What hung on a round wall has no plane there that could tell, and what lies along a straight line can't lie on a face
-// that was bent.
+// What hung on a round wall has no plane there that would show it, and what lies along a straight line can't lie on a
+// face that was bent.
 void tellWhatLostItsFace(ADocument* doc) {
     kvo::Set<ElementId> left;
     Pick bent;

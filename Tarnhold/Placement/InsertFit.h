@@ -18,7 +18,7 @@ class VWall;
 namespace placeAnInstanceUtils {
 
 // Adds the walls that the insert also goes through to the list. An insert that overlaps others gets a warning, unless
-// `silent`: into the holder, or to the document when that is null. Always 0.
+// `silent`: into the holder, or to the document when that is null. Always Err_Success.
 Err testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host, double tolerance,
                          Arr<ElementId>* extraHosts, const kvo::Closure1<const VWall&, bool>& acceptsInserts,
                          Owner<FailureMessage>* failure = nullptr);

@@ -1,5 +1,5 @@
-// Columns and footings go with the grids on which they stand, other components keep their distance from walls. Who
-// stood there before a grid or a wall was drawn, or a grid was moved there, finds it as well.
+// Columns and footings go with the grids on which they stand, other components keep their distance from walls. Those
+// that were there before a grid or a wall was drawn, or a grid was moved there, find it as well.
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -27,8 +27,8 @@
 
 namespace {
 
-// Knows who keeps its distance, by their types: those of one type all go with grids, or none does. It is told of every
-// element that changes and looks at those when it is asked.
+// Knows which components keep their distance, by type: those of one type all go with grids, or none does. It notes
+// every element that changes, and looks at these on demand.
 class DistanceKeepers : public AppInfo {
     A_CLASS(DistanceKeepers)
 public:
@@ -169,7 +169,7 @@ void measureNewMembers(ADocument* doc) {
             instance->updateOffsetPos(doc, false, nullptr);
 }
 
-// Only at the end is it known where grids stand that follow others.
+// Where grids are that follow others is known only at the end.
 void meetLaterNeighbors(ADocument* doc) {
     measureNewMembers(doc);
     if (!doc->getOwnerFamilyBase())

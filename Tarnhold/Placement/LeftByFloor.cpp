@@ -1,6 +1,6 @@
 // Furniture that was given its floor goes up and down with it. What stands on the level, and doors and lockers in and
-// at walls, stay: whoever raises or moves the floor, or makes it smaller, is told what sinks in now or hangs in the
-// air.
+// at walls, stay: whoever raises or moves the floor, or makes it smaller, gets a warning about what sinks in now or
+// hangs in the air.
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"

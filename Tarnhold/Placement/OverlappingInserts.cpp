@@ -1,4 +1,4 @@
-// A window may come to stand in the next one of its wall: placed, moved, pasted or repeated, by itself or with its
+// A window may end up in the next one of its wall: placed, moved, pasted or repeated, by itself or with its
 // group. Or it gets wider or higher, by another type, by a value of its type or one of its own, or with a new version
 // of its family. All of these are seen in what was there before.
 #include "Instances/FamilyInstance.h"

@@ -63,7 +63,7 @@ public:
     bool getIsLeftOut() const { return m_isLeftOut; }
     void setIsLeftOut(bool isLeftOut) { m_isLeftOut = isLeftOut; }
 
-    // The whole placement. Only the direction is a value: all others are written, and none may be null. The flag tells
+    // The whole placement. Only the direction is a value: all others are written, and none may be null. The flag says
     // whether the instances have a host already. Err_InvalidInput when something is missing, Err_Failure when they
     // cannot stand here; what was changed until then is the caller's to take back.
     Err placeAnInstanceInternal(const XYZ& point, const XYZ& viewDirection, HostHolder* host,
@@ -102,7 +102,7 @@ public:
     virtual bool needsOffsetPosUpdate() const = 0;
     virtual bool needsPreviewRegen() const = 0;
     virtual void onPreviewOriented() = 0;
-    virtual Owner<FailureMessage>* getInsertFitFailureHolder() = 0;  // null: the document is told
+    virtual Owner<FailureMessage>* getInsertFitFailureHolder() = 0;  // null: the document gets the warning
 
     // ---- What is placed -------------------------------------------------------------------------------------------
     virtual const Arr<ElementId>& getInsertIds() const = 0;

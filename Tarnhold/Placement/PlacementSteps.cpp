@@ -137,7 +137,7 @@ private:
         return true;
     }
 
-    // Origin and direction stand in the model until now, and on the plane from now on.
+    // Until now origin and direction were in model coordinates; from now on they are in those of the plane.
     static void attach(const ControlledDocAccess& doc, FamilyInstance* instance) {
         XYZ origin, direction;
         instance->getInstanceOrigin(&origin, true);

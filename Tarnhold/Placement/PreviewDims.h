@@ -6,7 +6,7 @@
 
 namespace placeAnInstanceUtils {
 
-// The outputs may be null. The flag tells whether the instances have a host, so that they lose it only once. Silent: an
+// The outputs may be null. The flag says whether the instances have a host, so that they lose it only once. Silent: an
 // insert that overlaps others is placed without a warning.
 Err snapPreviewDims(PlaceAnInstanceHelper* helper, const XYZ& point, PlaceAnInstanceHelper::HostHolder* host,
                     Owner<TempDimDataCache>* dimensions, double* hostParam, XYZOut placed, bool* isHosted, bool silent);

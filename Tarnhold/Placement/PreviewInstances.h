@@ -1,4 +1,4 @@
-// Instances that stand in a document only to be looked at, for the preview of a type: with a type of their own, and in
+// Instances that are in a document only to be looked at, for the preview of a type: with a type of their own, and in
 // a copy of the host that their family was drawn for.
 #pragma once
 
@@ -21,6 +21,6 @@ bool familyPreviewShouldHaveSpecificDBView(const Element* element);
 // Where the preview shows a parameter.
 void getPreviewPicksForParam(const FamilyInstance* instance, ElementId parameterId, OwnerArr<Pick>* picks);
 
-// The flag tells that the host is the body on whose face a work-plane-based family was drawn.
+// The flag says that the host is the body on whose face a work-plane-based family was drawn.
 Err copyDummyHostFromFamily(ADocument* doc, const Family* family, ElementId* hostId, bool* onWorkPlaneExtrusion);
 ElementId createSketchPlaneOnHostFace(ADocument* doc, ElementId hostId);  // -1 when the host has no such face

@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    // Seen from the side, a single instance turns its front to the viewer. Which of its sides that is tells its type.
+    // Seen from the side, a single instance turns its front to the viewer. Its type says which side that is.
     Err findFrontOfType() {
         const DBView* view = m_helper.getDBView();
         const int viewType = view ? int(view->getViewType()) : int(ViewType::None);

@@ -41,7 +41,7 @@ private:
     Element* m_chosenHost;
 };
 
-// For placements without a user: the point tells the height.
+// For placements without a user: the height is that of the point.
 class DBSnapPointPlaceAnInstanceHelper : public SnapPointPlaceAnInstanceHelper {
 public:
     using SnapPointPlaceAnInstanceHelper::SnapPointPlaceAnInstanceHelper;

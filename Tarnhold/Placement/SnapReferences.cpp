@@ -34,7 +34,7 @@ bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId) {
     return true;
 }
 
-// The reference faces of a type stand three by three: before the middle, in the middle, behind it.
+// The reference faces of a type come in threes: before the middle, in the middle, behind it.
 static Err getRefFace(const FamilyInstance* instance, int index, GeomRef* ref) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     if (!type)

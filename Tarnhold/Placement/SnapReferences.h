@@ -1,5 +1,5 @@
 // What is picked on an instance, and the planes of a type that its instances are measured by. The first reference faces
-// of a type stand across its width: left, middle and right.
+// of a type are those across its width: left, middle and right.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,7 +14,7 @@ class Plane;
 // Err_Failure, and null, when the type lacks the face or it is not plane. The plane is the type's.
 Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** plane);
 // A reference into an instance's type becomes one to an element, the type itself or the instance; others stay, and the
-// answer is no.
+// result is false.
 bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId);
 // The middle plane of an instance across its width, depth or height: axis 0, 1 or 2.
 Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref);

@@ -34,7 +34,7 @@ public:
     virtual bool findCounterpart(const ADocument*, ElementId /*member*/, ElementId /*group*/, ElementId*) const {
         return false;
     }
-    // Whether what the group holds must be told of changes to its members outside a modification.
+    // Whether what the group holds must follow changes to its members outside a modification.
     virtual bool followsMembers(const Element* /*group*/) const { return false; }
     virtual bool isPlacementKept(const ADocument*, ElementId /*group*/) const { return false; }
     virtual void getMembersNotToHost(const ADocument*, ElementId /*group*/, kvo::Set<ElementId>*) const {}

@@ -470,8 +470,8 @@ void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId
 FamilyHelper* ElementGroup::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// The group is told when members go. Those of a deleted group stand alone. It goes with the level on which it stands,
-// or the next change of another group would bring its members back.
+// The group is notified when members are deleted. Those of a deleted group stay. The group is deleted with its
+// level, or the next change of another group would bring its members back.
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());

@@ -1,5 +1,5 @@
 // Groups: elements that belong together, and can stand in several places at once. All groups of one type have the same
-// members, each under the same index; who changes the members of one changes those of all.
+// members, each under the same index; whoever changes the members of one changes those of all.
 //
 //     ElementGroup* first = ElementGroup::create(doc, ids, "Table with chairs");
 //     ElementGroup* second = first->place(Trf::translation(way));
@@ -50,7 +50,7 @@ public:
     bool addMember(ElementId id);
     bool takeIn(ElementId id);        // also what belongs to a member, and would not be taken by itself
     bool removeMember(ElementId id);  // while it is modified
-    bool forgetMember(ElementId id);  // at any time: the other groups do not hear of it
+    bool forgetMember(ElementId id);  // at any time: the other groups do not change
 
     // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun
     // twice, or finished without a beginning, it is refused.

@@ -59,8 +59,8 @@ Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& le
     return way;
 }
 
-// To what does each member belong now? What hangs on something that is no member, such as a shelf on a wall, hangs in
-// each group on that which is there. Members of inner groups may hang on those of outer ones.
+// What does each member belong to now? What hangs on something that is no member, such as a shelf on a wall, hangs in
+// each group on the one that is there. Members of inner groups may hang on those of outer ones.
 Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated,
                                bool* waits) {
     ADocument* doc = getDocument();

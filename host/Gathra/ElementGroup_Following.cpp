@@ -53,7 +53,7 @@ ElementId findHeightParam(const Element& element, double* height) {
 Err ElementGroup::beginModification() {
     if (m_isBeingModified)
         return Err_Failure;
-    preTouch();  // or nobody would tell the group when the change is taken back
+    preTouch();  // or the group would not notice when the change is undone
     m_isBeingModified = true;
     m_before = describeMembers();
     m_heightsBefore.clear();
@@ -85,8 +85,8 @@ Err ElementGroup::finishModification() {
     return before == describeMembers() ? Err_Success : letOthersFollow(true, &before);
 }
 
-// Members of which the others have no need to be made anew. What is built into others, or carries them, changes these
-// too: then there are none.
+// Members whose twins in the other groups need not be made again. What is built into others, or carries them, changes
+// these too: then there are none.
 kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
@@ -283,7 +283,7 @@ Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHer
         auto* twin = isNew ? inner->placeMembers(toHere) : doc->getElementAs<ElementGroup>(found->second);
         if (!twin)
             return Err_Failure;
-        preTouch();  // anew: making and deleting elements asked this group what it refers to
+        preTouch();  // again: making and deleting elements asked this group what it refers to
         m_members[index] = twin->getId();
         twin->setGroupId(getId());
         if (const Err err =

@@ -2,7 +2,7 @@
 // another time would be lost with the next change of another group, so it is refused.
 //
 // Alike is what users set on them (TovelDB/Copying/RegisterSettings.h), where they lie, and what was drawn in place.
-// What carries a member or meets it, such as a wall beside the group, is another thing in each place: it takes the
+// What carries a member or meets it, such as a wall beside the group, is a different one in each place: it takes the
 // member along there alone.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"

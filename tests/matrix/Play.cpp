@@ -69,7 +69,7 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
     } catch (const std::exception& error) {
         trial.complain(std::string("threw ") + error.what());
     }
-    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // a plane along an arch is no plane any more
         continue;
     for (const Report& report : ReportSinks::getUnclaimed())
         trial.complain(std::string("reports ") + report.text.c_str() + " " + report.extraText.c_str());

@@ -5,9 +5,9 @@
 
 enum class Result : char {
     Fine = '.',
-    Told = 't',     // something else, but the user is told
+    Told = 't',     // something else, but with a warning
     Refused = 'r',  // with the reason
-    Wrong = 'X',    // without a word
+    Wrong = 'X',    // without a warning
 };
 
 // What is done to a scene, and held against geometry. Another way may have been gone before.

@@ -1,5 +1,5 @@
 // A small project of its own for each kind of element: the element, what it stands on, and a bystander far away that
-// nothing concerns.
+// nothing should change.
 //
 // A new kind of element gets its scene here: a function that draws it, and a row at the end of that source. All ways to
 // treat elements then try it.
@@ -27,7 +27,7 @@ struct Scene {
     std::set<ElementId> subject;     // what is treated
     std::set<ElementId> base;        // what it stands on
     std::set<ElementId> members;     // of the subject, which would stay without it
-    std::set<ElementId> bystanders;  // which nothing concerns
+    std::set<ElementId> bystanders;  // which nothing should change
 
     // What holds for this kind.
     XYZ aside{4, 0, 0};              // on this way it stays on its host; null when it can't go alone

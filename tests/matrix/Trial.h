@@ -10,7 +10,7 @@ struct Start {
     Looks looks;
     std::set<ElementId> subject;          // what is treated, with all that goes when it goes
     std::map<ElementId, double> volumes;  // that it adds to its hosts and neighbours: less than 0 for a hole
-    std::string flaw;                     // it is not the same when it is computed anew
+    std::string flaw;                     // it is not the same when it is computed again
 };
 Start measure(Scene& scene);
 
@@ -23,7 +23,7 @@ public:
     const std::set<ElementId>& subject() const { return m_start.subject; }
     const std::string& flaw() const { return m_start.flaw; }
     XYZ middle() const;                      // of the subject
-    std::set<ElementId> everything() const;  // but for the bystanders
+    std::set<ElementId> everything() const;  // except for the bystanders
 
     // In the scene's project, or in another one. False, and the trial is over, when it was refused.
     template <class Work>
@@ -47,14 +47,14 @@ public:
     // Of everything, and nothing else.
     void expectCopiesIn(const ADocument& other, const std::vector<Trf>& ways, bool withBystanders = false);
     void expectAsBefore() { expectMoved({}, Trf()); }
-    // Undo and redo, the file, and the same computed anew.
+    // Undo and redo, the file, and the same computed again.
     void expectLasting(ADocument* in = nullptr);
     void goUpstairs() { m_isUpstairs = true; }                                // copies belong to the next level
     void ignore(const std::set<std::string>& params) { m_ignored = params; }  // their values
     void complain(const std::string& text) { m_faults.push_back(text); }
 
     const std::vector<std::string>& getFaults() const { return m_faults; }
-    const std::string& getTold() const { return m_told; }  // what a user is told
+    const std::string& getTold() const { return m_told; }  // the messages that a user gets
     bool isRefused() const { return m_isRefused; }
     bool isUpstairs() const { return m_isUpstairs; }
     const Trf& getWay(bool ofCopies) const { return ofCopies ? m_wayOfCopies : m_wayOfOriginals; }

@@ -245,7 +245,7 @@ void changeValues(Trial& t, const Ids& ids) {
     }
 }
 
-// What is set on the second of a row stays while the first one moves, but for where it stands.
+// What is set on the second of a row stays while the first one moves, except for where it is.
 bool tellsPlace(const std::string& param) {
     static const std::set<std::string> names = {
         "Family Base Level Offset",      "Family Level",         "Family Top Level Offset",

@@ -45,7 +45,7 @@ const XYZ kCentre(-40, 5, 0);
 // ---- Moved
 void leaveAlone(Trial& t) {
     t.expectAsBefore();
-    if (!t.flaw().empty())  // it is said only here
+    if (!t.flaw().empty())  // it is reported only here
         t.complain("computed anew, " + t.flaw());
 }
 void shiftAlone(Trial& t) {

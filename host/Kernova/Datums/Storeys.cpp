@@ -102,7 +102,7 @@ double getRise(const ADocument& doc, const LevelPartners& partners) {
 
 namespace {
 
-// That which lies as much higher, or else the one below. -1 when there is none.
+// The level that is higher by the rise, or else the one below that height. -1 when there is none.
 ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true) {
     const auto* level = doc.getElementAs<Level>(id);
     ElementId found;
@@ -143,7 +143,7 @@ private:
     const WayToStorey& m_way;
 };
 
-// Its wall goes along, and takes it up by nothing: where there is no such storey, it counts its height from another.
+// Its wall moves too, but does not lift it: where there is no such storey, it counts its height from another.
 double raiseInWall(ADocument* doc, InsertableInst* insert, double rise) {
     const ElementId former = insert->getAssocLevelId(), level = findLevelAbove(*doc, former, rise, false);
     const double left = level.isValid() && insert->setAssocLevelIdIfSupported(level) == Err_Success
@@ -234,7 +234,7 @@ const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element)
     return plane && doc.getElementAs<Level>(plane->getRefElemId_()) ? plane : nullptr;
 }
 
-// From which the line counts first.
+// The first level from which the line counts its height.
 ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
     if (const SketchPlane* plane = getPlaneOnLevel(doc, element))
         return plane->getRefElemId_();
@@ -242,7 +242,7 @@ ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
     return heights.empty() ? ElementId() : heights[0].levelId;
 }
 
-// The line has not come there yet.
+// The line itself has not been moved yet.
 void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there) {
     const SketchPlane* plane = getPlaneOnLevel(*doc, *element);
     const auto* level = plane ? doc->getElementAs<Level>(there.find(plane->getRefElemId_())) : nullptr;
@@ -336,7 +336,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayT
     const double rise = way.trf.getOrigin().z;
     const bool isUpright = vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0});
     const OtherStorey there(*doc, way);
-    // By themselves elements go up by what their levels leave.
+    // Levels lift their elements; these move by themselves only for the rest of the way.
     kvo::Map<double, kvo::Set<ElementId>> ways;
     CountedHeights counted;
     for (const ElementId id : ids) {

@@ -1,5 +1,5 @@
 // Treats each kind of element in each way, holds the result against plain geometry, and prints what falls short and a
-// table; or tries pairs of ways at random. tools/matrix tells the options.
+// table; or tries pairs of ways at random. tools/matrix --help lists the options.
 #include "tests/matrix/Play.h"
 
 #include <sys/wait.h>
@@ -175,5 +175,5 @@ int main(int argc, char** argv) {
         status = print(options, kinds, results.path);
     }
     std::cout.flush();
-    _exit(status);  // the scenes' families need no farewell
+    _exit(status);  // no need to free the scenes' families
 }
