@@ -1,5 +1,7 @@
 // Beams, trusses and floors of joists go along with the walls and beams on which they lie. Nothing ties them together:
 // what lay on a wall before a change lies on it after that, unless somebody has put it elsewhere.
+#include "FramingEnds/LyingMembers.h"
+
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
 #include "FramingEnds/LyingLine.h"
@@ -77,6 +79,18 @@ TopLine makeTopLine(const GCurve& curve, double low, double high) {
     else
         top.plan->move({0.0, 0.0, -start.z});
     return top;
+}
+
+// Nothing lies on glass.
+bool canCarry(const VWall& wall) { return wall.getCurve() && !wall.hasCurtainWallType_() && !wall.isHostPanel_(); }
+
+TopLine getTop(const VWall& wall) {
+    double span[2];
+    wall.getZSpan(span);
+    return makeTopLine(*wall.getCurve(), span[1], span[1]);
+}
+Carrier makeCarrier(const VWall& wall, TopLine before) {
+    return {std::move(before), getTop(wall), wall.getWidth(), wall.getHeight(), true};
 }
 
 // Around a line from one corner to another, with the lines of all that may lie on it or carry it.
@@ -193,17 +207,14 @@ private:
                        getTop(getPlaceInOwner(*beam).value_or(member->laid), member->over),
                        beam->getCurveDriver()->getWidth(beam), member->over - member->under, false};
     }
-    // Nothing lies on glass.
     std::optional<Carrier> makeWallCarrier(const VWall& wall) const {
         const auto* before = findFormer<VWall>(m_former, *m_doc, wall.getId());
-        if (!before || !before->getCurve() || !wall.getCurve() || wall.hasCurtainWallType_() || wall.isHostPanel_())
+        if (!before || !before->getCurve() || !canCarry(wall))
             return std::nullopt;
-        double foot = 0.0, span[2];
+        double foot = 0.0;
         before->getHeightAboveLevel(&foot);
         const double top = getFormerElevation(before->getBaseLevelId()) + foot + before->getHeight();
-        wall.getZSpan(span);
-        return Carrier{makeTopLine(*before->getCurve(), top, top), makeTopLine(*wall.getCurve(), span[1], span[1]),
-                       wall.getWidth(), wall.getHeight(), true};
+        return ::makeCarrier(wall, makeTopLine(*before->getCurve(), top, top));
     }
     // What a truss or a floor that has followed places is laid there only when it is regenerated.
     std::optional<GLine> getPlaceInOwner(const FamilyInstance& beam) const {
@@ -437,3 +448,26 @@ void followCarriers(ADocument* doc) { LyingMembers(doc).follow(); }
 const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace
+
+ElementId findWallBelow(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
+    const GLine* line = asBeam(&member) ? getLine(&member) : nullptr;
+    if (!line)
+        return ElementId();
+    const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
+    const LyingLine lying{*line,
+                          *line,
+                          getHeightOf(VCurveShiftDir::Bottom, member),
+                          getHeightOf(VCurveShiftDir::Top, member),
+                          0.0,
+                          {driver.hasCarrier(0), driver.hasCarrier(1)}};
+    for (const ElementId id : ids) {
+        const auto* wall = member.getDocument()->getElementAs<VWall>(id);
+        if (!wall || !canCarry(*wall))
+            continue;
+        std::vector<Carrier> carriers;
+        carriers.push_back(makeCarrier(*wall, getTop(*wall)));
+        if (lying.follow(carriers))
+            return id;
+    }
+    return ElementId();
+}

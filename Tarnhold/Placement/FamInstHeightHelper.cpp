@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "FramingEnds/LyingMembers.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CDUtil.h"
@@ -111,6 +112,8 @@ public:
         for (const int end : {0, 1})
             setEndOfFraming(end, heights[end + 1]);
     }
+
+    ElementId findWallBelow(const kvo::Set<ElementId>& ids) const override { return ::findWallBelow(instance(), ids); }
 
 private:
     // Only free ends of braces keep their heights above levels. Others follow what they are joined to.

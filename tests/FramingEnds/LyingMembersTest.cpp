@@ -1,6 +1,7 @@
 // What lies on walls, and on beams that lie on these, goes along with them.
 #include "Instances/InstanceEnumerations.h"
 #include "Pictal/GArc.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
@@ -92,6 +93,26 @@ TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
                 project.deleteElementAndChildren(beam->getId());
         });
     }
+}
+
+// Its line counts from the level on top of the walls, and they stand on the one below.
+TEST_F(LyingMembersTest, ABeamThatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
+    const FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
+    const BaseArray* row = nullptr;
+    change([&] { building.addLevel(16); });
+    change([&] {
+        row =
+            BaseArray::create(&project, {left->getId(), right->getId(), beam->getId()}, Trf::translation({0, 0, 8}), 2);
+    });
+    const auto expectBeams = [&](const char* what, double x, double above) {
+        expectLine(beam, {x, 3, 8}, {20, 3, 8}, what);
+        expectLine(project.getElement(row->getMember(1)[2]), {x, 3, above}, {20, 3, above}, what);
+    };
+    expectBeams("repeated", 0, 16);
+    change([&] { roof->setElevation_(9); });
+    expectBeams("the upper storey raised", 0, 17);
+    move(left, {-1, 0, 0});
+    expectBeams("a wall moved", -1, 17);
 }
 
 TEST_F(LyingMembersTest, BeamsFollowARoundWall) {

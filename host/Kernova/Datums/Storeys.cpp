@@ -256,6 +256,25 @@ void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there
         element->setAssocLevelIdIfSupported(own);
 }
 
+// What lies on walls that go along goes up as they do. Their storeys may have been raised otherwise than that from
+// which the line counts. Asked before any of them has gone.
+kvo::Map<ElementId, ElementId> findLevelsOfWallsBelow(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> walls;
+    for (const ElementId id : ids)
+        if (doc.getElementAs<VWall>(id))
+            walls.insert(id);
+    kvo::Map<ElementId, ElementId> levels;
+    for (const ElementId id : walls.empty() ? kvo::Set<ElementId>() : ids) {
+        const Element* element = doc.getElement(id);
+        if (!element || getLineHeights(*element).empty())
+            continue;
+        const ElementId wall = HeightHelper::createHelper(const_cast<Element*>(element))->findWallBelow(walls);
+        if (wall.isValid())
+            levels.emplace(id, doc.getElement(wall)->getAssocLevelId());
+    }
+    return levels;
+}
+
 // From which levels lines counted before they were moved. Where all of them have come, their ends find their heights.
 class CountedHeights {
 public:
@@ -339,11 +358,13 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayT
     // Levels lift their elements; these move by themselves only for the rest of the way.
     kvo::Map<double, kvo::Set<ElementId>> ways;
     CountedHeights counted;
+    const kvo::Map<ElementId, ElementId> levelsBelow = findLevelsOfWallsBelow(*doc, ids);
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
         const ElementId ofLine = element ? getLevelOfLine(*doc, *element) : ElementId(),
                         level = ofLine.isValid() || !element ? ofLine : element->getAssocLevelId();
-        const double own = there.getRise(level);
+        const ElementId* below = kvo::find(levelsBelow, id);
+        const double own = there.getRise(below ? *below : level);
         if (!element || !isUpright || std::abs(own) <= kVecTolerance || ids.count(level)) {
             ways[rise].insert(id);
             continue;
