@@ -9,6 +9,7 @@
 #include "Sectil/DPartData.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethod.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/HostObj.h"
 
@@ -85,6 +87,18 @@ const Element* DPart::getSource() const {
     const PartMaker* maker = getPartMaker();
     return maker ? getDocument()->getElement(maker->findSourceOfPart(getId())) : nullptr;
 }
+
+// Copied without its maker, or with one that makes parts of its own, it would be there twice.
+static void deleteWithoutData(DPart* part) {
+    if (!part->getData())
+        part->getDocument()->deleteElementAndChildren(part->getId());
+}
+static void leavePartsToMakers(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : copies)
+        if (const auto* part = doc->getElementAs<DPart>(id); part && !part->getData())
+            callLater<deleteWithoutData>(*part);  // its maker may yet come to know it
+}
+static const RegisterCopyRepair kLeavePartsToMakers(leavePartsToMakers);
 
 namespace {
 

@@ -61,6 +61,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"pipe", "row of storeys, raised there", "in a later phase"},
         {"parts of a wall", "row", "in a later phase"},
         {"desk on a slab", "pasted, moved", "group upstairs, raised there"},
+        {"parts of a wall", "group upstairs, raised there", "group placed, moved"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
