@@ -405,14 +405,15 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
     if (!std::isfinite(angle))
         return Err_InvalidInput;
     const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle);
-    if (moveByContent(turn, PickIsMemberOfElementIdSet(toSet(ids)), atoms))
+    // Many may turn at once, so a set of all is made only for those few kinds that need it.
+    if (getInPlaceFamily() && moveByContent(turn, PickIsMemberOfElementIdSet(toSet(ids)), atoms))
         return Err_Success;
     if (ids.contains(m_instance->getHostId()) && keepsDirectionOnHost())
         return transformWithIds(turn, toSet(ids), atoms);
     if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;
-    if (!atoms)
+    if (!atoms && m_instance->getCategoryId() == OST_DuctTerminal)
         keepTurnOfTerminal(axis->getDirection(), angle, toSet(ids));
     return InstanceMoveHelper::rotateWithIds(axis, angle, ids, atoms);
 }
