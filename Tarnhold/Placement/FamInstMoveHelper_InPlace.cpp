@@ -11,6 +11,7 @@
 #include "Placement/PlacementAdjustments.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -73,10 +74,11 @@ void FamilyInstanceMoveHelper::followContent(const Trf& trf) {
     touchPlace();
 }
 
-// Alone it slides along the levels and walls that it was drawn on. Away from them it does not go.
+// Alone it slides along the levels and walls that it was drawn on. Away from them it does not go, unless it is a copy
+// that leaves them behind.
 bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     Matrix basis;
-    if (getInPlaceFamily())
+    if (getInPlaceFamily() && !FreePlacementScope::isOpen())
         m_instance->getMoveRestrictionBasis(&basis);
     if (basis.numRows() == 0 || vecIsNull(step))
         return false;

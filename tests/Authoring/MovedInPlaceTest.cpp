@@ -246,6 +246,28 @@ TEST_F(MovedInPlaceTest, AShelfKeepsThePlaceToWhichItsWallTookItWhenThatIsLeftOu
     expectBox(shelf, {2, 7.25, 4}, {5, 8.25, 4.5}, "left behind");
 }
 
+TEST_F(MovedInPlaceTest, AShelfThatWasPastedWithoutItsWallStaysWhenThatIsMoved) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId shelf = drawShelf(wall, &board)->getId();
+    change([&] { move(wall, {1, 7, 0}); });
+    ASSERT_EQ(copyToClipboard(&doc, nullptr, {shelf}), Err_Success);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.trf = Trf::translation({3, 20, 0});
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
+    clearClipboards();
+    const auto copy = std::ranges::find_if(pasted, [&](ElementId id) { return doc.getElementAs<FamilyInstance>(id); });
+    ASSERT_TRUE(copy != pasted.end());
+    expectBox(*copy, {6, 27.25, 4}, {9, 28.25, 4.5}, "pasted");
+    change([&] { move(wall, {2, 1, 0}); });
+    expectBox(*copy, {6, 27.25, 4}, {9, 28.25, 4.5}, "without the wall");
+    change([&] { transformElements(&doc, {wall->getId(), *copy}, Trf::translation({4, 5, 0})); });
+    expectBox(*copy, {10, 32.25, 4}, {13, 33.25, 4.5}, "moved together");
+    change([&] { markAllAtomsTouched(&doc); });
+    expectBox(*copy, {10, 32.25, 4}, {13, 33.25, 4.5}, "computed anew");
+}
+
 TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
@@ -258,11 +280,11 @@ TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
     for (const ElementId id : pasted)
         if (doc.getElementAs<FamilyInstance>(id)) {
             change([&] { transformElements(&doc, {id}, Trf::translation({3, 4, 0})); });
-            expectBox(id, {5, 5.25, 4}, {8, 6.25, 4.5}, "it keeps its distance");
+            expectBox(id, {5, 9.25, 4}, {8, 10.25, 4.5}, "moved");
             change([&] { rotateElements(&doc, {id}, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
-            expectBox(id, {-6.25, 5, 4}, {-5.25, 8, 4.5}, "turned");
+            expectBox(id, {-10.25, 5, 4}, {-9.25, 8, 4.5}, "turned");
             change([&] { markAllAtomsTouched(&doc); });
-            expectBox(id, {-6.25, 5, 4}, {-5.25, 8, 4.5}, "computed anew");
+            expectBox(id, {-10.25, 5, 4}, {-9.25, 8, 4.5}, "computed anew");
         }
 }
 

@@ -70,14 +70,17 @@ void matchNestedTypes(const FamilyBase& family, const FamilyBase& other, IdMap* 
     }
 }
 
+bool isInPlace(ElementId familyId, const ElementCutting& cutting) {
+    const auto* family = asKindOf<const FamilyBase>(cutting.getCopy(familyId));
+    return family && family->isInPlace();
+}
+
 // What was drawn in place comes with a type and parameters of its own, whatever the target has.
 bool isDrawnInPlace(const Element& element, const ElementCutting& cutting) {
     const auto* type = asKindOf<const ElementType>(&element);
     if (!type && !asKindOf<const ParamElem>(&element))
         return false;
-    const ElementId familyId = type ? type->getSymbolFamilyId() : element.getFamilyId();
-    const auto* family = asKindOf<const FamilyBase>(cutting.getCopy(familyId));
-    return family && family->isInPlace();
+    return isInPlace(type ? type->getSymbolFamilyId() : element.getFamilyId(), cutting);
 }
 
 // Types and components keep their values under the parameters of their family. Those of a family that is there have the
@@ -317,6 +320,10 @@ void Paste::takeCounterparts(const ParentMappingForPaste& parents) {
     for (const ElementId parent : parents.getUnmappedParents())
         if (parents.getState(parent) == ParentMappingForPaste::State::NoCounterpart)
             m_counterparts.emplace(parent, ElementId());
+    // The member that stands for a wall, in a family that was drawn on it, follows that wall for the original alone.
+    for (auto& [parent, counterpart] : m_counterparts)
+        if (m_cutting.cutParents().count(parent) && isInPlace(m_cutting.getCopy(parent)->getFamilyId(), m_cutting))
+            counterpart = ElementId();
 }
 
 Err Paste::bringWhatIsMissing(const CopyPasteOptions& options) {
