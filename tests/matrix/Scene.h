@@ -33,7 +33,8 @@ struct Scene {
     XYZ aside{4, 0, 0};              // on this way it stays on its host; null when it can't go alone
     bool turns = false;              // also alone
     bool isRaised = true;            // with its level
-    bool isCarried = true;           // by its base
+    bool isCarried = true;           // by its base, or else there is no telling where it stays
+    bool staysBehind = false;        // when its base goes elsewhere, as furniture does when a floor is drawn elsewhere
     std::optional<XYZ> whenThicker;  // its way when its host becomes 1 thick, not 0.5; none: its shape changes, too
     int storey = 0;                  // on which it stands when it is pasted
     bool isFromBelow = false;        // it begins on the storey below
@@ -85,6 +86,7 @@ struct Scene {
         draw([&] { treat(d.place(type, {5, 5, z}, slab)); });
         whenThicker = XYZ();
         turns = true;
+        staysBehind = kind == Template::Plain;
     }
 
 private:

@@ -24,6 +24,7 @@ void drawDeskOnSlope(Scene& s) {
     });
     s.draw([&] { s.treat(s.d.place(type, {5, 5, 0.5}, slab)); });
     s.aside = {2, 0, 0.2};
+    s.staysBehind = true;
     s.isRaised = false;
 }
 void drawOwnValues(Scene& s) {
@@ -101,6 +102,7 @@ void drawDeskUpstairs(Scene& s) {
     s.storey = 1;
     s.draw([&] { slab = s.on(s.addSlab<Floor>(s.upper)); });
     placeDesk(s, {5, 5, 10}, slab);
+    s.staysBehind = true;
     s.turns = true;
 }
 void drawDeskOnRaisedSlab(Scene& s) {
@@ -110,6 +112,7 @@ void drawDeskOnRaisedSlab(Scene& s) {
         slab->setHeightAboveLevel(1.5);
     });
     placeDesk(s, {5, 5, 1.5}, slab);
+    s.staysBehind = true;
     s.turns = true;
 }
 void drawRaisedDesk(Scene& s) {

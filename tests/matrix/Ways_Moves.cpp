@@ -63,8 +63,12 @@ void moveTogether(Trial& t, const Motion& motion) {
         t.expectMoved(t.everything(), motion.about(kCentre));
 }
 void moveHost(Trial& t, const Motion& motion) {
+    Ids ids = t.everything();
+    if (t.s.staysBehind)
+        for (const ElementId id : t.subject())
+            ids.erase(id);
     if (t.change([&] { return motion.apply(&t.s.doc, t.s.base, kCentre); }))
-        t.expectMoved(t.everything(), motion.about(kCentre));
+        t.expectMoved(ids, motion.about(kCentre));
 }
 void moveThereAndBack(Trial& t, const Motion& there, const Motion& back) {
     if (t.change([&] { return there.apply(&t.s.doc, t.s.all(), kCentre); }) &&
@@ -311,7 +315,8 @@ std::vector<Way> listMoves() {
                 t.expectCopies(t.everything(), {upstairs(t.s)});
         };
         const auto goUpAndRise = [=](Trial& t) {
-            if (go(t))
+            goUp(t);
+            if (!t.isRefused())
                 expectToRise(t);
         };
         ways.push_back({name, goUp, goesUpstairs});
