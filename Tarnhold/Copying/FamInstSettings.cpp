@@ -81,6 +81,10 @@ void setFlips(const FamilyInstance& own, bool alsoX, bool alsoY, FamilyInstance*
 }
 
 bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
+    // What was drawn in place goes elsewhere when it is flipped. In a row that is for its first member to say.
+    if (const Family* family = own.getId() == original.getId() ? nullptr : own.getFamInstFamily();
+        family && family->isInPlace())
+        return false;
     const bool isOtherX = own.flippedX() != original.flippedX(),
                isOtherY = own.getRawFlippedY() != original.getRawFlippedY();
     if (target)

@@ -3,6 +3,7 @@
 // what stays when a wall is deleted.
 #include "Family/Family.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -31,9 +32,10 @@ void letContentFollowHosts(ADocument* doc) {
         if (!family->isInPlace() || id == doc->getOwnerFamilyId() || !standsOnAny(*family, changed))
             continue;
         const auto* type = doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId());
-        if (type && type->isActive())
-            Family::regen(doc, id, *family->getDefaultParams(), type->getFamilyRefs(), nullptr, nullptr, nullptr,
-                          false);
+        if (!type || !type->isActive())
+            continue;
+        Family::regen(doc, id, *family->getDefaultParams(), type->getFamilyRefs(), nullptr, nullptr, nullptr, false);
+        doc->markAtomTouched(Atom(AtomType::Finish, type->getOwnerInstanceId()));  // rows repeat it with its content
     }
 }
 const RegisterSettledCheck kFollow(letContentFollowHosts, RegisterSettledCheck::Changes::AlsoMembers);

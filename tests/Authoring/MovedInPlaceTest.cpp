@@ -338,6 +338,24 @@ TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
                 expectBox(id, {2, 0.25 + 6 * i, 4}, {5, 1.25 + 6 * i, 4.5}, "repeated");
 }
 
+TEST_F(MovedInPlaceTest, ShelvesInARowFollowTheFirstThatHangsOnItsWall) {
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId shelf = drawShelf(wall, &board)->getId();
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {shelf}, Trf::translation({3, 0, 0}), 2); });
+    const ElementId copy = row->getMember(1)[0];
+    change([&] { move(wall, {2, 1, 0}); });
+    expectBox(copy, {7, 1.25, 4}, {10, 2.25, 4.5}, "moved with the wall");
+    const kvo::Set<ElementId> both{wall->getId(), row->getId()};
+    change([&] { rotateElements(&doc, both, GLine(XYZ(0, 0, 0), XYZ(0, 0, 1)), M_PI / 2); });
+    expectBox(copy, {-2.25, 7, 4}, {-1.25, 10, 4.5}, "turned");
+    change([&] { mirrorElements(&doc, both, Plane({1, 0, 0}, {0, 0, 0})); });
+    expectBox(copy, {1.25, 7, 4}, {2.25, 10, 4.5}, "mirrored");
+    change([&] { doc.deleteElementAndChildren(wall->getId()); });
+    expectBox(copy, {1.25, 7, 4}, {2.25, 10, 4.5}, "left behind");
+}
+
 TEST_F(MovedInPlaceTest, ABenchThatWasDrawnOnAFloorGoesOnceWithItInAGroupAndInARow) {
     Floor* slab = nullptr;
     change([&] {

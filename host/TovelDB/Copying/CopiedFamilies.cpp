@@ -1,7 +1,10 @@
 #include "TovelDB/Copying/CopiedFamilies.h"
 
+#include "TovelDB/Copying/DetachedCopyScope.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
@@ -71,6 +74,18 @@ kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<E
                 if (!copied.count(member))
                     leftBehind.insert(member);
     return leftBehind;
+}
+
+void forgetMembersLeftBehind(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members) {
+    const kvo::Closure1<ElementId, bool> isGone = [&members](ElementId id) { return members.count(id) != 0; };
+    kvo::Set<ElementId> named;
+    if (!members.empty())
+        collectElementIds(*copy, &named);
+    if (std::none_of(named.begin(), named.end(), isGone))
+        return;
+    const DetachedCopyScope detached(doc);
+    UpdateForDeletionArgs args;
+    copy->updateForDeletion(&args, isGone, doc);
 }
 
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {

@@ -19,6 +19,8 @@ void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* fa
 void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* source);
 // Members of copied families that are not copied themselves. Copies forget them: they belong to the original alone.
 kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied);
+// While the copy is in no document yet, and still names the originals.
+void forgetMembersLeftBehind(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members);
 // Takes out of the contents whatever names another family in its record: it was not copied, or had a counterpart.
 void dropForeignMembers(FamilyBase* family);
 

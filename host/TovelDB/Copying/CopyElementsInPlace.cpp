@@ -2,14 +2,12 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
-#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/PartsCopiedAlone.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
@@ -56,18 +54,6 @@ bool canBeCopied(const ADocument& doc, const kvo::Set<ElementId>& ids, const kvo
         CanCopyArgs args;
         return doc.getElement(id)->getPasteHelper()->canCopy(IsPicked(all), &message, ElementCuttingOptions(), &args);
     });
-}
-
-void forget(ADocument* doc, Element* copy, const kvo::Set<ElementId>& gone) {
-    const kvo::Closure1<ElementId, bool> isGone = [&gone](ElementId id) { return gone.count(id) != 0; };
-    kvo::Set<ElementId> named;
-    if (!gone.empty())
-        collectElementIds(*copy, &named);
-    if (std::none_of(named.begin(), named.end(), isGone))
-        return;
-    const DetachedCopyScope detached(doc);
-    UpdateForDeletionArgs args;
-    copy->updateForDeletion(&args, isGone, doc);
 }
 
 // Copies of elements outside all families are new elements like others: what is edited now takes them in.
@@ -152,7 +138,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     for (ElementId id : toCopy) {
         Owner<Element> copy = doc->copyElement(id);
         RegisterCopyRepair::prepare(copy.get(), originals);
-        forget(doc, copy.get(), leftBehind);
+        forgetMembersLeftBehind(doc, copy.get(), leftBehind);
         remapElementIds(copy.get(), references);
         if (view && copy->isElementViewSpecific())
             copy->setOwnerDBViewId(view->getId());

@@ -2,6 +2,7 @@
 
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
+#include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
@@ -115,9 +116,11 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         withTwins.insert(id);
     }
     RegisterCopyRepair::callAll(doc, all, false);
+    const kvo::Set<ElementId> leftBehind = findMembersLeftBehind(*doc, withTwins);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
+        forgetMembersLeftBehind(doc, twin.get(), leftBehind);
         remapElementIds(twin.get(), *twins);
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             forgetMembersWithoutTwin(family, all);
