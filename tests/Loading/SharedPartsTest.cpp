@@ -129,11 +129,14 @@ TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
     putInto(desk, knob, *this, "Knob");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* placed = place("Desk:K");
-    const auto remove = [&](ElementId id, FailureProcessingResult::Enum answer) {
+    const auto remove = [&](ElementId id, FailureProcessingResult::Enum answer, bool isByProgram = false) {
         project.getFailures()->setHandler([=](FailuresAccessor& failures) {
             return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue : answer;
         });
-        change([&] { EXPECT_EQ(deletePicks(&project, {Pick(id)}), Err_Success); });
+        change([&] {
+            EXPECT_EQ(isByProgram ? project.deleteElementAndChildren(id) : deletePicks(&project, {Pick(id)}),
+                      Err_Success);
+        });
         project.getFailures()->setHandler(nullptr);
         EXPECT_NE(takeMessages().find("\"Desk\""), std::string::npos);
     };
@@ -149,7 +152,7 @@ TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
         EXPECT_EQ(placed->getSubInstTable().size(), 1u) << "the same file once more";
         expectSound("with knobs again");
     }
-    remove(findType("Knob:K")->getId(), FailureProcessingResult::Continue);
+    remove(findType("Knob:K")->getId(), FailureProcessingResult::Continue, true);
     change([&] { project.deleteElementAndChildren(findType("Desk:K")->getId()); });
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     EXPECT_TRUE(findType("Desk:K") && findType("Knob:K"));

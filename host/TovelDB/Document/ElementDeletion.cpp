@@ -10,6 +10,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Families/LostParts.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -106,6 +107,7 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     if (!std::all_of(going.begin(), going.end(), [&](ElementId id) { return m_doc->getElement(id)->isTransient(); }))
         m_doc->getTransactions().checkMayWrite();
     const std::vector<GUIDvalue> contentDocs = findOwnContentDocs(*m_doc, going);
+    const std::vector<AString> incomplete = findFamiliesThatLoseParts(*m_doc, going);
     updateSurvivors(going);
     // The last first: an element can still reach those that it was made from.
     for (auto id = going.rbegin(); id != going.rend(); ++id)
@@ -113,6 +115,7 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));
     dropUnnamedContentDocs(m_doc, contentDocs);
     m_doc->getDocWarnings()->removeOutdated();
+    tellOfLostParts(m_doc, incomplete);
     if (deleted)
         deleted->insert(going.begin(), going.end());
     return Err_Success;
