@@ -29,12 +29,13 @@ bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage
     return definition && value.getStorageType() == StorageTypeEnum::STU_DOUBLE && !definition->isValidValue(doc, value);
 }
 
-ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId) {
-    const ADocument* doc = family.getDocument();
+ElementId findParamOfSameName(const ADocument* doc, const Arr<ElementId>& among, ElementId paramId) {
     const ParamDef* definition = getParamDef(doc, paramId);
     ElementId found;
-    for (const ElementId id : definition ? family.getDefaultParams()->listFamParams(false, true) : Arr<ElementId>()) {
+    for (const ElementId id : definition ? among : Arr<ElementId>()) {
         const ParamDef* other = getParamDef(doc, id);
+        if (!other)
+            A_WARN("No paramdef");
         if (!other || other->getName().compareNoCase(definition->getName()) != 0 ||
             !paramTypeSpecsAreStrictlyCompatible(definition, other))
             continue;
@@ -43,6 +44,10 @@ ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId) {
         found = id;
     }
     return found;
+}
+
+ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId) {
+    return findParamOfSameName(family.getDocument(), family.getDefaultParams()->listFamParams(false, true), paramId);
 }
 
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels) {

@@ -1,6 +1,7 @@
 // Questions about the parameters of a whole family.
 #pragma once
 
+#include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 
@@ -27,8 +28,10 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
 // that the family owns to a shared one.
 void renameDuplicateFamParams(FamilyBase* family, bool warn);
 
-// What the family calls by the same name as another one does, and has for each component: -1 when there is nothing of
-// that kind.
+// Which of them has the same name as the parameter of another family, and the same kind of value. Case counts only
+// where several are left. -1 when there is none.
+ElementId findParamOfSameName(const ADocument* doc, const Arr<ElementId>& among, ElementId paramId);
+// Among those that each component of the family has for itself.
 ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId);
 
 // Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where

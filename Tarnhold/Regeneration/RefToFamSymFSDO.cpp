@@ -6,6 +6,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
+#include "Parameters/FamilyParamUtil.h"
 #include "Regeneration/ContentAtoms.h"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
@@ -16,7 +17,6 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
-#include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -33,22 +33,6 @@ using Path = kvo::Set<const FamilyBase*>;
 AString describeParam(const ADocument* doc, ElementId id) {
     const ParamDef* definition = getParamDef(doc, id);
     return AString::format("%s [%d]", definition ? definition->getName().c_str() : "<NULL>", id.getInt());
-}
-
-// The parameter of the same name and kind; -1 when there is none.
-ElementId findMatchingParamId(const ADocument* doc, const FamilyParams& params, ElementId id) {
-    const ParamDef* wanted = getParamDef(doc, id);
-    if (!wanted)
-        return A_WARNED(ElementId(), "ParamDef not found");
-    for (int i = params.getNumNamedParams() - 1; i >= 0; --i) {
-        const ParamDef* definition = getParamDef(doc, params.getNamedParam(i));
-        if (!definition)
-            A_WARN("No paramdef");
-        else if (paramDefToParamType(definition) == paramDefToParamType(wanted) &&
-                 definition->getName().compareNoCase(wanted->getName()) == 0)
-            return params.getNamedParam(i);
-    }
-    return ElementId();
 }
 
 // ---- Down into the nested family -----------------------------------------------------------------------------------
@@ -216,7 +200,7 @@ void RefToFamSymFSDO::computeFamSymParams(const ADocument* doc, const FamilyPara
         const ElementId id = m_instParams.getNamedParam(i);
         if (type->getParams().lookup(id))
             continue;
-        const ElementId itsId = findMatchingParamId(doc, type->getParams(), id);
+        const ElementId itsId = findParamOfSameName(doc, type->getParams().listFamParams(true, true), id);
         if (!itsId.isValid()) {
             instanceParams.deleteParam(id);
             continue;

@@ -97,6 +97,31 @@ TEST_F(NestedTypeTest, EachOuterTypeWaitsForTheNestedTypeThatItUses) {
     EXPECT_TRUE(claimReport("Type-driving param not found"));
 }
 
+// Values go over to what a handle of another family calls by the same name, in the same letters where it has both.
+TEST_F(NestedTypeTest, AnotherNestedFamilyTakesTheValuesOfTheSameName) {
+    const FamilySymbol* grip = nullptr;
+    ElementId reach, same, inOtherLetters;
+    change([&] {
+        reach = addParam("Reach", new ParamDefValue);
+        auto* other = add(new Family(&doc));
+        other->setName("Grip");
+        same = addParam("Reach", new ParamDefValue);
+        inOtherLetters = addParam("reach", new ParamDefValue);
+        for (const ElementId id : {same, inOtherLetters})
+            other->addUserParam(id, 1.0);
+        grip = add(other->createSymbol());
+    });
+    FamilyParams own, nested;
+    own.addParam(&doc, reach, 5.0);
+    RefToFamSymFSDO(round->getId(), own, {{round->getId(), choice}})
+        .computeFamSymParams(&doc, cupboard(grip->getId(), 1), &nested);
+    for (const auto& [id, expected] : {std::pair(same, 5.0), std::pair(inOtherLetters, 1.0)}) {
+        ParamStorage value;
+        EXPECT_EQ(nested.getParam(&doc, id, &value), Err_Success);
+        EXPECT_EQ(value.getDbl(), expected);
+    }
+}
+
 TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
     FamilySymbol* cupboardType = nullptr;
     change([&] {
