@@ -125,7 +125,8 @@ bool hasConnectors(const FamilySymbol& type) {
     return !cells.empty();
 }
 
-// A type that nobody has used yet has no shape: it knows neither its own sill nor its connectors.
+// A type that nobody has used yet has no shape: it knows neither its own sill nor its connectors, nor the planes to
+// which the author of a family locks it.
 void makeShape(ADocument* doc, FamilySymbol* type) {
     const RegenStepRepositorySwapper swapper(doc);
     type->setActive(true, doc);
@@ -426,7 +427,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         return nullptr;
     }
     const bool hangsOnWall = type->getFamilyHostType(0) == FamHost::Wall && !type->isStandAlone();
-    if (!type->isActive() && (hangsOnWall || type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type)))
+    if (!type->isActive() &&
+        (hangsOnWall || type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type) || doc->getOwnerFamilyBase()))
         makeShape(doc, type);
     const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
     if (const auto* view = asKindOf<DBView>(host); view && placement == FamilyPlacementType::ViewBased)

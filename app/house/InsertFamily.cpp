@@ -12,7 +12,6 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/VWall.h"
 
@@ -131,7 +130,6 @@ void InsertFamily::addKnob(const ElementType* type) {
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     if (knob)
         knob->setVisibility(getAllButPlans());
-    paper->regenerate(RegenerateOptions("InsertFamily"));  // or its type has no planes yet
     GeomRef middle;
     if (knob &&
         knob->convertPickToGeomRef(*knob->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle))

@@ -360,9 +360,10 @@ TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
     });
     knob.addType("K");
     ASSERT_EQ(load(&doc, knob.doc, "Knob"), Err_Success);
-    FamilyInstance* part = draft.nest(findType(doc, "Knob:K"));
+    FamilyInstance* part = nullptr;
     ElementId sizes[2];
     draft.change([&] {
+        part = asKindOf<FamilyInstance>(author.place(findType(doc, "Knob:K"), {0, 10, 0}));
         for (const int axis : {0, 1}) {
             sizes[axis] = draft.addLength(axis ? "Depth" : "Width", 5);
             const RefPlane *near = author.addPlane(axis, 0), *far = author.addPlane(axis, 5);
