@@ -137,7 +137,7 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
     double angle = 0.0;
     if (!atoms && !isReflection(trf) && !FreePlacementScope::isOpen() &&
         !trf.extractRotationAxisAndAngle(&axis, &angle))
-        keepTurnOfTerminal(axis, angle, ids);
+        keepTurnOfTerminal(axis, angle, [&](ElementId id) { return ids.contains(id); });
     const Err err = isHostedInsert() ? transformInHost(trf, ids, atoms) : transformFree(trf, ids, atoms);
     if (!atoms && m_instance->hasLeaders())
         m_instance->transformLeaders(trf);

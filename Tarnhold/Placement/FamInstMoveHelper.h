@@ -10,6 +10,7 @@
 #include "Kernova/Instances/InstanceHelpers.h"
 #include "Ostrel/Trf.h"
 
+#include <functional>
 #include <optional>
 
 class FailureDefinitionId;
@@ -98,7 +99,7 @@ private:
     const SketchPlane* getPlaneOfItsOwn() const;
     ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
 
-    void keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const;
+    void keepTurnOfTerminal(const XYZ& axis, double angle, const std::function<bool(ElementId)>& isTurned) const;
 
     // Each decides first. False: the instance stays as it is, and a message says why.
     bool turnInHost(const Trf& turn);

@@ -74,7 +74,8 @@ double putInRange(double angle, double middle) { return middle + std::remainder(
 }  // namespace
 
 // An air terminal is turned against its duct, unless the duct turns with it.
-void FamilyInstanceMoveHelper::keepTurnOfTerminal(const XYZ& axis, double angle, const kvo::Set<ElementId>& ids) const {
+void FamilyInstanceMoveHelper::keepTurnOfTerminal(const XYZ& axis, double angle,
+                                                  const std::function<bool(ElementId)>& isTurned) const {
     if (m_instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= kTolerance)
         return;
     auto* connectors = asKindOf<FamilyInstanceConnectorManager>(m_instance->getConnectorManagerForWrite());
@@ -85,7 +86,7 @@ void FamilyInstanceMoveHelper::keepTurnOfTerminal(const XYZ& axis, double angle,
         if (findConnectorModifier<MEPFamilyConnectorDataHvac>(connectors->getAt(i)))
             own = connectors->getAt(i);
     for (const ConnectorId& ref : own->getAllRefs())
-        if (ref.m_type == ConnectorType::Curve && ids.contains(ref.m_elementId))
+        if (ref.m_type == ConnectorType::Curve && isTurned(ref.m_elementId))
             return;
     Trf frame;
     const int sense = own->getCoordinateSystem(&frame) ? 0 : vecsAreParallel(frame.getZ(), axis);
@@ -413,8 +414,8 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
     if (m_instance->isWorkPlaneBasedInst() && m_instance->isWorkPlaneBasedAttached() &&
         ids.contains(m_instance->getWorkPlaneRefId()))
         return Err_Success;
-    if (!atoms && m_instance->getCategoryId() == OST_DuctTerminal)
-        keepTurnOfTerminal(axis->getDirection(), angle, toSet(ids));
+    if (!atoms)
+        keepTurnOfTerminal(axis->getDirection(), angle, [&](ElementId id) { return ids.contains(id); });
     return InstanceMoveHelper::rotateWithIds(axis, angle, ids, atoms);
 }
 

@@ -4,6 +4,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/GetOrTake.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/Surrogate.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -76,9 +77,7 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
 
 // ---- By name ---------------------------------------------------------------------------------------------------
 
-// A short list is looked at again each time. Taking it would have all elements reported again to everybody.
 void FamilyMgrBase::updateIndex() const {
-    constexpr size_t kFew = 100;
     const ADocument* doc = getADocument();
     const long numTouches = doc ? doc->getTransactions().getNumTouches() : 0;
     if (!m_isIndexed) {
@@ -92,12 +91,9 @@ void FamilyMgrBase::updateIndex() const {
         return;
     }
     m_lastLook = numTouches;
-    const std::vector<int> changed = m_changed.get();
-    for (int id : changed)
+    for (int id : getOrTake(&m_changed))
         if (auto it = m_byId.find(id); it != m_byId.end())
             enterName(it->second);
-    if (changed.size() > kFew)
-        m_changed.clear();
 }
 
 void FamilyMgrBase::enterInIndex(int record) const {

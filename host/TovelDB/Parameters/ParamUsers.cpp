@@ -1,19 +1,15 @@
 #include "TovelDB/Parameters/ParamUsers.h"
 
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/GetOrTake.h"
 
-// A short list is looked at again each time. Taking it would have all elements reported again to everybody.
 const ParamUsers& ParamUsers::update(const ADocument* doc) {
-    constexpr size_t few = 100;
     if (!m_isComplete)
         for (ElementId id : doc->getAllElementIds())
             m_changed.add(id);
     m_isComplete = true;
-    const std::vector<int> changed = m_changed.get();
-    for (int number : changed)
+    for (int number : getOrTake(&m_changed))
         lookAt(ElementId(number), doc->getElement(ElementId(number)));
-    if (changed.size() > few)
-        m_changed.clear();
     return *this;
 }
 
