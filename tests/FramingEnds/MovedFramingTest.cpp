@@ -234,7 +234,7 @@ TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
     move(along, {0, -1, 0});
     EXPECT_TRUE(project.getFailures()->getShown().empty());
     move(along, {0, 0, 1});
-    expectEnd(across, 0, {10, -1, 9}, "was level");
+    expectEnd(across, 0, {10, -1, 9}, "it follows");
     ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
     EXPECT_EQ(project.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{across->getId()});
 }
@@ -310,7 +310,6 @@ TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
     EXPECT_NEAR(volumeOf(beam), volume, 1e-6) << "it ends between the others again";
 }
 
-// The ridge stays joined to both pairs. In a row the second one follows the first.
 TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
     const FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {20, 0, 8});
     join();
@@ -319,6 +318,7 @@ TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
     expectEnd(second, 0, {10, 2, 8}, "moved");
 }
 
+// The ridge stays joined to both pairs. In a row the second one follows the first.
 TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
         const double y = isRow ? 40 : 0;
@@ -497,7 +497,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
             join();
             EXPECT_LT(volumeOf(rail), 2.9) << use << ' ' << lean;
             move(post, {-1, 0, 0});
-            expectEnd(rail, 0, {-1, y + lean / 2, 5}, "was level");
+            expectEnd(rail, 0, {-1, y + lean / 2, 5}, "it follows");
         }
 }
 

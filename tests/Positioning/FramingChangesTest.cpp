@@ -144,8 +144,7 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
         }
 }
 
-// On its side a beam lies on the right of its line, so an arch lies outside of its arc.
-// Its section is an angle, which looks different from all sides.
+// Their section is an angle, which looks different from all sides.
 TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
     type = BeamFamily{.section = {{-0.3, -0.2, 0}, {0.7, -0.2, 0}, {0.7, 0, 0}, {0, 0, 0}, {0, 1, 0}, {-0.3, 1, 0}},
                       .name = "Angle"}
@@ -192,6 +191,7 @@ TEST_F(FramingChangesTest, ABeamWhoseEndsLieAtDifferentHeightsIsRaised) {
     EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
 }
 
+// On its side a beam lies on the right of its line, so an arch lies outside of its arc.
 TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
     set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
