@@ -17,9 +17,7 @@ void checkFamily(ADocument* doc) {
     const auto* family = asKindOf<const Family>(doc->getOwnerFamilyBase());
     if (!family || !family->isWorkPlaneBased() || isOneOf(family->getHostType(0), {FamHost::None, FamHost::WorkPlane}))
         return;
-    const FormerElements changed = CommitRounds::getFormerElements(*doc);
-    const auto before = changed.find(family->getId());
-    const auto* former = before == changed.end() ? nullptr : asKindOf<const Family>(before->second);
+    const auto* former = findFormer<Family>(CommitRounds::getFormerElements(*doc), *doc, family->getId());
     if (former && !former->isWorkPlaneBased())
         doc->postError(Owner<FailureMessage>(new FailureMessage(kHasHost)));
 }

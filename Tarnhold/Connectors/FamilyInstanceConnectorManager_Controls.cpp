@@ -74,7 +74,7 @@ public:
     ControlMaker(ADocument* doc, const FamilyInstance& instance, const FamilyInstanceConnectorManager& manager,
                  const DBView* view, const GView* window, Arr<ElementId>* created)
         : m_doc(doc), m_instance(instance), m_manager(manager), m_view(view), m_created(created) {
-        constexpr double onPaper = 2 * kMm, onScreen = 2.0;  // lengths, and points
+        constexpr double onPaper = 2 * kMm, onScreen = 2.0;  // a length, and points of the screen
         m_size = window ? onScreen / (window->getModelScale() * window->getDeviceScale() * view->getViewScale_())
                         : onPaper / view->getViewScale_();
         view->getViewDirections(&m_right, &m_up, &m_towards);

@@ -60,10 +60,8 @@ static bool hasStoppedBearing(const ADocument& doc, ElementId wallId) {
     const auto* wall = doc.getElementAs<VWall>(wallId);
     if (!wall || wall->isStructural_(false))
         return false;
-    const FormerElements former = CommitRounds::getFormerElements(doc);
-    const Element* const* before = kvo::find(former, wallId);
-    const auto* formerWall = before ? asKindOf<const VWall>(*before) : nullptr;
-    return formerWall && formerWall->isStructural_(false);
+    const auto* former = findFormer<VWall>(CommitRounds::getFormerElements(doc), doc, wallId);
+    return former && former->isStructural_(false);
 }
 
 void leaveWhatIsNeverThere(FamilyInstance* member) {

@@ -194,7 +194,7 @@ bool FamilyInstance::isValidParameterValueImpl(ElementId id, const ParameterValu
     if (id != STRUCTURAL_BEND_DIR_ANGLE)
         return InsertableInst::isValidParameterValueImpl(id, value, failure);
     const double full = AUnits::getUniversalUnits(degrees, 360.0);
-    if (value->asDouble() - -full > kVecTolerance && full - value->asDouble() > kVecTolerance)
+    if (value->asDouble() + full > kVecTolerance && full - value->asDouble() > kVecTolerance)
         return true;
     if (failure) {
         const ADocument* doc = getDocument();

@@ -131,10 +131,10 @@ private:
         if (isOneOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting, OST_CableTrayFitting,
                     OST_ConduitFitting))
             addParam(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
-        Arr<ElementId> params{FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
-                              FAMILY_TOP_LEVEL_OFFSET_PARAM};
-        if (!isBetweenLevels(m_instance))
-            params.clear();
+        Arr<ElementId> params;
+        if (isBetweenLevels(m_instance))  // columns do not show them then
+            params = {FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
+                      FAMILY_TOP_LEVEL_OFFSET_PARAM};
         InstanceParam::list({InstanceParam::s_ofLevels, InstanceParam::s_ofBehaviour}, m_instance, &params);
         for (const ElementId param : params)
             addParam(param);

@@ -6,7 +6,6 @@
 
 class FamilyInstance;
 class SketchPlane;
-class SketchPlane;
 
 // The planes into which its line is moved: a beam has one for its height, a column one for each end.
 // A datum plane, or a value of AnalyticalPlaneCode. False when the member keeps none for the direction.
@@ -14,8 +13,6 @@ bool getStoredPlane(const FamilyInstance* member, AnalyticalDirection::Enum dire
 bool setStoredPlane(FamilyInstance* member, AnalyticalDirection::Enum direction, ElementId plane);
 // What says that it lies in its own.
 ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enum direction);
-// A beam that is analysed in the level on which it lies is so on its new one.
-void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
 // A beam that is analysed in the level on which it lies is so on its new one.
 void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
 

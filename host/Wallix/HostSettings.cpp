@@ -58,7 +58,7 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
         return false;
     auto* host = asKindOf<SketchedHost>(target);
     const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
-    // Who goes aside on a slope gets higher or lower above it, and so do his copies: they keep their difference.
+    // What goes aside on a slope gets higher or lower, and so do its copies: they keep their difference.
     if (double now = 0.0; first && isSloping(*host) && first->getHeightAboveLevel(&now)) {
         const FormerElements former = CommitRounds::getFormerElements(*host->getDocument());
         height = now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
