@@ -44,7 +44,6 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/SlabIndex.h"
@@ -482,7 +481,7 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
 // wall.
 static bool getDirectionOutOfWall(const FamilyInstance& instance, XYZ* direction) {
     const Element* host = instance.getHostElem();
-    if (!asKindOf<VWall>(host) && !asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
+    if (!asKindOf<VWall>(host) && !isShapedWall(host))
         return false;
     const XYZ facing = getShownPlace(instance).getY();
     *direction = instance.flippedY() ? -facing : facing;

@@ -147,7 +147,7 @@ bool sitsOnShape(const FamilySymbol& type, const Element* host) {
 // On the side of a wall that is nearest to the point, else on top. False when the host does not reach that far.
 bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHelper* place) {
     XYZ outward(0.0, 0.0, 1.0);
-    if (asKindOf<FaceWall>(&host) || isWallFamilyInstance(&host)) {
+    if (isShapedWall(&host)) {
         UV uv;
         const int side = getFaceIdForInsert(&host, point, nullptr, &uv);
         const auto* instance = asKindOf<FamilyInstance>(&host);

@@ -13,7 +13,6 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -255,7 +254,7 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
 // Whether the insert would find its place along it. Curtain walls have panels.
 static bool isWallKind(const Element* host) {
     const auto* wall = asKindOf<VWall>(host);
-    return wall ? !wall->hasCurtainWallType_() : asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
+    return wall ? !wall->hasCurtainWallType_() : isShapedWall(host);
 }
 
 // Mirrored walls run the other way, with their outside where it was: what leaves one for a wall as drawn, or comes to
@@ -277,9 +276,8 @@ static double getStepToFoot(const FamilyInstance& insert, const Element* former,
 
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
-    const bool hasShape = asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host)) ||
-        (hasShape && !getPlaceInShape(*this))) {
+        (isShapedWall(host) && !getPlaceInShape(*this))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
     }
@@ -309,7 +307,7 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
 // Inserts in a family drawn in place sit on one of its faces: their place along it follows from that.
 double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
-    if (!asKindOf<FaceWall>(host) && !isWallFamilyInstance(host))
+    if (!isShapedWall(host))
         return m_hostParam;
     const InplaceInsertionHelper* place = getPlaceInShape(*this);
     if (!place)

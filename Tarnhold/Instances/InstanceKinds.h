@@ -66,7 +66,10 @@ bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a 
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // The same for what stands between two levels and was not drawn in place.
 bool isBetweenLevels(const FamilyInstance& instance);
-// On a face of what was drawn in place, or of a wall on the face of a mass.
+// What was drawn in place, and walls on the faces of masses, have any shape: what stands in them sits on one of their
+// faces.
+bool isShapedHost(const Element* host);
+bool isShapedWall(const Element* host);
 bool isInShapedHost(const FamilyInstance* instance);
 // Columns and foundations keep their distance to what they were placed beside.
 bool useOffsetPosForSymbol(const FamilySymbol* type);

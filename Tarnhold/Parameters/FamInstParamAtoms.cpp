@@ -16,7 +16,6 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 
 namespace {
 
@@ -114,9 +113,8 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
             atoms->append(Atom(AtomType::Elevation, getId()));
         return Err_Success;
     }
-    const Element* host = getHostElem();
     if (isEither(paramId, INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM) && canMoveElevation() &&
-        !isWallFamilyInstance(host) && !asKindOf<const FaceWall>(host)) {
+        !isShapedWall(getHostElem())) {
         atoms->append(Atom(AtomType::Elevation, getId()));
         return answerParam();
     }

@@ -15,15 +15,8 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 
 namespace {
-
-// Inserts in families drawn in place have no height of their own: it follows from where they sit on the host's face.
-bool isHostedInPlace(const FamilyInstance& instance) {
-    const Element* host = instance.getHostElem();
-    return asKindOf<FaceWall>(host) || isWallFamilyInstance(host);
-}
 
 double getLevelElevation(const FamilyInstance& instance) {
     const Level* level = instance.getAssocLevel();
@@ -53,9 +46,10 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 }
 
 // ---- Elevation ---------------------------------------------------------------------------------------------------
+// Inserts that sit on a face of their wall have no height of their own: it follows from their place there.
 
 double FamilyInstance::getElevation() const {
-    if (!isHostedInPlace(*this))
+    if (!isShapedWall(getHostElem()))
         return m_elevation;
     const InplaceInsertionHelper* place = getPlaceInShape(*this);
     if (!place)
@@ -67,7 +61,7 @@ double FamilyInstance::getElevation() const {
 }
 
 void FamilyInstance::setElevation(double elevation) {
-    if (!isHostedInPlace(*this))
+    if (!isShapedWall(getHostElem()))
         return store<double>(&FamilyInstance::m_elevation, elevation);
     if (m_superInstanceId.isValid())
         return;  // it goes with the component around it

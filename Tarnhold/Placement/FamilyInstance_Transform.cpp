@@ -28,7 +28,6 @@
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -261,9 +260,8 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
         driver->computeTrfFromLine(this, trf, parents);
         return;
     }
-    const Element* host = getHostElem();
-    if (asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host))
-        return computeFamInstTrf(host, this, m_flippedX, flippedY(), trf, parents);
+    if (isInShapedHost(this))
+        return computeFamInstTrf(getHostElem(), this, m_flippedX, flippedY(), trf, parents);
 
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;

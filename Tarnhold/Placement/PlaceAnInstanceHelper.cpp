@@ -5,6 +5,7 @@
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Views/Controls.h"
@@ -19,7 +20,6 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/VWall.h"
 
@@ -44,7 +44,7 @@ FamilyInstance* PlaceAnInstanceHelper::getInsert(ElementId id) const {
 }
 
 bool PlaceAnInstanceHelper::isOnShapedWall(const Element* host) const {
-    return getFamilyHostType() == FamHost::Wall && (asKindOf<FaceWall>(host) || asKindOf<FamilyInstance>(host));
+    return getFamilyHostType() == FamHost::Wall && isShapedHost(host);
 }
 
 // ---- The placement -------------------------------------------------------------------------------------------------
@@ -237,7 +237,7 @@ Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const Ins
     const XYZ place = (toPoint * (getInstanceTrf(id) * frame)).getOrigin();
     if (origin)
         origin = place;
-    if (!asKindOf<FaceWall>(host) && !asKindOf<FamilyInstance>(host))
+    if (!isShapedHost(host))
         return Err_Success;
     InplaceInsertionHelper* onFace = instance->getInplaceInsertionHelperForWrite();
     if (!onFace)

@@ -12,7 +12,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -68,7 +67,7 @@ public:
             return err;
         if (auto* wall = asKindOf<VWall>(chosen))
             return snapToWall(wall);
-        const bool hasOwnShape = asKindOf<FamilyInstance>(chosen) || asKindOf<FaceWall>(chosen);
+        const bool hasOwnShape = isShapedHost(chosen);
         if (hasOwnShape || asKindOf<CeilingAndFloor>(chosen) || asKindOf<RoofBase>(chosen) ||
             asKindOf<HostInfill>(chosen))
             return snapToOther(chosen, hasOwnShape);
@@ -149,7 +148,7 @@ private:
 
     // ---- Floors and the like, and hosts with a shape of their own
     Err snapToOther(Element* host, bool hasOwnShape) {
-        if (asKindOf<FaceWall>(host) || isWallFamilyInstance(host)) {
+        if (isShapedWall(host)) {
             const Level* level =
                 findLevel(*host, m_point.z - m_helper.getHalfHeight(), m_helper.levelSearchOptionOnFaceHost());
             if (m_levelId->isValid())
