@@ -262,18 +262,24 @@ bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     return false;
 }
 
+// What it gets when it is given the type, or the wall, of that id. In a curtain grid a wall may take its place; then
+// its type is told as well.
+static FamilySymbol* findNewType(FamilyInstance* instance, ElementId id, ElementId* wallTypeId) {
+    const ADocument* doc = instance->getDocument();
+    Element* target = doc ? doc->getElement(id) : nullptr;
+    if (const auto* hostObject = asKindOf<HostObj>(target))
+        target = doc->getElement(hostObject->getTypeId());
+    if (target)
+        target = DLLAccess_Mullara::getInstance().getTypeForChange(instance, target, wallTypeId);
+    return asKindOf<FamilySymbol>(target);
+}
+
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = getDocument();
     const FamilySymbol* oldType = getComputedSymbol();
-    Element* target = doc ? doc->getElement(newTypeId) : nullptr;
-    if (const auto* hostObject = asKindOf<HostObj>(target))
-        target = doc->getElement(hostObject->getTypeId());
     ElementId wallTypeId;
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (target)
-        target = grids.getTypeForChange(this, target, &wallTypeId);
-    auto* newType = asKindOf<FamilySymbol>(target);
+    FamilySymbol* newType = findNewType(this, newTypeId, &wallTypeId);
     if (!newType)
         return Err_Failure;
     if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this)) {
@@ -306,6 +312,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         prepareForType(this, *oldType, *newType);
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (resetDoorFlip && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
         grids.isGridHeldPanel(this) && !isAdaptiveComponentSymbol(newType))
         setFlippedX(false);

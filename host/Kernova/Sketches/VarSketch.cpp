@@ -297,16 +297,20 @@ const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, doub
     });
 }
 
+const AutodimTarget* findTarget(const std::vector<AutodimTarget>& targets, const GeomRef* ref) {
+    const auto found = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
+        return ref && target.ref.getElementId() == ref->getElementId();
+    });
+    return found == targets.end() ? nullptr : &*found;
+}
+
 // When a parameter has come to move another plane at the place from which a side is measured, it is measured from that.
 // The dimension stays, as the family knows whether it holds its side or follows it.
 void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
     ElementEvaluator evaluator(weak);
     for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
-        const GeomRef* ref = weak->getWitnessRef(evaluator, i)->getDefiningGeomRef();
-        const auto own = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-            return ref && target.ref.getElementId() == ref->getElementId();
-        });
-        if (own == targets.end() || own->isLabeled)
+        const AutodimTarget* own = findTarget(targets, weak->getWitnessRef(evaluator, i)->getDefiningGeomRef());
+        if (!own || own->isLabeled)
             continue;
         const auto other = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
             return target.isLabeled && almostEqual(target.position, own->position);
@@ -323,18 +327,44 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
     std::optional<double> side;
     for (int i = 0; i < weak.getNumWitnessRefs(evaluator); ++i) {
         const GeomRef* ref = weak.getWitnessRef(evaluator, i)->getDefiningGeomRef();
-        const auto target = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& each) {
-            return ref && each.ref.getElementId() == ref->getElementId();
-        });
         double position = 0;
-        if (target != targets.end())
-            own = &*target;
+        if (const AutodimTarget* target = findTarget(targets, ref))
+            own = target;
         else if (ref &&
                  !getPositionAlongDir(weak.getDocument(), GeomSegInPlaneRef(*ref), weak.getDimDir(), normal, &position))
             side = position;
     }
     return own && side &&
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
+}
+
+// Measures what nothing holds yet along an axis of the sketch, from the nearest targets.
+Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axis,
+                    const std::vector<AutodimTarget>& targets) {
+    if (targets.empty())
+        return Err_Success;
+    const XYZ dir = equations->getAxis(axis);
+    std::vector<SketchEquations::Curve> curves = equations->getCurves();
+    // Sides across the direction come first, each as a whole: a constraint on a side from outside holds that, not an
+    // end of the line that it meets.
+    std::stable_partition(curves.begin(), curves.end(),
+                          [&](const SketchEquations::Curve& curve) { return equations->isAcross(curve.element, dir); });
+    for (const SketchEquations::Curve& curve : curves)
+        for (int end = 0; end < 2; ++end) {
+            const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
+            const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
+            if (equations->system().add(row, position) != SketchSystem::Outcome::Added)
+                continue;
+            GeomRef ref = curve.element->getWholeElementGeomRef();
+            if (!equations->isAcross(curve.element, dir))
+                ref.setSubTag(end);
+            LinearConstraint* weak = LinearConstraint::create(
+                sketch.getDocument(), {findNearest(targets, position).ref, ref}, dir, sketch.getNorm(), sketch.getId());
+            if (!weak)
+                return Err_Failure;
+            weak->setWeak(true);
+        }
+    return Err_Success;
 }
 }  // namespace
 
@@ -377,33 +407,9 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             redundant.push_back(dimension->getId());
     }
 
-    for (int axis = 0; axis < 2; ++axis) {
-        const XYZ dir = equations.getAxis(axis);
-        const std::vector<AutodimTarget>& targets = targetsOf[axis];
-        if (targets.empty())
-            continue;
-        std::vector<SketchEquations::Curve> curves = equations.getCurves();
-        // Sides across the direction come first, each as a whole: a constraint on a side from outside holds that, not
-        // an end of the line that it meets.
-        std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
-            return equations.isAcross(curve.element, dir);
-        });
-        for (const SketchEquations::Curve& curve : curves)
-            for (int end = 0; end < 2; ++end) {
-                const SketchEquations::Row row = equations.along(equations.jointOf(curve.tag, end), dir);
-                const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
-                if (equations.system().add(row, position) != SketchSystem::Outcome::Added)
-                    continue;
-                const AutodimTarget& target = findNearest(targets, position);
-                GeomRef ref = curve.element->getWholeElementGeomRef();
-                if (!equations.isAcross(curve.element, dir))
-                    ref.setSubTag(end);
-                LinearConstraint* weak = LinearConstraint::create(doc, {target.ref, ref}, dir, getNorm(), getId());
-                if (!weak)
-                    return Err_Failure;
-                weak->setWeak(true);
-            }
-    }
+    for (int axis = 0; axis < 2; ++axis)
+        if (const Err err = measureFreeEnds(*this, &equations, axis, targetsOf[axis]))
+            return err;
     if (!redundant.empty())
         doc->deleteElementsAndChildren(redundant);
     acceptAutodim();
