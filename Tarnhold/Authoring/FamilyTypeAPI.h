@@ -2,7 +2,7 @@
 // the family that type's shape in the same call; what fails leaves all as it was.
 //
 // Rows that can be written to are for what the family's own operations do not cover. The values of the current row are
-// also those of the family: who changes them there must change them in the family's defaults too, or use
+// also those of the family: a caller that changes them there must change the family's defaults too, or use
 // FamilyBase::setValue.
 //
 // Err_InvalidInput without a family document, Err_NotFound when there is no such type, Err_AlreadyPresent when the name

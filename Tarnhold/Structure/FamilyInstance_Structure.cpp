@@ -161,8 +161,8 @@ Usage::Enum combine(Usage::Enum a, Usage::Enum b) {
 
 namespace {
 
-// The members that were asked for one answer. They may lie on each other in a ring: who is asked again while his own
-// supports are being looked at has the last rank, and so has what lies on a long row of others.
+// The members that were asked for one answer. They may lie on each other in a ring: a member that is asked again while
+// its own supports are being looked at has the last rank, and so has one that lies on a long row of others.
 class AskedMembers {
 public:
     AskedMembers() : m_isFirst(!s_usages) {

@@ -74,7 +74,7 @@ bool canStand(const FamilyInstance* column, int style) {
 }
 
 bool canBeUsedAs(const FamilyInstance* member, int usage) {
-    if (!member || (usage == Usage::Unset && !member->isDummy()))  // who has a use keeps one
+    if (!member || (usage == Usage::Unset && !member->isDummy()))  // a use can be changed but not cleared
         return false;
     return member->getStructType() == StructuralType::Column
                ? usage == Usage::Column

@@ -58,7 +58,7 @@ TEST_F(MeasuredInstanceTest, ADimensionFollowsTheSideOfACupboard) {
     EXPECT_NEAR(valueOf(dimension), 3.5, 1e-9);
 }
 
-// Three cupboards in a row, 2 apart: who is moved stays, and the others follow.
+// Three cupboards in a row, 2 apart: the one that is moved stays there, and the others follow.
 struct HeldCupboards : MeasuredInstanceTest {
     FamilyInstance* row[3] = {cupboard};
     LinearConstraint* distances[2] = {};

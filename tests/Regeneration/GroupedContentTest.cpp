@@ -107,7 +107,7 @@ TEST_F(GroupedBoards, WhatThePlanesMoveInOneGroupReachesTheOthers) {
     ASSERT_TRUE(doc.getTransactions().redo());
     EXPECT_EQ(change([&] { move(right, {1, 0, 0}); }), Err_Success);  // by hand
     expectWidth(6);
-    change([&] {  // who changes the twin does not free the board from its planes
+    change([&] {  // changing the twin does not free the board from its planes
         groups[1]->beginModification();
         for (const auto& [index, id] : groups[1]->getMembers())
             if (auto* twin = doc.getElementAs<ExtrusionElem>(id))

@@ -36,6 +36,6 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
 // What is there now, for one that has gone its way. Faces and floors are looked for when everything has been
 // regenerated in its place: `waits` tells whether to ask again then.
 Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
-// The same for all components among twins. Originals and own hosts are by twin: who has such a host stays in it.
+// The same for all components among twins. Originals and own hosts are by twin: a twin with such a host stays in it.
 Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
                         bool isRegenerated, bool* waits);

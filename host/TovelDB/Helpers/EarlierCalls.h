@@ -50,8 +50,8 @@ private:
     ADocument* m_doc;
 };
 
-// A call that moves elements. Without a document it only asks. Who moves pipes and fittings one after another, all by
-// the same way, means them together; else they follow each other before each move.
+// A call that moves elements. Without a document it only asks. Pipes and fittings that are moved one after another, all
+// by the same way, are meant to move together; otherwise they follow each other before each move.
 class Move {
 public:
     Move(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way);
