@@ -83,6 +83,9 @@ public:
         return Err_Success;
     }
 
+    ElementId getScheduledLevelId() const override { return instance().getScheduleOnlyLevelId(); }
+    void setScheduledLevelId(ElementId levelId) override { instance().setScheduleOnlyLevelId(levelId, true); }
+
     Arr<LineHeight> getLineHeights() const override {
         const FamilyInstance& own = instance();
         if (const StructColumnCurveDriver* column = own.getStructColumnCurveDriver())

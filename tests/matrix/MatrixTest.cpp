@@ -62,6 +62,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"parts of a wall", "row", "in a later phase"},
         {"desk on a slab", "pasted, moved", "group upstairs, raised there"},
         {"parts of a wall", "group upstairs, raised there", "group placed, moved"},
+        {"lamp on a sloping ceiling", "group moved", "row of storeys"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -120,7 +120,8 @@ bool begin(Scene& s, const Way& first) {
     const auto isSeen = [&](ElementId id) { return start.looks.count(id) > 0; };
     const auto isInRow = [&](ElementId id) { return s.doc.getElementAs<BaseArray>(s.findHolder(id)) != nullptr; };
     const Ids all = s.all();
-    const bool areCopied = !copies.empty() && std::all_of(all.begin(), all.end(), isCopied) &&
+    const bool areCopied = !copies.empty() && (s.base.empty() || !trial.staysOnBase()) &&
+                           std::all_of(all.begin(), all.end(), isCopied) &&
                            std::none_of(all.begin(), all.end(), isInRow);
     const bool areReplaced = areCopied && std::all_of(all.begin(), all.end(), isSeen);
     if (areReplaced) {

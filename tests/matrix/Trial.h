@@ -42,6 +42,11 @@ public:
     void expect(const std::set<ElementId>& ids, const Trf& way, const std::vector<Trf>& waysOfCopies = {});
     void expectMoved(const std::set<ElementId>& ids, const Trf& way) { expect(ids, way); }
     void expectCopies(const std::set<ElementId>& ids, const std::vector<Trf>& ways) { expect(ids, Trf(), ways); }
+    // Of what is treated alone: they stand on the same base.
+    void expectCopiesOnBase(const Trf& way) {
+        m_staysOnBase = true;
+        expectCopies(subject(), {way});
+    }
     // Everything has a copy there; these have moved, and their copies likewise.
     void expectMovedCopies(const std::set<ElementId>& ids, const Trf& way, const Trf& there);
     // Of everything, and nothing else.
@@ -57,6 +62,7 @@ public:
     const std::string& getTold() const { return m_told; }  // the messages that a user gets
     bool isRefused() const { return m_isRefused; }
     bool isUpstairs() const { return m_isUpstairs; }
+    bool staysOnBase() const { return m_staysOnBase; }
     const Trf& getWay(bool ofCopies) const { return ofCopies ? m_wayOfCopies : m_wayOfOriginals; }
     const std::map<ElementId, ElementId>& getCopies() const { return m_copies; }  // the first of each
 
@@ -77,5 +83,6 @@ private:
     std::map<ElementId, ElementId> m_copies;
     Trf m_way;  // on which is what is compared now
     bool m_isUpstairs = false;
+    bool m_staysOnBase = false;
     bool m_isRefused = false;
 };

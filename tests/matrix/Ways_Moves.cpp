@@ -90,7 +90,7 @@ void openAndMove(Trial& t, const Motion& motion) {
 void pasteAlone(Trial& t) {
     const Trf way = Trf::translation(t.s.aside);
     if (t.change([&] { return paste(t.s, t.s.subject, &t.s.doc, way); }))
-        t.expectCopies(t.subject(), {way});
+        t.expectCopiesOnBase(way);
 }
 void copyAndMove(Trial& t, const Motion& motion) {
     kvo::Map<ElementId, ElementId> copies;
@@ -157,7 +157,7 @@ Err placeGroup(Scene& s, const Ids& ids, const Trf& way) {
 void groupAlone(Trial& t) {
     const Trf way = Trf::translation(t.s.aside);
     if (t.change([&] { return placeGroup(t.s, t.s.subject, way); }))
-        t.expectCopies(t.subject(), {way});
+        t.expectCopiesOnBase(way);
 }
 void placeGroupThere(Trial& t, const Motion& motion) {
     if (t.change([&] { return placeGroup(t.s, t.s.all(), motion.about(kCentre)); }))

@@ -180,10 +180,13 @@ double raiseContent(ADocument* doc, const Element& component, const OtherStorey&
 }
 
 // How far its levels take the element up.
-double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
+double changeStorey(ADocument* doc, Element* element, const OtherStorey& there, const kvo::Set<ElementId>& moved) {
     const ElementId former = element->getAssocLevelId(), level = there.find(former);
     const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
+    const ElementId scheduled = heights ? heights->getScheduledLevelId() : ElementId();
+    if (const ElementId other = moved.count(scheduled) ? ElementId() : there.find(scheduled); other.isValid())
+        heights->setScheduledLevelId(other);
     if (heights && heights->getNumLevels() == 2) {
         ElementId levels[2];
         double before[2], offsets[2];
@@ -375,7 +378,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayT
             ways[own].insert(id);
             continue;
         }
-        const double done = changeStorey(doc, element, there);
+        const double done = changeStorey(doc, element, there, allMoved ? *allMoved : ids);
         if (!way.partners.count(level) && element->getAssocLevelId() == level &&
             DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));

@@ -24,6 +24,10 @@ public:
     virtual ElementId getLevelId(int index) const = 0;
     virtual Err setLevelId(ADocument* doc, int index, ElementId levelId) = 0;
 
+    // What lies on a face or in a plane stands on no level. It belongs to a storey all the same, in schedules.
+    virtual ElementId getScheduledLevelId() const { return ElementId(); }
+    virtual void setScheduledLevelId(ElementId /*levelId*/) {}
+
     // What lies along a line is where that is. It counts from levels all the same, and goes up and down with them: a
     // beam from one, a brace and a leaning column with each end from its own.
     struct LineHeight {
