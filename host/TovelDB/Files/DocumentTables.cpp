@@ -10,6 +10,7 @@
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/PackedTexts.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
@@ -21,7 +22,8 @@
 namespace {
 
 constexpr int kApplicationId = 0x54524E48;
-constexpr int kFormat = 3;  // 1: texts are not packed; 2: dependencies count no element from their own
+// 1: texts are not packed; 2: dependencies count no element from their own; 3: families have dependencies.
+constexpr int kFormat = 4;
 
 // A file counts as ours only with exactly these tables: others could hold triggers or views.
 constexpr const char* kTables[] = {
@@ -70,6 +72,12 @@ std::string editedGroupKey(int index) { return "edited group of " + std::to_stri
 
 // The save after which the numbers of rows were written.
 constexpr const char* kCountedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
+
+// Whether the file keeps them. To ask the elements of a family again takes no longer than to read what they said.
+bool hasDependencies(const ADocument& doc) {
+    const FamilyBase* family = doc.getOwnerFamilyBase();
+    return !family || family->isInPlace() || family->isAdHoc();
+}
 
 // Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
 int readId(const SqlStatement& row, int column) {
@@ -185,7 +193,7 @@ void DocumentTables::writeDictionary(const ADocument& doc) {
     std::vector<std::string> samples;
     for (const auto& [count, id] : examples)
         samples.push_back(std::string(writer.write(*doc.getElement(id))) +
-                          doc.getRegenDependencyIndex().getText(id).str());
+                          (hasDependencies(doc) ? doc.getRegenDependencyIndex().getText(id).str() : std::string()));
     const std::string dictionary = PackedTexts::makeDictionary(samples);
     if (dictionary.empty())
         return;
@@ -271,12 +279,12 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     const kvo::Set<GUIDvalue> done = readUpgradeState().done;
     ObjectReader reader(&doc, &done);
     readElements(doc, index, reader, leftOut);
-    readDependencies(doc, index);
     readAppInfos(doc, index, reader);
     readWarnings(doc, index, reader);
     SqlStatement group(m_db, "SELECT value FROM meta WHERE key = ?");
     doc.setOwnerFamilyId(ownerFamilyId,
                          group.start(editedGroupKey(index)).next() ? ElementId(readId(group, 0)) : ElementId());
+    readDependencies(doc, index);
 }
 
 // Rows that cannot be read are named by id and class: with them a user finds help, with a place in a text nobody does.
@@ -331,7 +339,9 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
     SqlStatement rows(m_db, "SELECT id, is_stale, unpack(parents) FROM dependencies WHERE document = ?");
     rows.start(index);
+    bool isAnyThere = false;
     while (rows.next()) {
+        isAnyThere = true;
         const ElementId id(readId(rows, 0));
         if (!doc.getElement(id))
             continue;
@@ -339,6 +349,9 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
         if (rows.getInt(1))
             dependencies.markChanged(id);
     }
+    if (!isAnyThere && !hasDependencies(doc))
+        for (ElementId id : doc.getAllElementIds())
+            dependencies.markChanged(id);
 }
 
 void DocumentTables::readAppInfos(ADocument& doc, int index, ObjectReader& reader) const {
@@ -416,6 +429,11 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
 // Elements that are still to be asked are stale: whoever opens the document asks them then.
 void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
+    if (!hasDependencies(doc)) {
+        dependencies.takeChangedTexts();
+        m_numRowsGained -= SqlStatement(m_db, "DELETE FROM dependencies WHERE document = ?").run(index);
+        return;
+    }
     const std::vector<int> changed = dependencies.getChanged();
     const std::unordered_set<int> stale(changed.begin(), changed.end());
     std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;

@@ -5,7 +5,8 @@
 //   documents       the host document (0) and its content documents, each with its GUID and next id
 //   episodes        the history of each document
 //   elements        one row an element: class, data version, episode of its last change, fields
-//   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again
+//   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again, and so
+//                   is everything in a family, which has no rows here
 //   app_infos, warnings
 //
 // Fields and dependencies are packed, see PackedTexts.h.

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int kWindowBits = 14;
-constexpr int kLevel = 6;
+constexpr int kLevel = 3;                                           // without a second look at each match
 constexpr int kMemoryLevel = 5;                                     // each text starts with a copy of it all
 constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // what the compression can look back on
 constexpr std::size_t kMaxTextSize = 256u << 20;                    // a damaged row may claim anything
@@ -92,6 +92,7 @@ private:
         if (!findDictionary() ||
             deflateInit2(&m_primed, kLevel, Z_DEFLATED, -kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
             return false;
+        deflateTune(&m_primed, 4, 16, 128, 128);  // looks as far as the highest levels, as most texts match a sample
         m_isReadyToPack = true;
         return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) ==
                Z_OK;
