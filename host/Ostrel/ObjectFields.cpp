@@ -4,8 +4,19 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/KnownFields.h"
 
 #include <memory>
+
+namespace {
+thread_local int s_numKnownFields = 0;
+struct KnownFields {
+    KnownFields() { ++s_numKnownFields; }
+    ~KnownFields() { --s_numKnownFields; }
+};
+}  // namespace
+
+bool areFieldsKnown() { return s_numKnownFields > 0; }
 
 Enclosing::Enclosing(AObject* document)
     : m_object(document), m_class(document ? document->getRuntimeClass() : nullptr), m_isInDocument(document) {}
@@ -43,6 +54,7 @@ const ARuntimeClass* checkedClass(const AObject& object) {
 }
 
 void* copyOf(const AObject& object) {
+    const KnownFields scope;
     return copyOf(&object, checkedClass(object), Enclosing(object.getDocumentObject_()));
 }
 
@@ -89,6 +101,7 @@ void swapFields(AObject& a, AObject& b) {
                                                                itsClass->getName(), b.getRuntimeClass()->getName()));
     AObject* documentOfA = a.getDocumentObject_();
     AObject* documentOfB = b.getDocumentObject_();
+    const KnownFields scope;
     ADDImpl::exchangeFields(&a, &b, itsClass);
     ADDImpl::settle(&a, itsClass, Enclosing(documentOfA ? documentOfA : documentOfB));
     ADDImpl::settle(&b, itsClass, Enclosing(documentOfB ? documentOfB : documentOfA));

@@ -3,6 +3,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/KnownFields.h"
 
 #include <algorithm>
 #include <utility>
@@ -105,7 +106,9 @@ void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other,
 }
 
 void ElementIdIndexPairSet::fieldsReplaced_() {
-    // Members get their ids and indices in turn, so most sets ascend in both. This runs with every copy of a family.
+    if (areFieldsKnown())
+        return;  // a family has thousands of members, and is copied at each change
+    // Members get their ids and indices in turn, so most sets ascend in both.
     constexpr int kMaxIndex = 1 << 30;
     if (m_nextIndex > kMaxIndex)
         m_nextIndex = 1;
