@@ -40,6 +40,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
 
 #define A_SOURCE "Elem\\Family"
@@ -110,7 +111,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_activatedTypes.clear();
     const bool hasHost = !isDrawnInProject(m_family) && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
-    const ARuntimeClass* plainClass = nullptr;  // the last one met that none of the cases below is about
+    Arr<const ARuntimeClass*> plainClasses;  // those met that none of the cases below is about: few, of most members
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
         if (!element) {
@@ -120,8 +121,9 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
         }
         bool affected = false;
         auto* region = m_family.isInPlace() ? asKindOf<FilledRegion>(element) : nullptr;
-        if (element->getRuntimeClass() == plainClass) {
-            // most members are curves
+        const ARuntimeClass* itsClass = element->getRuntimeClass();
+        if (std::find(plainClasses.begin(), plainClasses.end(), itsClass) != plainClasses.end()) {
+            // nothing to prepare
         } else if (auto* dimension = asKindOf<Dimension>(element)) {
             bool isLabeled = false;
             if (Err result = prepareDimension(dimension, &isLabeled))
@@ -150,18 +152,19 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             activateTypeOf(*instance);
             leaveForeignWorkPlane(instance);
         } else {
-            plainClass = element->getRuntimeClass();
+            plainClasses.push_back(itsClass);
         }
         if (id == hostId && m_options.isNested && !m_options.touchChangedOnly && asKindOf<HostObj>(element)) {
             if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
                 enlargeSketch(sketches->getSketch());
         }
-        const bool isView = asKindOf<DBView>(element);
-        if (DebugModes::NoFamilyGReps && !isView && !m_family.isInPlace() && element->getGeomSteps().hasBRepGSteps()) {
+        const auto isView = [&] { return asKindOf<DBView>(element) != nullptr; };
+        if (DebugModes::NoFamilyGReps && !isView() && !m_family.isInPlace() &&
+            element->getGeomSteps().hasBRepGSteps()) {
             affected = true;
             element->markAtomTouched(AtomType::GeometryRebuild);
         }
-        if (element->isElementGroupMember() && (affected || (!isView && PEP::isBoundProp(element, ElementId()))))
+        if (element->isElementGroupMember() && (affected || (!isView() && PEP::isBoundProp(element, ElementId()))))
             m_affectedMembers.insert(id);
         if (m_family.areElemParamsDriven(id, nullptr, nullptr, nullptr))
             m_doc->markAtomTouched(AtomType::DrivenElemParams, id);

@@ -24,6 +24,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
+#include <algorithm>
+
 A_CLASS_DEF(SketchBase, Element, A_ABSTRACT)
 A_FIELDS(SketchBase, 1, A_F(m_userId))
 A_CLASS_DEF(Sketch, SketchBase, A_CREATE)
@@ -392,6 +394,13 @@ Err Sketch::placeCurves(const kvo::Set<Atom>&) {
 }
 
 static bool areSameLoops(const OwnerArr<CurveLoop>& some, const OwnerArr<CurveLoop>& others) {
+    const auto endsAlike = [](const GCurve* one, const GCurve* other) {
+        return one->getEnd(0) == other->getEnd(0) && one->getEnd(1) == other->getEnd(1);
+    };
+    // Most of those that differ end elsewhere, which is quicker to see than in their texts.
+    for (int i = 0; i < some.size() && i < others.size(); ++i)
+        if (!std::equal(some[i]->begin(), some[i]->end(), others[i]->begin(), others[i]->end(), endsAlike))
+            return false;
     ObjectWriter one, other;
     bool areSame = some.size() == others.size();
     for (int i = 0; i < some.size() && areSame; ++i)

@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <limits>
 #include <unordered_set>
+#include <utility>
 
 template <class Nodes>
 static void fetchAhead(const Nodes& nodes, size_t next) {
@@ -333,10 +334,16 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
     if (filter && filter->getFilterMode() == 2 && m_doc->getElement(atom.getElementId())) {
         for (const Atom& named : std::exchange(followers.classes, {}))
             index.collectNaming(named, &followers.steps);
+        const ARuntimeClass* lastClass = nullptr;  // thousands may follow a family, of a few classes
+        bool isLastAllowed = false;
         std::erase_if(followers.steps, [&](const Atom& follower) {
             const Element* dependant = m_doc->getElement(follower.getElementId());
-            return dependant && (!filter->allowsPropagation(atom, dependant->getRuntimeClass()) ||
-                                 !filter->concerns(atom, *dependant));
+            if (!dependant)
+                return false;
+            if (const ARuntimeClass* itsClass = dependant->getRuntimeClass();
+                std::exchange(lastClass, itsClass) != itsClass)
+                isLastAllowed = filter->allowsPropagation(atom, itsClass);
+            return !isLastAllowed || !filter->concerns(atom, *dependant);
         });
     }
     if (const LateFollowers* late = findLateFollowers(node))
