@@ -84,6 +84,9 @@ TopLine makeTopLine(const GCurve& curve, double low, double high) {
 // Nothing lies on glass.
 bool canCarry(const VWall& wall) { return wall.getCurve() && !wall.hasCurtainWallType_() && !wall.isHostPanel_(); }
 
+TopLine getTop(const GLine& line, double over) {
+    return makeTopLine(line, line.getEnd(0).z + over, line.getEnd(1).z + over);
+}
 TopLine getTop(const VWall& wall) {
     double span[2];
     wall.getZSpan(span);
@@ -91,6 +94,12 @@ TopLine getTop(const VWall& wall) {
 }
 Carrier makeCarrier(const VWall& wall, TopLine before) {
     return {std::move(before), getTop(wall), wall.getWidth(), wall.getHeight(), true};
+}
+// A straight beam that has not changed.
+Carrier makeCarrier(const FamilyInstance& beam) {
+    const GLine& line = *getLine(&beam);
+    const double under = getHeightOf(VCurveShiftDir::Bottom, beam), over = getHeightOf(VCurveShiftDir::Top, beam);
+    return {getTop(line, over), getTop(line, over), beam.getCurveDriver()->getWidth(&beam), over - under, false};
 }
 
 // Around a line from one corner to another, with the lines of all that may lie on it or carry it.
@@ -200,9 +209,6 @@ private:
         const Member* member = beam ? findMember(element) : nullptr;
         if (!member)
             return std::nullopt;
-        const auto getTop = [&](const GLine& line, double over) {
-            return makeTopLine(line, line.getEnd(0).z + over, line.getEnd(1).z + over);
-        };
         return Carrier{getTop(member->before, member->over - member->growth),
                        getTop(getPlaceInOwner(*beam).value_or(member->laid), member->over),
                        beam->getCurveDriver()->getWidth(beam), member->over - member->under, false};
@@ -233,10 +239,12 @@ private:
         kvo::Set<ElementId> near;
         DocumentJoinHandler::get(m_doc)->findNear(around, &near);
         m_formerPlaces.findNear(around, &near);
+        const ElementId group = isHeldByGroup(element) ? element.getGroupId() : ElementId();
         std::vector<Carrier> carriers;
         for (const ElementId id : near)
             if (const Element* other = m_doc->getElement(id);
-                other != &element && MemberOwner::getOwnerOf(other) != &element && mayRelyOn(&element, other))
+                other != &element && MemberOwner::getOwnerOf(other) != &element && mayRelyOn(&element, other) &&
+                (!group.isValid() || other->getGroupId() == group))  // what stands outside takes nothing out of a group
                 if (std::optional<Carrier> carrier = makeCarrier(*other))
                     carriers.push_back(std::move(*carrier));
         return line.follow(carriers);
@@ -244,7 +252,7 @@ private:
 
     // ---- What lies on them
     void layOnCarriers(Element* element) {
-        if (isHeldInPlace(*element) || DLLAccess_Replico::getInstance().isCopyInArray(element))
+        if (element->isLockedByElement() || DLLAccess_Replico::getInstance().isCopyInArray(element))
             return;
         if (auto* floor = asKindOf<BeamSystem>(element))
             layFloor(floor);
@@ -449,23 +457,25 @@ const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes
 
 }  // namespace
 
-ElementId findWallBelow(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
+ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
     const GLine* line = asBeam(&member) ? getLine(&member) : nullptr;
     if (!line)
         return ElementId();
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
+    const double under = getHeightOf(VCurveShiftDir::Bottom, member), over = getHeightOf(VCurveShiftDir::Top, member);
     const LyingLine lying{*line,
                           *line,
-                          getHeightOf(VCurveShiftDir::Bottom, member),
-                          getHeightOf(VCurveShiftDir::Top, member),
-                          0.0,
+                          under,
+                          over,
+                          member.isTrussMember() ? over - under : 0.0,
                           {driver.hasCarrier(0), driver.hasCarrier(1)}};
     for (const ElementId id : ids) {
-        const auto* wall = member.getDocument()->getElementAs<VWall>(id);
-        if (!wall || !canCarry(*wall))
-            continue;
         std::vector<Carrier> carriers;
-        carriers.push_back(makeCarrier(*wall, getTop(*wall)));
+        const Element* element = member.getDocument()->getElement(id);
+        if (const auto* wall = asKindOf<const VWall>(element); wall && canCarry(*wall))
+            carriers.push_back(makeCarrier(*wall, getTop(*wall)));
+        else if (const FamilyInstance* beam = asBeam(element); beam && beam != &member && getLine(beam))
+            carriers.push_back(makeCarrier(*beam));
         if (lying.follow(carriers))
             return id;
     }

@@ -116,7 +116,7 @@ public:
             setEndOfFraming(end, heights[end + 1]);
     }
 
-    ElementId findWallBelow(const kvo::Set<ElementId>& ids) const override { return ::findWallBelow(instance(), ids); }
+    ElementId findCarrier(const kvo::Set<ElementId>& ids) const override { return ::findCarrier(instance(), ids); }
 
 private:
     // Only free ends of braces keep their heights above levels. Others follow what they are joined to.

@@ -247,8 +247,11 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
             moved.insert(id);
     const Trf way = getWayFrom(source, levels);
-    if (const Err err =
-            transformToStorey(doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels}))
+    kvo::Set<ElementId> carriers;  // the twins still lie on those of the source
+    for (const int index : unchanged)
+        carriers.insert(source.m_members.at(index));
+    if (const Err err = transformToStorey(
+            doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels, carriers}))
         return err;
     if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;

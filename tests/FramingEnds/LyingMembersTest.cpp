@@ -1,7 +1,9 @@
 // What lies on walls, and on beams that lie on these, goes along with them.
+#include "Gathra/ElementGroup.h"
 #include "Instances/InstanceEnumerations.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
@@ -95,24 +97,66 @@ TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
     }
 }
 
-// Its line counts from the level on top of the walls, and they stand on the one below.
-TEST_F(LyingMembersTest, ABeamThatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
-    const FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
+// Their lines count from the level on top of the walls, and these stand on the one below.
+TEST_F(LyingMembersTest, WhatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
+    TrussFamily family;
+    family.draw(3);
+    const FamilySymbol* shape = loadFamily(&project, family.path);
+    const FamilyInstance *beam = lay({0, 3, 8}, {20, 3, 8}), *second = lay({0, 6, 8}, {20, 6, 8}),
+                         *upon = lay({4, 3, 9}, {4, 6, 9});
+    const Truss* truss = nullptr;
+    const BeamSystem* floor = nullptr;
     const BaseArray* row = nullptr;
-    change([&] { building.addLevel(16); });
     change([&] {
-        row =
-            BaseArray::create(&project, {left->getId(), right->getId(), beam->getId()}, Trf::translation({0, 0, 8}), 2);
+        building.addLevel(16);
+        truss = building.addTruss(shape, type, {0, 8, 8}, {20, 8, 8});
+        floor = building.addJoists(type, roof, {0, 9, 0}, {20, 11, 0}, {1, 0, 0}, 1);
     });
-    const auto expectBeams = [&](const char* what, double x, double above) {
-        expectLine(beam, {x, 3, 8}, {20, 3, 8}, what);
-        expectLine(project.getElement(row->getMember(1)[2]), {x, 3, above}, {20, 3, above}, what);
+    change([&] {
+        Arr<ElementId> ids;
+        for (const Element* each : std::initializer_list<const Element*>{left, right, beam, second, upon, truss, floor})
+            ids.push_back(each->getId());
+        row = BaseArray::create(&project, ids, Trf::translation({0, 0, 8}), 2);
+    });
+    const auto expectAll = [&](const char* what, double x, double above) {
+        SCOPED_TRACE(what);
+        const auto get = [&](int member, int index) { return project.getElement(row->getMember(member)[index]); };
+        for (const int member : {0, 1}) {
+            const double z = member == 0 ? 8 : above;
+            expectLine(get(member, 2), {x, 3, z}, {20, 3, z}, "beam");
+            expectLine(get(member, 4), {4, 3, z + 1}, {4, 6, z + 1}, "on beams");
+            expectLine(get(member, 5), {x, 8, z}, {20, 8, z}, "truss");
+            EXPECT_NEAR(asKindOf<BeamSystem>(get(member, 6))->getBase(), z, 1e-6) << "floor";
+        }
     };
-    expectBeams("repeated", 0, 16);
+    expectAll("repeated", 0, 16);
     change([&] { roof->setElevation_(9); });
-    expectBeams("the upper storey raised", 0, 17);
+    expectAll("the upper storey raised", 0, 17);
     move(left, {-1, 0, 0});
-    expectBeams("a wall moved", -1, 17);
+    expectAll("a wall moved", -1, 17);
+}
+
+// The other group stands one storey higher, and that was raised.
+TEST_F(LyingMembersTest, ABeamThatIsChangedInAGroupStaysOnItsWallsInTheOthers) {
+    FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
+    ElementGroup *group = nullptr, *upper = nullptr;
+    change([&] {
+        building.addLevel(16);
+        group = ElementGroup::create(&project, {left->getId(), right->getId(), beam->getId()}, "Storey");
+    });
+    change([&] { upper = group->place(Trf::translation({0, 0, 8})); });
+    change([&] { roof->setElevation_(9); });
+    const Element* twin =
+        project.getElement(upper->getMembers().at(group->getGroupHelper()->getMemberIndex(beam->getId())));
+    expectLine(twin, {0, 3, 17}, {20, 3, 17}, "raised");
+    change([&] {
+        group->beginModification();
+        const DoubleParameterValue length(0.5);
+        beam->setParameterValue(START_EXTENSION, &length);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    expectLine(beam, {0, 3, 8}, {20, 3, 8}, "changed");
+    expectLine(twin, {0, 3, 17}, {20, 3, 17}, "its twin");
 }
 
 TEST_F(LyingMembersTest, BeamsFollowARoundWall) {

@@ -1,5 +1,7 @@
 #include "Kernova/Datums/Storeys.h"
 
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -8,6 +10,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -259,23 +262,93 @@ void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there
         element->setAssocLevelIdIfSupported(own);
 }
 
-// What lies on walls that go along goes up as they do. Their storeys may have been raised otherwise than that from
-// which the line counts. Asked before any of them has gone.
-kvo::Map<ElementId, ElementId> findLevelsOfWallsBelow(const ADocument& doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> walls;
-    for (const ElementId id : ids)
-        if (doc.getElementAs<VWall>(id))
-            walls.insert(id);
-    kvo::Map<ElementId, ElementId> levels;
-    for (const ElementId id : walls.empty() ? kvo::Set<ElementId>() : ids) {
-        const Element* element = doc.getElement(id);
-        if (!element || getLineHeights(*element).empty())
-            continue;
-        const ElementId wall = HeightHelper::createHelper(const_cast<Element*>(element))->findWallBelow(walls);
-        if (wall.isValid())
-            levels.emplace(id, doc.getElement(wall)->getAssocLevelId());
+// The level of an element, or the first one from which its line counts.
+ElementId getLevelOf(const ADocument& doc, const Element& element) {
+    const ElementId ofLine = getLevelOfLine(doc, element);
+    return ofLine.isValid() ? ofLine : element.getAssocLevelId();
+}
+
+// What lies on walls and beams goes up as they do. Their storeys may have been raised otherwise than that from which
+// its own line counts. Asked before any of them has gone.
+class LevelsBelow {
+public:
+    LevelsBelow(const ADocument& doc, const kvo::Set<ElementId>& carriers) : m_doc(doc) {
+        for (const ElementId id : carriers) {
+            const Element* element = doc.getElement(id);
+            const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
+            if (driver && driver->getCurve())
+                m_carriers.enter(id, getPlan(*driver->getCurve()));
+        }
     }
-    return levels;
+    // Of what carries the element; -1 when it lies on none of them.
+    ElementId find(ElementId id) {
+        const auto [known, isNew] = m_levels.emplace(id, ElementId());  // they may lie on each other in a ring
+        const Element* element = isNew ? m_doc.getElement(id) : nullptr;
+        if (!element)
+            return known->second;
+        bool isHeld = false;
+        const MemberOwner* owner = MemberOwner::getOwnerOf(element, &isHeld);
+        const ElementId level = isHeld ? find(owner->getId()) : findBelow(*element);
+        m_levels[id] = level;
+        return level;
+    }
+
+private:
+    static Outline getPlan(const GCurve& curve) {
+        Outline box;
+        curve.addToBBox(&box);
+        const XYZ widest(2.0, 2.0, 0.0);
+        return {box.getMin() - widest, box.getMax() + widest};
+    }
+    // A truss or a floor lies on what its members lie on.
+    ElementId findBelow(const Element& element) {
+        const auto* owner = asKindOf<const MemberOwner>(&element);
+        if (!owner)
+            return findBelow(element, {});
+        kvo::Set<ElementId> members;
+        for (const auto& [place, id] : owner->getMembers())
+            members.insert(id);
+        for (const ElementId id : members)
+            if (const Element* member = m_doc.getElement(id))
+                if (const ElementId level = findBelow(*member, members); level.isValid())
+                    return level;
+        return ElementId();
+    }
+    ElementId findBelow(const Element& line, const kvo::Set<ElementId>& others) {
+        if (getLineHeights(line).empty())
+            return ElementId();
+        kvo::Set<ElementId> near;
+        m_carriers.findNear(getPlan(*line.getCurveDriver()->getCurve()), &near);
+        for (const ElementId id : others)
+            near.erase(id);
+        const ElementId carrier = HeightHelper::createHelper(const_cast<Element*>(&line))->findCarrier(near),
+                        below = carrier.isValid() ? find(carrier) : ElementId();
+        return below.isValid() || !carrier.isValid() ? below : getLevelOf(m_doc, *m_doc.getElement(carrier));
+    }
+
+    const ADocument& m_doc;
+    PlanIndex<ElementId> m_carriers;
+    kvo::Map<ElementId, ElementId> m_levels;
+};
+
+// How far each element goes up, with its level or with what carries it.
+kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
+                                      const kvo::Set<ElementId>& unchanged, const OtherStorey& there) {
+    kvo::Set<ElementId> carriers = ids;
+    carriers.insert(unchanged.begin(), unchanged.end());
+    kvo::Map<ElementId, double> rises;
+    for (const ElementId id : carriers)
+        if (const Element* element = doc.getElement(id))
+            rises[id] = there.getRise(getLevelOf(doc, *element));
+    const bool areAlike = std::ranges::all_of(
+        rises, [&](const auto& rise) { return std::abs(rise.second - rises.begin()->second) <= kVecTolerance; });
+    if (areAlike)
+        return rises;
+    LevelsBelow below(doc, carriers);
+    for (const ElementId id : ids)
+        if (const ElementId level = below.find(id); level.isValid())
+            rises[id] = there.getRise(level);
+    return rises;
 }
 
 // From which levels lines counted before they were moved. Where all of them have come, their ends find their heights.
@@ -358,22 +431,22 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayT
     const double rise = way.trf.getOrigin().z;
     const bool isUpright = vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0});
     const OtherStorey there(*doc, way);
+    const kvo::Map<ElementId, double> rises =
+        isUpright ? findRises(*doc, ids, way.unchanged, there) : kvo::Map<ElementId, double>();
     // Levels lift their elements; these move by themselves only for the rest of the way.
     kvo::Map<double, kvo::Set<ElementId>> ways;
     CountedHeights counted;
-    const kvo::Map<ElementId, ElementId> levelsBelow = findLevelsOfWallsBelow(*doc, ids);
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
-        const ElementId ofLine = element ? getLevelOfLine(*doc, *element) : ElementId(),
-                        level = ofLine.isValid() || !element ? ofLine : element->getAssocLevelId();
-        const ElementId* below = kvo::find(levelsBelow, id);
-        const double own = there.getRise(below ? *below : level);
-        if (!element || !isUpright || std::abs(own) <= kVecTolerance || ids.count(level)) {
+        const ElementId level = element ? getLevelOf(*doc, *element) : ElementId();
+        const double* found = kvo::find(rises, id);
+        const double own = found ? *found : 0.0;
+        if (std::abs(own) <= kVecTolerance || ids.count(level)) {
             ways[rise].insert(id);
             continue;
         }
         counted.note(*doc, *element);
-        if (ofLine.isValid()) {
+        if (getLevelOfLine(*doc, *element).isValid()) {
             drawInOtherPlane(doc, element, there);
             ways[own].insert(id);
             continue;

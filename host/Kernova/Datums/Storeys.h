@@ -63,6 +63,8 @@ struct WayToStorey {
     double rise = 0.0;         // as it was given, whatever has become of the levels since
     LevelPartners partners;    // where twins have a level, they stay on that, wherever it is by now,
     double aboveLevels = 0.0;  // and as much above it
+    // What doesn't go, and carries others where they are now.
+    kvo::Set<ElementId> unchanged;
 };
 // As transformTwins. What stands on a level, lies in it or counts from it goes over to the one that lies as much
 // higher, if there is one, and keeps its height above it; so does each end of what stands between two. Refused, with a

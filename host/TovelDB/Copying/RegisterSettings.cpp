@@ -17,7 +17,8 @@ void RegisterSettings::takeOver(const Comparison& comparison, Element* target) {
         one->m_takeOver(comparison, target);
 }
 
-// Values that elements of all kinds store, such as names and remarks. A number belongs to the one thing anyway.
+// Values that elements of all kinds store, such as names and remarks. A number belongs to the one thing anyway, and its
+// height to its place.
 static bool takeOverValues(const RegisterSettings::Comparison& comparison, Element* target) {
     Arr<ElementId> ids;
     comparison.own.getIntParams().listParams(&ids);
@@ -31,7 +32,7 @@ static bool takeOverValues(const RegisterSettings::Comparison& comparison, Eleme
         const bool isKnown = comparison.original.getParameterStorage(id, &original);
         if (isKnown && original.getStorageType() == StorageTypeEnum::STU_ELEMENTID)
             original = ParamStorage(comparison.twinOf(original.getElemId()));
-        if (id == ROOM_NUMBER || (isKnown && original == own))
+        if (id == ROOM_NUMBER || id == INSTANCE_ELEVATION_PARAM || (isKnown && original == own))
             continue;
         isOther = true;
         if (target)

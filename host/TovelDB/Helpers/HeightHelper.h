@@ -36,8 +36,8 @@ public:
     };
     virtual Arr<LineHeight> getLineHeights() const { return {}; }
     virtual void setLineHeights(const Arr<LineHeight>& /*heights*/) {}  // as many
-    // The wall among the given elements on which the line lies, wherever its level is; -1 when there is none.
-    virtual ElementId findWallBelow(const kvo::Set<ElementId>& /*ids*/) const { return ElementId(); }
+    // The wall or beam among the given elements on which the line lies, wherever its level is; -1 when there is none.
+    virtual ElementId findCarrier(const kvo::Set<ElementId>& /*ids*/) const { return ElementId(); }
 
     // Copies that stand on placeholders of levels go over to the levels that these mean, at the same height. The map
     // tells which, and how far the placeholder lies above it. What stands nowhere keeps its level, which is then
