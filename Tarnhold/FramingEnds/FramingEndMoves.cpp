@@ -152,9 +152,14 @@ private:
     bool touches(const FamilyInstance& column) const {
         if (!column.isCurveDrivenColumn())
             return isInTypeBox(column, m_point);
-        double distance = 0.0;
-        return !column.getCurveDriver()->getCurve()->closestPoint(m_point, nullptr, nullptr, false, &distance) &&
-               distance <= kVecTolerance;
+        const GCurve& axis = *column.getCurveDriver()->getCurve();
+        XYZ nearest;
+        if (axis.closestPoint(m_point, &nearest))
+            return false;
+        // In a column that stands upright the beam may lie beside the middle.
+        return vecAlmostEqual(nearest, m_point) ||
+               (vecAlmostEqual2d(axis.getEnd(0), axis.getEnd(1)) && std::abs(nearest.z - m_point.z) <= kVecTolerance &&
+                isInTypeBox(column, m_point, true));
     }
 
     XYZ findForBeam() {

@@ -89,8 +89,11 @@ void joinAsOtherMaterial(const FamilyInstance& member) {
 }
 
 static void detachUnlessStructural(FamilyInstance* former) {
-    if (former->getFamInstCurveDriver() && !isStructuralMember(*former))
-        detachAll(former->getDocument(), former);
+    if (!former->getFamInstCurveDriver() || isStructuralMember(*former))
+        return;
+    for (const int end : {0, 1})
+        leaveSupports(former, end, [](ElementId) { return true; });
+    detachAll(former->getDocument(), former);
 }
 
 void joinAsOtherCategory(const FamilyInstance& former) { callLater<detachUnlessStructural>(former); }

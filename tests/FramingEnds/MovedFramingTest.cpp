@@ -90,6 +90,31 @@ TEST_F(MovedFramingTest, ABeamJoinsThePostsToWhichItComesBack) {
     EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
 }
 
+TEST_F(MovedFramingTest, ABeamIsWholeWhenANewVersionOfItsFamilyMakesItFurniture) {
+    BeamFamily family{.originAboveBottom = 0.5, .name = "Shelf"};
+    type = family.load(&project);
+    const FamilyInstance* beam = drawGate();
+    family.drawMore = [](Family* drawn) { drawn->setFamilyCategoryId(OST_Furniture); };
+    family.load(&project);
+    EXPECT_NEAR(volumeOf(beam), 5, 1e-6);
+}
+
+TEST_F(MovedFramingTest, ABeamMayLieBesideTheMiddleOfItsColumn) {
+    const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
+    for (const bool isOnLine : {false, true}) {
+        const double y = isOnLine ? 20 : 0;
+        FamilyInstance* column = drawColumn(post, {0, y, 0});
+        if (isOnLine)
+            set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+        const FamilyInstance* beam = drawLine({0, y, 5}, {10, y, 5});
+        join();
+        move(beam, {0, 0.2, 0});
+        expectEnd(beam, 0, {0, y + 0.2, 5}, "in the column");
+        expectEnd(beam, 1, {10, y + 0.2, 5}, "its other end");
+        EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
+    }
+}
+
 TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
     const FamilyInstance* beam = drawGate();
     kvo::Map<ElementId, ElementId> copies;
