@@ -1,13 +1,14 @@
 // The parameters that only columns have: whether they lean, and how their ends meet what they are attached to.
-#define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "CurveDrivers/SlantedColumnUtil.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
-#include "Ostrel/DbgWarn.h"
 #include "Parameters/InstanceParam.h"
 #include "Structure/ColumnAttachment.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 namespace {
 
@@ -24,6 +25,12 @@ bool canLean(const FamilyInstance& column) {
            !column.isDummy() && family && (!family->isInPlace() || column.isCurveDrivenColumn());
 }
 
+constexpr FailureDefinitionId kStillLeans{"6C1F0A52-93B7-4E0D-8A64-D15B7E29C3F8"},
+    kHeldAtBothEnds{"E2947D1B-50C6-4F3A-B7D8-09A6F41C85E3"};
+const RegisterFailureDefinition kRefusals[] = {
+    defineFailure(kStillLeans, FailureSeverity::Error, {"String_Family_ColumnStillLeans"}),
+    defineFailure(kHeldAtBothEnds, FailureSeverity::Error, {"String_Family_ColumnHeldAtBothEnds"})};
+
 Value readType(const FamilyInstance& column) {
     const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
     const int type = driver ? driver->getColumnType() : 0;
@@ -34,8 +41,12 @@ Err writeType(FamilyInstance* column, const ParameterValue& value) {
     const auto type = static_cast<Type::Enum>(value.asInteger());
     if (!canLean(*column))
         return Err_NotApplicable;
-    if (!SlantedColumnUtil::isColumnStyleAcceptable(column, type))
-        return A_WARNED(Err_Failure, "Trying to set an invalid type for this column");
+    if (!SlantedColumnUtil::isColumnStyleAcceptable(column, type)) {
+        const bool isUpright = type == Type::CT_Vertical;
+        column->getDocument()->postFailure(Owner<FailureMessage>(
+            new FailureMessage(isUpright ? kStillLeans : kHeldAtBothEnds, kvo::Set<ElementId>{column->getId()})));
+        return Err_Failure;
+    }
     if (const Err err = type == Type::CT_Vertical ? StructColumnCurveDriver::convertSlantedColumnToVertical(column)
                                                   : StructColumnCurveDriver::convertVerticalColumnToSlanted(column))
         return err;

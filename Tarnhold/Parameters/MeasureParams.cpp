@@ -12,6 +12,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InstanceParams.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -24,6 +25,8 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -167,6 +170,10 @@ Value readLength(const FamilyInstance& instance) {
     const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
     return driver && driver->getCurve() ? Param::give(driver->getLength()) : Param::refuse(Err_Failure);
 }
+constexpr FailureDefinitionId kPlacedByOwner{"3B8D52E7-1C4A-4960-A3F5-7E60D9C2B814"};
+const RegisterFailureDefinition kRefusal =
+    defineFailure(kPlacedByOwner, FailureSeverity::Error, {"String_Family_PlacedByOwner"});
+
 // Its line becomes longer, at the end.
 Err setLength(FamilyInstance* instance, double length) {
     instance->getDocument()->preTouchElement(instance);
@@ -176,6 +183,11 @@ Err writeLength(FamilyInstance* instance, const ParameterValue& value) {
     const Family* family = instance->getFamInstFamily();
     if (!instance->getGenFamInstCurveDriver() || (hasLevelRefs(instance, false) && !(family && family->isInPlace())))
         return A_WARNED(Err_Failure, "Setting length for non-curve-driven family");
+    if (bool isHeld = false; MemberOwner::getOwnerOf(instance, &isHeld) && isHeld) {
+        instance->getDocument()->postFailure(
+            Owner<FailureMessage>(new FailureMessage(kPlacedByOwner, kvo::Set<ElementId>{instance->getId()})));
+        return Err_Failure;
+    }
     return setLength(instance, value.asDouble());
 }
 // The length that a family has from its line is written when that has got it.

@@ -9,6 +9,7 @@
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/FailureRecorder.h"
 
 namespace {
 
@@ -176,6 +177,17 @@ TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
     expectSize(column, 13.5, {1.5, 2.5, 0}, {2.5, 3.5, 13.5}, "upright");
     change([&] { roof->setElevation_(10); });
     expectSize(column, 11.5, {1.5, 2.5, 0}, {2.5, 3.5, 11.5}, "lower roof");
+}
+
+TEST_F(LeaningColumnTest, TellsTheUserWhyItStaysAsItIs) {
+    lean();
+    const IntegerParameterValue upright(SlantedOrVericalColumnType::CT_Vertical);
+    std::vector<FailureDefinitionId> told;
+    Transaction transaction({"LeaningColumnTest", 0}, &project, "Stand");
+    recordFailures(&transaction, &told);
+    EXPECT_EQ(column->setParameterValue(SLANTED_COLUMN_TYPE_PARAM, &upright), Err_Failure);
+    EXPECT_NE(transaction.commit(), Err_Success);
+    EXPECT_EQ(told.size(), 1u);
 }
 
 TEST_F(LeaningColumnTest, FollowsAnotherLevelWhenItsTopLevelIsDeleted) {

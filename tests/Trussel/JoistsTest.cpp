@@ -16,6 +16,7 @@
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/FailureRecorder.h"
 
 #include <algorithm>
 #include "tests/support/Phases.h"
@@ -102,6 +103,21 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
     });
     edit("3.00:3.25 5.50:3.25 9.00:3.25 ", [&] { shift(floor->getId(), {1, 0, 0}); });
     edit("3.00:3.25 6.00:3.25 9.00:3.25 ", [&] { lockElement(&project, middle, true); });
+}
+
+TEST_F(JoistsTest, TheUserIsToldWhyAJoistKeepsItsLength) {
+    const DoubleParameterValue length(4.25);
+    std::vector<FailureDefinitionId> told;
+    Transaction transaction({"JoistsTest", 0}, &project, "Lengthen");
+    recordFailures(&transaction, &told);
+    EXPECT_EQ(project.getElement(joist(1))->setParameterValue(INSTANCE_LENGTH_PARAM, &length), Err_Failure);
+    EXPECT_NE(transaction.commit(), Err_Success);
+    EXPECT_EQ(told.size(), 1u);
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 8.00:2.75 ");
+    edit("2.00:2.75 5.00:2.00 8.00:2.75 ", [&] {
+        lockElement(&project, joist(1), false);
+        EXPECT_EQ(project.getElement(joist(1))->setParameterValue(INSTANCE_LENGTH_PARAM, &length), Err_Success);
+    });
 }
 
 TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {

@@ -2,7 +2,7 @@
 
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Pictal/GCurve.h"
+#include "Pictal/GLine.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementNames.h"
@@ -54,5 +54,7 @@ Err changeCurveInElem(double by, Element* element, const Element*) {
                  end = curve->getEndParam(1);
     if (!(length + by > 0.0))
         return Err_InvalidInput;
+    if (const auto* line = asKindOf<const GLine>(curve))  // it may leave what it ended at
+        return driver->setLineEnd(element, 1, line->getEnd(1) + by * line->getDirection());
     return driver->setCurveEndParam(element, 1, end + by * (end - start) / length);
 }
