@@ -157,7 +157,9 @@ private:
             m_rises.push_back(static_cast<const Level&>(now).getElevation() - level->getElevation());
             for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId(), BeamSystem::s_GetARunTimeClass()))
                 wait(id);
-        } else if (asKindOf<const FamilySymbol>(&before)) {
+        } else if (const auto* type = asKindOf<const FamilySymbol>(&now)) {
+            if (type->getCategoryId() != OST_StructuralFraming)
+                return;
             for (const ElementId id : ElemDepFunctions::getUsers(m_doc, now.getId()))
                 noteGrowth(id);
         } else if (const GLine* line = getLine(&before), *lineNow = getLine(&now); !line || !lineNow) {

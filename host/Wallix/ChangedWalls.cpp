@@ -7,6 +7,8 @@
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
+
 namespace {
 
 // Whether walls of the type, or on the level, may stand otherwise than before.
@@ -22,16 +24,20 @@ bool mayMoveWalls(const Element& before, const Element& now) {
 
 Arr<const VWall*> findChangedWalls(const ADocument& doc) {
     const FormerElements former = CommitRounds::getFormerElements(doc);
-    kvo::Set<ElementId> ids;
+    Arr<const VWall*> walls;
+    kvo::Set<ElementId> others;
     for (const auto& [id, before] : former) {
         const Element* now = doc.getElement(id);
-        if (asKindOf<const VWall>(now))
-            ids.insert(id);
+        if (const auto* wall = asKindOf<const VWall>(now))
+            walls.push_back(wall);
         else if (now && before && mayMoveWalls(*before, *now))
-            ids.merge(ElemDepFunctions::getUsers(&doc, id, VWall::s_GetARunTimeClass()));
+            others.merge(ElemDepFunctions::getUsers(&doc, id, VWall::s_GetARunTimeClass()));
     }
-    Arr<const VWall*> walls;
-    for (const ElementId id : ids)
+    std::erase_if(others, [&](ElementId id) { return former.count(id) > 0; });
+    if (others.empty())
+        return walls;
+    for (const ElementId id : others)
         walls.push_back(doc.getElementAs<VWall>(id));
+    std::sort(walls.begin(), walls.end(), [](const VWall* a, const VWall* b) { return a->getId() < b->getId(); });
     return walls;
 }

@@ -10,6 +10,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
@@ -41,44 +42,69 @@ constexpr double Tolerance = 1e-6;
 // A box as the wall sees it: along the driving curve from its start, to the left of it, and in height.
 Outline seeFromWall(const VWall& wall, const Outline& box, const Trf& trf) {
     const GCurve& curve = *wall.getCurve();
+    const auto* line = asKindOf<GLine>(&curve);
     const auto* arc = asKindOf<GArc>(&curve);
+    const XYZ up(0.0, 0.0, 1.0), start = curve.getEnd(0);
     Outline seen;
     for (int i = 0; i < (box.isEmpty() ? 0 : 8); ++i) {
         const XYZ corner = trf.mapPoint(box.getCorner(i));
+        if (line) {
+            const XYZ along = line->getDirection();
+            seen.addPoint({vecDot(corner - start, along), vecDot(corner - start, vecCross(up, along)), corner.z});
+            continue;
+        }
         XYZ foot;
         double param = 0.0;
-        curve.projectPoint({corner.x, corner.y, curve.getEnd(0).z}, &foot, &param);
-        const XYZ toLeft = vecCross({0.0, 0.0, 1.0}, curve.getTangent(param, false));
-        const double along = (param - curve.getEndParam(0)) * (arc ? arc->getRadius() : 1.0);
-        seen.addPoint({along, vecDot(corner - foot, toLeft), corner.z});
+        curve.projectPoint({corner.x, corner.y, start.z}, &foot, &param);
+        const double length = (param - curve.getEndParam(0)) * (arc ? arc->getRadius() : 1.0);
+        seen.addPoint({length, vecDot(corner - foot, vecCross(up, curve.getTangent(param, false))), corner.z});
     }
     return seen;
 }
 
-// Frames and sills reach beyond the opening: they only say how deep the insert is.
-Outline findPlace(const Instance& insert, const VWall& wall) {
+// What an insert cuts out, and what it shows, as the wall sees them.
+struct InsertInWall {
     Outline opening, graphics;
-    for (int i = 0; i < insert.getNumCutsFromSymbol(); ++i) {
-        const CurveLoop* loop = nullptr;
-        if (insert.getCutFromSymbol(i, &loop, nullptr, nullptr) && loop)
-            loop->getBBox(&opening);
+
+    InsertInWall(const Instance& insert, const VWall& wall) {
+        Outline cut, shown;
+        for (int i = 0; i < insert.getNumCutsFromSymbol(); ++i) {
+            const CurveLoop* loop = nullptr;
+            if (insert.getCutFromSymbol(i, &loop, nullptr, nullptr) && loop)
+                loop->getBBox(&cut);
+        }
+        for (int i = 0; i < insert.getNumComplexCutsFromSymbol(); ++i) {
+            const Geometry* solid = nullptr;
+            insert.getComplexCutInfoFromSymbol(i, nullptr, &solid);
+            if (solid)
+                solid->addToBBox(&cut);
+        }
+        if (const GRep* type = insert.getGRepFromSymbol())
+            type->getBBox(&shown);
+        const Trf trf = insert.getTotalTrf();
+        opening = seeFromWall(wall, cut, trf);
+        graphics = seeFromWall(wall, shown, trf);
     }
-    for (int i = 0; i < insert.getNumComplexCutsFromSymbol(); ++i) {
-        const Geometry* solid = nullptr;
-        insert.getComplexCutInfoFromSymbol(i, nullptr, &solid);
-        if (solid)
-            solid->addToBBox(&opening);
+
+    // Frames and sills reach beyond the opening: they only say how deep the insert is.
+    Outline getPlace() const {
+        if (opening.isEmpty())
+            return graphics;
+        Outline both = opening;
+        both.addOutline(graphics);
+        const XYZ min = opening.getMin(), max = opening.getMax();
+        return Outline({min.x, both.getMin().y, min.z}, {max.x, both.getMax().y, max.z});
     }
-    if (const GRep* type = insert.getGRepFromSymbol())
-        type->getBBox(&graphics);
-    const Outline seen = seeFromWall(wall, graphics, insert.getTotalTrf());
-    if (opening.isEmpty())
-        return seen;
-    Outline place = seeFromWall(wall, opening, insert.getTotalTrf());
-    const XYZ min = place.getMin(), max = place.getMax();
-    place.addOutline(seen);
-    return Outline({min.x, place.getMin().y, min.z}, {max.x, place.getMax().y, max.z});
-}
+    // A void may cut further than the component reaches, to be on the safe side.
+    Outline getPlaceOfWhatIsSeen() const {
+        const Outline place = getPlace();
+        if (graphics.isEmpty())
+            return place;
+        const XYZ min = place.getMin(), max = place.getMax();
+        return Outline({std::max(min.x, graphics.getMin().x), min.y, std::max(min.z, graphics.getMin().z)},
+                       {std::min(max.x, graphics.getMax().x), max.y, std::min(max.z, graphics.getMax().z)});
+    }
+};
 
 Outline getOwnPlace(const VWall& wall) {
     const double side = 0.5 * wall.getWidth(), bottom = wall.getBaseElevation_();
@@ -87,18 +113,22 @@ Outline getOwnPlace(const VWall& wall) {
 
 }  // namespace
 
-bool instanceOverlapsWall(const Instance* insert, const VWall* wall) {
-    if (!insert || !wall || !wall->getCurve())
-        return false;
-    Outline own = getOwnPlace(*wall);
+static bool overlapsWall(const Outline& place, const VWall& wall) {
+    Outline own = getOwnPlace(wall);
     own.addMargin_(-Tolerance);  // to touch is not enough
-    return own.intersects(findPlace(*insert, *wall));
+    return own.intersects(place);
+}
+
+bool instanceOverlapsWall(const Instance* insert, const VWall* wall) {
+    return insert && wall && wall->getCurve() && overlapsWall(InsertInWall(*insert, *wall).getPlace(), *wall);
 }
 
 bool instanceWithinWall(const Instance* insert, const VWall* wall) {
-    if (!instanceOverlapsWall(insert, wall))
+    if (!insert || !wall || !wall->getCurve())
         return false;
-    const Outline own = getOwnPlace(*wall), place = findPlace(*insert, *wall);
+    const Outline own = getOwnPlace(*wall), place = InsertInWall(*insert, *wall).getPlace();
+    if (!overlapsWall(place, *wall))
+        return false;
     return place.getMin().x >= own.getMin().x - Tolerance && place.getMax().x <= own.getMax().x + Tolerance &&
            place.getMin().z >= own.getMin().z - Tolerance && place.getMax().z <= own.getMax().z + Tolerance;
 }
@@ -120,23 +150,12 @@ static Outline seeOtherWall(const VWall& wall, const VWall& other) {
     return seeFromWall(wall, own, Trf(along, vecCross(up, along), up, {start.x, start.y, 0.0}));
 }
 
-// A void may cut further than the component reaches, to be on the safe side.
-static Outline findPlaceOfWhatIsSeen(const InsertableInst& insert, const VWall& wall) {
-    const Outline place = findPlace(insert, wall);
-    Outline graphics;
-    if (const GRep* type = insert.getGRepFromSymbol())
-        type->getBBox(&graphics);
-    if (graphics.isEmpty())
-        return place;
-    const Outline seen = seeFromWall(wall, graphics, insert.getTotalTrf());
-    const XYZ min = place.getMin(), max = place.getMax();
-    return Outline({std::max(min.x, seen.getMin().x), min.y, std::max(min.z, seen.getMin().z)},
-                   {std::min(max.x, seen.getMax().x), max.y, std::min(max.z, seen.getMax().z)});
-}
-
 bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
     if (insert.getNumCutsFromSymbol() + insert.getNumComplexCutsFromSymbol() == 0 || wall.hasCurtainWallType_() ||
-        !instanceOverlapsWall(&insert, &wall))
+        !wall.getCurve())
+        return false;
+    const InsertInWall seen(insert, wall);
+    if (!overlapsWall(seen.getPlace(), wall))
         return false;
     Outline room = getOwnPlace(wall);
     for (const ElementId id : insert.getCutElements(-1))
@@ -145,17 +164,18 @@ bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
             room.addOutline(seeOtherWall(wall, *other));
     constexpr double kNear = 0.01;
     room.addMargin_(kNear);
-    const Outline place = findPlaceOfWhatIsSeen(insert, wall);
+    const Outline place = seen.getPlaceOfWhatIsSeen();
     return place.getMin().x < room.getMin().x || place.getMax().x > room.getMax().x ||
            place.getMin().z < room.getMin().z || place.getMax().z > room.getMax().z;
 }
 
 bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, const VWall& wall) {
-    if (insert.getNumCutsFromSymbol() + insert.getNumComplexCutsFromSymbol() == 0 ||
-        !instanceOverlapsWall(&insert, &wall))
-        return false;
     double heights[2];
-    if (other.getZSpan(heights))
+    if (insert.getNumCutsFromSymbol() + insert.getNumComplexCutsFromSymbol() == 0 || !wall.getCurve() ||
+        other.getZSpan(heights))
+        return false;
+    const Outline opening = InsertInWall(insert, wall).getPlace();
+    if (!overlapsWall(opening, wall))
         return false;
     const XYZ point = other.getCurve()->getEnd(end), half(0.0, 0.0, 0.5 * (heights[1] - heights[0]));
     const XYZ middle(point.x, point.y, 0.5 * (heights[0] + heights[1]));
@@ -163,7 +183,7 @@ bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, co
     constexpr double kNear = 0.01;
     const XYZ reach(0.5 * other.getWidth() - kNear, wall.getWidth(), -kNear);
     place = Outline(place.getMin() - reach, place.getMax() + reach);
-    return place.intersects(findPlace(insert, wall));
+    return place.intersects(opening);
 }
 
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool) {

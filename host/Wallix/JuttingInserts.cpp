@@ -11,6 +11,9 @@
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace {
 
 constexpr FailureDefinitionId kJutsOut{"B7E05A2C-13F9-4D68-8C41-52D96F0E3A7B"};
@@ -40,13 +43,15 @@ A_CLASS_DEF(InsertJutsOutWarning, PairWarning, A_CREATE)
 A_FIELDS(InsertJutsOutWarning, 1)
 
 void tellWhatJutsOut(ADocument* doc) {
-    kvo::Set<ElementId> inserts;
+    std::vector<ElementId> inserts;
     for (const VWall* wall : findChangedWalls(*doc))
         for (const ElementId id : wall->findInserts())
-            inserts.insert(id);
+            inserts.push_back(id);
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
         if (doc->getElementAs<InsertableInst>(id))
-            inserts.insert(id);
+            inserts.push_back(id);
+    std::sort(inserts.begin(), inserts.end());
+    inserts.erase(std::unique(inserts.begin(), inserts.end()), inserts.end());
     for (const ElementId id : inserts)
         if (const auto* insert = doc->getElementAs<InsertableInst>(id))
             InsertJutsOutWarning(id, insert->getHostId2Cut()).update(doc);

@@ -12,9 +12,8 @@ void ElementDependencies::invalidate() {
     m_isBuilt = false;
     m_changed.clear();
     m_parents.clear();
-    m_totalChildren.clear();
-    m_partialChildren.clear();
-    m_weightedChildren.clear();
+    for (Children& children : m_children)
+        children.clear();
 }
 
 void ElementDependencies::update() const {
@@ -22,95 +21,120 @@ void ElementDependencies::update() const {
         m_isBuilt = true;
         m_changed.clear();
         for (ElementId id : m_doc->getAllElementIds())
-            ask(id);
+            enter(id.getInt(), ask(id));
         return;
     }
     // An element that is asked may change others, for example by making a helper on demand.
     while (!m_changed.isEmpty()) {
         for (int id : m_changed.take()) {
+            Parents parents = ask(ElementId(id));
+            const auto known = m_parents.find(id);
+            const bool isSame = known == m_parents.end()
+                                    ? parents.ids.empty()
+                                    : known->second.ids == parents.ids && known->second.sets.empty() &&
+                                          parents.sets.empty() && std::ranges::equal(known->second.ends, parents.ends);
+            if (isSame)
+                continue;  // most changes are of something else
             forget(id);
-            ask(ElementId(id));
+            enter(id, std::move(parents));
         }
     }
 }
 
-void ElementDependencies::ask(ElementId id) const {
+ElementDependencies::Parents ElementDependencies::ask(ElementId id) const {
+    Parents parents;
     const Element* element = m_doc->getElement(id);
     if (!element)
-        return;
+        return parents;
     kvo::Set<ElementId> total, partial;
     DependencySets dependencies;
     element->addDeletionParentsToSets(nullptr, &total, &dependencies, &partial);
 
-    Parents parents;
-    auto enter = [&](ElementId parent, Children& children, std::vector<int>& list) {
-        if (parent.getInt() < 0 || parent == id)
-            return;
-        children[parent.getInt()].insert(id.getInt());
-        list.push_back(parent.getInt());
+    parents.ids.reserve(total.size() + partial.size());
+    const auto add = [&](ElementId parent) {
+        if (parent.getInt() >= 0 && parent != id)
+            parents.ids.push_back(parent.getInt());
     };
-    for (ElementId parent : total)
-        enter(parent, m_totalChildren, parents.total);
-    for (ElementId parent : partial)
-        enter(parent, m_partialChildren, parents.partial);
+    std::ranges::for_each(total, add);
+    parents.ends[Total] = int(parents.ids.size());
+    std::ranges::for_each(partial, add);
+    parents.ends[Partial] = int(parents.ids.size());
     for (const DependencySets::DependencySet& set : dependencies.getSets())
         for (const auto& [parent, weight] : set.weights)
-            enter(parent, m_weightedChildren, parents.weighted);
+            add(parent);
+    parents.ends[Weighted] = int(parents.ids.size());
     parents.sets = dependencies.getSets();
-    if (!parents.total.empty() || !parents.partial.empty() || !parents.weighted.empty())
-        m_parents.emplace(id.getInt(), std::move(parents));
+    return parents;
+}
+
+template <class Visit>
+void ElementDependencies::visitParents(const Parents& parents, Visit&& visit) const {
+    int next = 0;
+    for (int kind = 0; kind < kNumKinds; ++kind)
+        for (; next < parents.ends[kind]; ++next)
+            visit(parents.ids[next], m_children[kind]);
+}
+
+void ElementDependencies::enter(int id, Parents parents) const {
+    if (parents.ids.empty())
+        return;
+    visitParents(parents, [id](int parent, Children& all) {
+        std::vector<int>& children = all[parent];
+        const auto place = children.empty() || children.back() < id  // new ones have the highest ids
+                               ? children.end()
+                               : std::lower_bound(children.begin(), children.end(), id);
+        if (place == children.end() || *place != id)
+            children.insert(place, id);
+    });
+    m_parents.emplace(id, std::move(parents));
 }
 
 void ElementDependencies::forget(int id) const {
-    auto found = m_parents.find(id);
+    const auto found = m_parents.find(id);
     if (found == m_parents.end())
         return;
-    auto leave = [&](Children& children, const std::vector<int>& list) {
-        for (int parent : list) {
-            auto of = children.find(parent);
-            if (of != children.end() && of->second.erase(id) && of->second.empty())
-                children.erase(of);
-        }
-    };
-    leave(m_totalChildren, found->second.total);
-    leave(m_partialChildren, found->second.partial);
-    leave(m_weightedChildren, found->second.weighted);
+    visitParents(found->second, [id](int parent, Children& all) {
+        const auto of = all.find(parent);
+        if (of == all.end())
+            return;
+        std::vector<int>& children = of->second;
+        if (const auto place = std::lower_bound(children.begin(), children.end(), id);
+            place != children.end() && *place == id)
+            children.erase(place);
+        if (children.empty())
+            all.erase(of);
+    });
     m_parents.erase(found);
 }
 
-std::vector<ElementId> ElementDependencies::sorted(const Children& children, ElementId parent) {
-    std::vector<ElementId> ids;
-    auto found = children.find(parent.getInt());
-    if (found != children.end())
-        for (int id : found->second)
-            ids.push_back(ElementId(id));
-    std::sort(ids.begin(), ids.end());
-    return ids;
+std::vector<ElementId> ElementDependencies::getChildren(Kind kind, ElementId parent) const {
+    const auto found = m_children[kind].find(parent.getInt());
+    return found == m_children[kind].end() ? std::vector<ElementId>()
+                                           : std::vector<ElementId>(found->second.begin(), found->second.end());
 }
 
 std::vector<ElementId> ElementDependencies::getTotalChildren(ElementId parent) const {
-    return sorted(m_totalChildren, parent);
+    return getChildren(Total, parent);
 }
-
 std::vector<ElementId> ElementDependencies::getPartialChildren(ElementId parent) const {
-    return sorted(m_partialChildren, parent);
+    return getChildren(Partial, parent);
+}
+std::vector<ElementId> ElementDependencies::getWeightedChildren(ElementId parent) const {
+    return getChildren(Weighted, parent);
 }
 
 int ElementDependencies::getNumPartialChildren(ElementId parent) const {
-    const auto found = m_partialChildren.find(parent.getInt());
-    return found == m_partialChildren.end() ? 0 : static_cast<int>(found->second.size());
+    const auto found = m_children[Partial].find(parent.getInt());
+    return found == m_children[Partial].end() ? 0 : int(found->second.size());
 }
+
 bool ElementDependencies::isAnyChild(ElementId parent, const std::function<bool(ElementId)>& test) const {
-    for (const Children* children : {&m_totalChildren, &m_partialChildren})
-        if (const auto found = children->find(parent.getInt()); found != children->end())
+    for (const Kind kind : {Total, Partial})
+        if (const auto found = m_children[kind].find(parent.getInt()); found != m_children[kind].end())
             for (int id : found->second)
                 if (test(ElementId(id)))
                     return true;
     return false;
-}
-
-std::vector<ElementId> ElementDependencies::getWeightedChildren(ElementId parent) const {
-    return sorted(m_weightedChildren, parent);
 }
 
 const std::vector<DependencySets::DependencySet>& ElementDependencies::getDependencySets(ElementId child) const {

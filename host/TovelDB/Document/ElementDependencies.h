@@ -10,7 +10,6 @@
 
 #include <functional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 class ADocument;
@@ -38,23 +37,24 @@ public:
     void update() const;
 
 private:
+    enum Kind { Total, Partial, Weighted, kNumKinds };
     struct Parents {
-        std::vector<int> total;
-        std::vector<int> partial;
-        std::vector<int> weighted;
+        std::vector<int> ids;  // those of each kind together
+        int ends[kNumKinds] = {};
         std::vector<DependencySets::DependencySet> sets;
     };
-    using Children = std::unordered_map<int, std::unordered_set<int>>;
+    using Children = std::unordered_map<int, std::vector<int>>;  // ascending
 
-    void ask(ElementId id) const;
+    Parents ask(ElementId id) const;
+    void enter(int id, Parents parents) const;
     void forget(int id) const;
-    static std::vector<ElementId> sorted(const Children& children, ElementId parent);
+    template <class Visit>  // (parent, children of the kind)
+    void visitParents(const Parents& parents, Visit&& visit) const;
+    std::vector<ElementId> getChildren(Kind kind, ElementId parent) const;
 
     const ADocument* m_doc;
     mutable bool m_isBuilt = false;
     mutable ChangedElements m_changed;
     mutable std::unordered_map<int, Parents> m_parents;
-    mutable Children m_totalChildren;
-    mutable Children m_partialChildren;
-    mutable Children m_weightedChildren;
+    mutable Children m_children[kNumKinds];
 };

@@ -166,6 +166,7 @@ void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
             m_hasMoreToAsk = true;
         });
     m_changedTexts.add(element);
+    m_changedSteps.push_back(element.getInt());
     if (!stored) {
         store(element, std::move(steps));
         return;
@@ -204,6 +205,7 @@ void RegenDependencyIndex::store(ElementId element, std::vector<Step> steps) {
 void RegenDependencyIndex::remove(ElementId element) {
     m_restored.erase(element.getInt());
     m_changedTexts.add(element);
+    m_changedSteps.push_back(element.getInt());
     auto stored = m_steps.find(element.getInt());
     if (stored == m_steps.end())
         return;
@@ -222,6 +224,14 @@ void RegenDependencyIndex::markFollowersChanged(ElementId element) {
 std::vector<ElementId> RegenDependencyIndex::takeChanged() {
     const std::vector<int> changed = m_changed.take();
     return {changed.begin(), changed.end()};
+}
+
+std::vector<int> RegenDependencyIndex::endChange() {
+    std::vector<int> changed = std::exchange(m_changedSteps, {});
+    const std::vector<int> toAsk = m_changed.get();
+    changed.insert(changed.end(), toAsk.begin(), toAsk.end());
+    std::sort(changed.begin(), changed.end());
+    return changed;
 }
 
 // One that cannot be asked outside of a regeneration is left to the next one.

@@ -36,12 +36,22 @@ public:
     void remove(ElementId element);
     // Asks the elements that changed since the last regeneration, so that whoever opens the file need not.
     void catchUp();
-    void markChanged(ElementId element) { m_changed.add(element); }
+    void markChanged(ElementId element) {
+        if (element != m_kept)
+            m_changed.add(element);
+    }
     // Undo put it back: what it names may be back as well, and then those that follow it may name others again.
     void markRestored(ElementId element) {
         markChanged(element);
-        m_restored.insert(element.getInt());
+        if (element != m_kept)
+            m_restored.insert(element.getInt());
     }
+    // Of a change: which elements may depend on others than before it, ascending. The rest need not be asked again when
+    // undo puts them back.
+    void beginChange() { m_changedSteps = m_changed.get(); }
+    std::vector<int> endChange();
+    // Such an element is put back now. An invalid id: none is.
+    void setKept(ElementId element) { m_kept = element; }
     // Whether such followers have come to those that changed.
     bool hasMoreToAsk() { return std::exchange(m_hasMoreToAsk, false); }
     // Those whose steps name the element. What they follow may lie behind it, such as the family of a type.
@@ -87,4 +97,6 @@ private:
     std::unordered_set<int> m_restored;  // since they were asked last
     bool m_hasMoreToAsk = false;
     ChangedElements m_changedTexts;
+    std::vector<int> m_changedSteps;  // of elements, since the change began, or not asked by then
+    ElementId m_kept;
 };

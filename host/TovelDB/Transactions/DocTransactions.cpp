@@ -10,6 +10,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -89,6 +90,8 @@ int DocTransactions::begin(const AString& name) {
     transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
     transaction.lastFailure = m_doc->getFailures()->getLastKey();
     transaction.idsToDelete = m_doc->getIdsToDelete();
+    if (getDepth() == 1)
+        m_doc->getRegenDependencyIndex().beginChange();
     return getDepth() - 1;
 }
 
@@ -230,6 +233,11 @@ void DocTransactions::finishCommit() {
         return;
 
     m_doc->getHistory()->elementsChanged(getElementIds(transaction.items));
+    const std::vector<int> others = m_doc->getRegenDependencyIndex().endChange();
+    for (const auto& item : transaction.items)
+        if (const UndoElement* element = item->getUndoElement();
+            element && !std::binary_search(others.begin(), others.end(), element->getElementId().getInt()))
+            item->keepsDependencies();
     releaseLater(m_redo.begin(), m_redo.end());
     m_redo.clear();
     releaseSome(2 * transaction.items.size() + 30);

@@ -37,6 +37,8 @@ public:
     virtual std::size_t estimateMemory() const { return 64; }  // in bytes
     // Whether the transactions since the stamp hold an earlier state of the same element, which is enough to undo both.
     virtual bool isNeedlessSince(long /*stamp*/) const { return false; }
+    // At the end of the change: the element depends on the same others on both sides of it.
+    virtual void keepsDependencies() {}
 };
 
 class UndoItemList {

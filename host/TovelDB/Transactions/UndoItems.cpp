@@ -7,6 +7,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Regeneration/GeomRebuild.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
@@ -47,7 +48,10 @@ public:
         swapFields(*element, *m_image);
         if (GeomRebuild* rebuild = element->getGeomRebuild().get())
             rebuild->keepRunningStep(*m_image);
+        RegenDependencyIndex& dependencies = doc->getRegenDependencyIndex();
+        dependencies.setKept(m_keepsDependencies ? m_id : ElementId());
         doc->onElementRestored(m_id);
+        dependencies.setKept(ElementId());
     }
     UndoElement* getUndoElement() override { return this; }
     void repoint(ADocument* from, ADocument* to) override {
@@ -56,6 +60,7 @@ public:
     }
     std::size_t estimateMemory() const override { return estimateMemoryOf(m_image.get()); }
     bool isNeedlessSince(long stamp) const override { return m_lastSaved >= stamp; }
+    void keepsDependencies() override { m_keepsDependencies = true; }
     Element* getElement() const override { return m_image.get(); }
     ElementId getElementId() const override { return m_id; }
     ADocument* getDocument() const override { return m_doc; }
@@ -64,6 +69,7 @@ private:
     ADocument* m_doc;
     ElementId m_id;
     long m_lastSaved;  // the stamp of the element before this
+    bool m_keepsDependencies = false;
     Owner<Element> m_image;
 };
 
