@@ -63,6 +63,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"desk on a slab", "pasted, moved", "group upstairs, raised there"},
         {"parts of a wall", "group upstairs, raised there", "group placed, moved"},
         {"lamp on a sloping ceiling", "group moved", "row of storeys"},
+        {"dimension between walls", "group alone", "mirrored with its host"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
@@ -46,10 +47,24 @@ public:
                 look(child, id);
         }
         std::erase_if(m_notes, [this](ElementId id) { return m_going.count(id) || !isAboutThese(id); });
-        return m_notes;
+        return withGroupsOfNotes();
     }
 
 private:
+    // A group holds its members. It goes along when all that it has are notes that do.
+    kvo::Set<ElementId> withGroupsOfNotes() const {
+        kvo::Set<ElementId> all = m_notes;
+        for (const ElementId id : m_notes) {
+            const Element* group = m_doc->getElement(m_doc->getElement(id)->getGroupId());
+            while (const Element* outer = group ? m_doc->getElement(group->getGroupId()) : nullptr)
+                group = outer;
+            if (group && std::ranges::all_of(withMembersOfGroups(m_doc, {group->getId()}), [this](ElementId member) {
+                    return m_notes.count(member) || m_doc->getElement(member)->getGroupHelper();
+                }))
+                all.insert(group->getId());
+        }
+        return all;
+    }
     void take(ElementId id) {
         if (m_going.insert(id).second)
             m_toAsk.push_back(id);
