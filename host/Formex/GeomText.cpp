@@ -24,9 +24,10 @@ public:
     }
     template <class Number>
     Words& number(Number value) {
-        char digits[32];
-        text.append(digits, std::to_chars(digits, digits + 32, value).ptr);
-        text += ' ';
+        char digits[33];
+        char* end = std::to_chars(digits, digits + 32, value).ptr;
+        *end++ = ' ';
+        text.append(digits, end - digits);
         return *this;
     }
     Words& numbers(const double* values, int count) {

@@ -118,24 +118,26 @@ void ObjectWriter::writeInteger(std::int64_t value) {
     char digits[24];
     char* end = std::to_chars(digits, digits + sizeof digits, value).ptr;
     *end++ = ',';
-    m_text.append(digits, end);
+    m_text.append(digits, end - digits);
 }
 
 void ObjectWriter::writeUnsigned(std::uint64_t value) {
     char digits[24];
     char* end = std::to_chars(digits, digits + sizeof digits, value).ptr;
     *end++ = ',';
-    m_text.append(digits, end);
+    m_text.append(digits, end - digits);
 }
 
-// The shortest digits that read back as the same number.
+// The shortest digits that read back as the same number. Most numbers are small and whole, and quicker to write so.
 void ObjectWriter::writeDouble(double value) {
+    if (std::abs(value) < 1e5 && value == static_cast<int>(value) && !(value == 0 && std::signbit(value)))
+        return writeInteger(static_cast<int>(value));
     if (!std::isfinite(value))
         return writeText(std::isnan(value) ? kNotANumber : value > 0 ? kPlusInfinity : kMinusInfinity);
     char digits[32];
     char* end = std::to_chars(digits, digits + sizeof digits, value).ptr;
     *end++ = ',';
-    m_text.append(digits, end);
+    m_text.append(digits, end - digits);
 }
 
 void ObjectWriter::writeText(std::string_view utf8) {
