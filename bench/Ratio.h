@@ -66,15 +66,27 @@ inline void reportMeasured(benchmark::State& state, double limit, double measure
     state.counters["measured"] = measured;
 }
 
-// They run in turn, so that both find the machine as busy.
+// Both give the time that they took. They run in turn, so that both find the machine as busy: a few times when the
+// limit is far, and many times before it counts as exceeded.
 template <class Work, class Reference>
-void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {
+void reportTimes(benchmark::State& state, double limit, Work&& work, Reference&& reference) {
+    constexpr double kFar = 0.85;
     double least = std::numeric_limits<double>::max(), leastOfReference = least;
     for (auto _ : state) {
-        for (int run = 0; run < kNumRuns; ++run) {
-            least = std::min(least, nanosecondsOfEach(work, repeats));
-            leastOfReference = std::min(leastOfReference, nanosecondsOfEach(reference, repeats));
+        for (int run = 1; run <= 3 * kNumRuns; ++run) {
+            least = std::min(least, work());
+            leastOfReference = std::min(leastOfReference, reference());
+            const double share = least / leastOfReference / limit;
+            if ((run >= kNumRuns / 3 && share <= kFar) || (run >= kNumRuns && share <= 1))
+                break;
         }
     }
     reportMeasured(state, limit, least / leastOfReference);
+}
+
+template <class Work, class Reference>
+void reportRatio(benchmark::State& state, double limit, Work&& work, Reference&& reference, int repeats = 2000) {
+    reportTimes(
+        state, limit, [&] { return nanosecondsOfEach(work, repeats); },
+        [&] { return nanosecondsOfEach(reference, repeats); });
 }

@@ -91,7 +91,7 @@ void DrawOneMoreBoxAmongMany(benchmark::State& state) {
     reportRatio(
         state, 6, [&] { many.drawOne(); }, [&] { few.drawOne(); }, 1);
 }
-BENCHMARK(DrawOneMoreBoxAmongMany);
+BENCHMARK(DrawOneMoreBoxAmongMany)->Iterations(1);
 
 // Here too, which was up to 1.81 then.
 void DriveSomeOfManyBoxes(benchmark::State& state) {
@@ -99,13 +99,13 @@ void DriveSomeOfManyBoxes(benchmark::State& state) {
     reportRatio(
         state, 1.8, [&] { many.stretch(); }, [&] { few.stretch(); }, 1);
 }
-BENCHMARK(DriveSomeOfManyBoxes);
+BENCHMARK(DriveSomeOfManyBoxes)->Iterations(1);
 
 void DriveFiftyBoxes(benchmark::State& state) {
     Boxes boxes(50, 450);
     reportStep(state, 12, [&] { boxes.stretch(); });
 }
-BENCHMARK(DriveFiftyBoxes);
+BENCHMARK(DriveFiftyBoxes)->Iterations(1);
 
 // What a family takes on disk, in MB: 10 for 500 boxes when it was text, and 0.97 when it was packed against samples
 // that had more fields than its rows.
@@ -115,7 +115,7 @@ void StoreManyBoxes(benchmark::State& state) {
     for (auto _ : state)
         if (DocumentFile::saveAs(&boxes.doc, path.c_str()))
             std::abort();
-    reportMeasured(state, 0.75, std::filesystem::file_size(path) / 1e6);
+    reportMeasured(state, 0.65, std::filesystem::file_size(path) / 1e6);
     std::filesystem::remove(path);
 }
 BENCHMARK(StoreManyBoxes)->Iterations(1);

@@ -73,25 +73,19 @@ struct Project {
     }
 };
 
-double secondsFor(int numProjects, int numOfEach) {
+double nanosecondsFor(int numProjects, int numOfEach) {
     std::vector<Project> projects(numProjects);
     const double start = getNanosecondsOfThread();
     for (Project& project : projects) {
         project.place(numOfEach);
         project.storeAndRead();
     }
-    return 1e-9 * (getNanosecondsOfThread() - start);
+    return getNanosecondsOfThread() - start;
 }
 
 void tenTimesTheInstances(benchmark::State& state) {
-    double few = std::numeric_limits<double>::max(), many = few;
-    for (auto _ : state) {
-        for (int run = 0; run < kNumRuns; ++run) {  // in turn, so that both find the machine as busy
-            few = std::min(few, secondsFor(10, 1000));
-            many = std::min(many, secondsFor(1, 10000));
-        }
-    }
-    reportMeasured(state, 1.1, many / few);
+    reportTimes(
+        state, kLimitAgainstTen, [] { return nanosecondsFor(1, 10000); }, [] { return nanosecondsFor(10, 1000); });
 }
 BENCHMARK(tenTimesTheInstances)->Iterations(1);
 

@@ -53,7 +53,7 @@ void SolveALargeSketch(benchmark::State& state) {
     reportRatio(
         state, 15, [&] { large.moveTooth(); }, [&] { small.moveTooth(); }, 3);
 }
-BENCHMARK(SolveALargeSketch);
+BENCHMARK(SolveALargeSketch)->Iterations(1);
 
 struct Blocks : Sheet {
     Level* level = nullptr;
@@ -81,7 +81,7 @@ void RegenerateManySolids(benchmark::State& state) {
     reportRatio(
         state, kLimitAgainstTen, [&] { large.moveLevel(); }, [&] { small.each(&Blocks::moveLevel); }, 3);
 }
-BENCHMARK(RegenerateManySolids);
+BENCHMARK(RegenerateManySolids)->Iterations(1);
 
 // Choosing a plane looks it up by what it stands on.
 struct Planes : Sheet {
@@ -110,6 +110,6 @@ void ChooseASketchPlaneAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.5, [&] { many.choose(); }, [&] { few.choose(); }, 500);
 }
-BENCHMARK(ChooseASketchPlaneAmongMany);
+BENCHMARK(ChooseASketchPlaneAmongMany)->Iterations(1);
 
 }  // namespace

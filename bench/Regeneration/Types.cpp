@@ -103,7 +103,7 @@ void RegenerateAType(benchmark::State& state) {
     reportRatio(
         state, 1.5, [&] { fence.remake(type); }, changeFamily, 3);
 }
-BENCHMARK(RegenerateAType);
+BENCHMARK(RegenerateAType)->Iterations(1);
 
 void StretchAType(benchmark::State& state) {
     Fence fence;
@@ -115,7 +115,7 @@ void StretchAType(benchmark::State& state) {
     reportRatio(
         state, 0.3, [&] { fence.remake(type); }, regenerate, 3);
 }
-BENCHMARK(StretchAType);
+BENCHMARK(StretchAType)->Iterations(1);
 
 void MakeManyTypes(benchmark::State& state) {
     Fence many;
@@ -133,7 +133,7 @@ void MakeManyTypes(benchmark::State& state) {
         state, kLimitAgainstTen, [&] { make(many, 1000); }, [&] { few.each([&](Fence& fence) { make(fence, 100); }); },
         1);
 }
-BENCHMARK(MakeManyTypes);
+BENCHMARK(MakeManyTypes)->Iterations(1);
 
 // What each of many types takes, against each of a few.
 void MemoryOfTypes(benchmark::State& state) {

@@ -99,7 +99,7 @@ void ChangeInALargeDocument(benchmark::State& state) {
     reportRatio(
         state, 1.5, [&] { large.changeMaster(); }, [&] { small.changeMaster(); }, 50);
 }
-BENCHMARK(ChangeInALargeDocument);
+BENCHMARK(ChangeInALargeDocument)->Iterations(1);
 
 void UndoInALargeDocument(benchmark::State& state) {
     Building small(kSmall), large(kLarge);
@@ -112,7 +112,7 @@ void UndoInALargeDocument(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { undoAndRedo(large); }, [&] { undoAndRedo(small); }, 50);
 }
-BENCHMARK(UndoInALargeDocument);
+BENCHMARK(UndoInALargeDocument)->Iterations(1);
 
 void PreTouchAgain(benchmark::State& state) {
     Building building(kSmall);
@@ -131,7 +131,7 @@ void PreTouchAgain(benchmark::State& state) {
     };
     reportRatio(state, 3, preTouch, lookUp, 20000);
 }
-BENCHMARK(PreTouchAgain);
+BENCHMARK(PreTouchAgain)->Iterations(1);
 
 // Steps that do nothing, each after the one before it.
 class ChainStep : public RegenStep {
@@ -160,7 +160,7 @@ void LongChain(benchmark::State& state) {
     reportRatio(
         state, 12, [&] { runChain(doc, 10000); }, [&] { runChain(doc, 1000); }, 3);
 }
-BENCHMARK(LongChain);
+BENCHMARK(LongChain)->Iterations(1);
 
 void ChainAgainstAPlainWalk(benchmark::State& state) {
     ADocument doc;
@@ -185,6 +185,6 @@ void ChainAgainstAPlainWalk(benchmark::State& state) {
     reportRatio(
         state, 20, [&] { runChain(doc, length); }, walk, 3);
 }
-BENCHMARK(ChainAgainstAPlainWalk);
+BENCHMARK(ChainAgainstAPlainWalk)->Iterations(1);
 
 }  // namespace

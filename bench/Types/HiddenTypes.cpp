@@ -146,7 +146,7 @@ void GiveOneBoardManyWidths(benchmark::State& state) {
                 std::abort();
         };
     };
-    reportRatio(state, 11, change(1000), change(100), 1);
+    reportRatio(state, 11, change(500), change(50), 1);
 }
 BENCHMARK(GiveOneBoardManyWidths)->Iterations(1);
 

@@ -76,14 +76,14 @@ void MoveAWallAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.2, [&] { large.moveWall(); }, [&] { small.moveWall(); }, 20);
 }
-BENCHMARK(MoveAWallAmongMany);
+BENCHMARK(MoveAWallAmongMany)->Iterations(1);
 
 void JoinAWallAmongMany(benchmark::State& state) {
     Town large(10000), small(1000);
     reportRatio(
         state, 1.3, [&] { large.joinWall(); }, [&] { small.joinWall(); }, 20);
 }
-BENCHMARK(JoinAWallAmongMany);
+BENCHMARK(JoinAWallAmongMany)->Iterations(1);
 
 // A plan is drawn again and again, and cuts its walls once.
 void DrawAPlanAgain(benchmark::State& state) {
@@ -134,7 +134,7 @@ void JoinABeamAmongMany(benchmark::State& state) {
     reportRatio(
         state, 1.3, [&] { large.join(); }, [&] { small.join(); }, 50);
 }
-BENCHMARK(JoinABeamAmongMany);
+BENCHMARK(JoinABeamAmongMany)->Iterations(1);
 
 // A wall with a hundred openings, made again, against the solid kernel's difference with all tools at once.
 void CutAHundredOpenings(benchmark::State& state) {
