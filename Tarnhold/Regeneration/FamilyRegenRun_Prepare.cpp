@@ -189,6 +189,8 @@ Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* isLabeled) {
 Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension) {
     if (!m_params)
         A_WARN("No pParams");
+    if (!dimension->isLabeled(evaluator))
+        return Err_NotFound;  // most dimensions
     const bool staysUnlocked = allowDirectManipulationOfFamilyParamsForElement(dimension);
     const bool mayBeNegative = asKindOf<AngularDim>(dimension) && !asKindOf<ArcLengthDim>(dimension);
     Err result = Err_NotFound;
