@@ -70,6 +70,7 @@ public:
     bool addMember(ElementId id) override { return group()->takeIn(id); }
     bool removeMember(ElementId id) override { return group()->removeMember(id); }
     bool isBeingModified() const override { return group()->isBeingModified(); }
+    bool hangsOn(const kvo::Set<ElementId>& moved) const override { return group()->hangsOn(moved); }
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override {
         return group()->followCarriers(moved, trf);
     }
@@ -386,22 +387,20 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
     return Err_Success;
 }
 
-// Otherwise members would come back from where they were carried when another group of the type is changed.
-bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
-    kvo::Set<ElementId> all = moved, left;
-    const kvo::Set<ElementId> drawn = getMoved();
-    bool isAnyByItself = drawn.empty();
-    for (const ElementId id : drawn) {
-        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
-            isAnyByItself |= !inner->followCarriers(moved, trf);
-        else
-            left.insert(id);
-        isAnyByItself |= moved.count(id) != 0;
-    }
+bool ElementGroup::hangsOn(const kvo::Set<ElementId>& moved) const {
+    kvo::Set<ElementId> all = moved, left = getMoved();
+    if (left.empty())
+        return false;
+    std::erase_if(left, [&](ElementId id) {
+        const auto* inner = getDocument()->getElementAs<ElementGroup>(id);
+        return moved.count(id) || (inner && inner->hangsOn(moved));
+    });
     const auto follows = [&](ElementId id) {
         const Element* element = getDocument()->getElement(id);
         SuppressGenTrfArgs args;
         OwnerArr<Pick> members;  // of an array, which goes with these
+        if (asKindOf<ElementGroup>(element))
+            return false;
         if (element)
             element->getMoveHelper()->expandMovePick(Pick(id), &members);
         const bool isCarried =
@@ -413,9 +412,20 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
             all.insert(id);
         return isCarried;
     };
-    while (!isAnyByItself && std::erase_if(left, follows) > 0)
+    while (std::erase_if(left, follows) > 0)
         ;  // what hangs on a window goes with that
-    if (isAnyByItself || !left.empty())
+    return left.empty();
+}
+
+// Otherwise members would come back from where they were carried when another group of the type is changed.
+bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
+    bool isAnyByItself = false;
+    for (const ElementId id : getMoved()) {
+        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
+            inner->followCarriers(moved, trf);
+        isAnyByItself |= moved.count(id) != 0;
+    }
+    if (isAnyByItself || !hangsOn(moved))
         return false;
     preTouch();
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are those of faces and levels

@@ -67,7 +67,8 @@ public:
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
     // Levels that moved too took along what stands on them.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
-    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
+    bool hangsOn(const kvo::Set<ElementId>& moved) const;                   // see GroupHelper
+    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // too
 
     // Element
     FamilyHelper* getFamilyHelper() override;

@@ -123,6 +123,22 @@ TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
     }
 }
 
+TEST_F(CarriedGroupsTest, HolesInGroupsGoAlongWithTheirFloor) {
+    Floor* slab = nullptr;
+    change([&] { slab = addSlab({0, 20, 0}, {10, 30, 0}, addLayers(0.5), floor); });
+    change([&] {
+        const Element* hole = Opening::create(
+            &doc, slab->getId(), addSketch(addSketchPlane(floor), {{1, 21, 0}, {3, 21, 0}, {3, 22, 0}, {1, 22, 0}}));
+        ElementGroup::create(&doc, {hole->getId()}, "Hole")->place(Trf::translation({4, 2, 0}));
+    });
+    EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+    const kvo::Set<ElementId> ids{slab->getId()};
+    change([&] { EXPECT_EQ(transformElements(&doc, ids, Trf::translation({30, 5, 0})), Err_Success); });
+    EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(0.6, 0.8, 0), {})), Err_Success); });
+    EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+}
+
 TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);

@@ -64,6 +64,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"parts of a wall", "group upstairs, raised there", "group placed, moved"},
         {"lamp on a sloping ceiling", "group moved", "row of storeys"},
         {"dimension between walls", "group alone", "mirrored with its host"},
+        {"hatch, slab in place", "group alone", "mirrored askew with its host"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -25,8 +25,9 @@ public:
     virtual bool removeMember(ElementId) { return false; }
     virtual Err makeConsistent(ADocument*) { return Err_Success; }
     virtual bool isBeingModified() const { return false; }  // only then do its members change by themselves
-    // The elements were moved, and not the group. True when all its members hang on them, such as windows in a wall,
-    // and it has gone along.
+    // All that it moves is among the elements or hangs on them, such as windows in a wall.
+    virtual bool hangsOn(const kvo::Set<ElementId>& /*moved*/) const { return false; }
+    // The elements were moved, and not the group. True when it hangs on them, and has gone along.
     virtual bool followCarriers(const kvo::Set<ElementId>& /*moved*/, const Trf&) { return false; }
 
 private:

@@ -28,9 +28,33 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
             askWhatGoesAlong(*element, &ofMember);
         for (const Pick* pick : ofMember)
             if (const auto* insert = doc->getElementAs<InsertableInst>(pick->getElemId());
-                insert && insert->getHostId2Cut() == member && !insert->getGroupId().isValid())
+                insert && insert->getHostId2Cut() == member && !isMovedByGroup(*insert, {group.getElement()->getId()}))
                 picks->append(new Pick(*pick));
     }
+}
+
+// A member of a group can't go along by itself. When nothing else holds it the whole group does, like a lamp in the
+// ceiling.
+void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& chosen, kvo::Set<ElementId>* all) {
+    const auto findGroup = [&](ElementId id) {  // the outermost
+        const Element* element = doc.getElement(id);
+        ElementId group;
+        while (element && isHeldByGroup(*element)) {
+            group = element->getGroupId();
+            element = doc.getElement(group);
+        }
+        return group;
+    };
+    kvo::Set<ElementId> groups;
+    for (const ElementId id : *all)
+        if (const ElementId group = chosen.count(id) ? ElementId() : findGroup(id); group.isValid())
+            groups.insert(group);
+    if (!groups.empty())
+        for (const ElementId id : chosen)
+            groups.erase(findGroup(id));
+    for (const ElementId id : groups)
+        if (const GroupHelper* group = doc.getElement(id)->getGroupHelper(); group->hangsOn(*all))
+            all->insert(id);
 }
 
 // What was drawn in place goes with its component, not once more by itself.
@@ -72,6 +96,7 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
             if (all.insert(pick->getElemId()).second)
                 toAsk.push_back(pick->getElemId());
     }
+    addGroupsOfInserts(*doc, ids, &all);
     leaveOutContent(*doc, &all);
     return all;
 }
