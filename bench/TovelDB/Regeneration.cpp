@@ -148,24 +148,28 @@ private:
     int m_place;
 };
 
-void runChain(ADocument& doc, int length) {
-    for (int i = length; i-- > 0;)
-        doc.getRegenStepRepository()->addStep(new ChainStep(i), &doc);
-    doc.regenerate(RegenerateOptions("chain"));
-}
+struct Chain {
+    ADocument doc;
+    int length;
+    explicit Chain(int length) : length(length) { doc.addElement(new Follower(&doc, ElementId())); }
+    void run() {
+        for (int i = length; i-- > 0;)
+            doc.getRegenStepRepository()->addStep(new ChainStep(i), &doc);
+        doc.regenerate(RegenerateOptions("chain"));
+    }
+};
 
 void LongChain(benchmark::State& state) {
-    ADocument doc;
-    doc.addElement(new Follower(&doc, ElementId()));
+    Chain longOne(10000);
+    const Ten<Chain> shortOnes(1000);
     reportRatio(
-        state, 12, [&] { runChain(doc, 10000); }, [&] { runChain(doc, 1000); }, 3);
+        state, kLimitAgainstTen, [&] { longOne.run(); }, [&] { shortOnes.each(&Chain::run); }, 3);
 }
 BENCHMARK(LongChain)->Iterations(1);
 
 void ChainAgainstAPlainWalk(benchmark::State& state) {
-    ADocument doc;
-    doc.addElement(new Follower(&doc, ElementId()));
     constexpr int length = 10000;
+    Chain chain(length);
     auto walk = [] {
         std::map<Atom, std::vector<Atom>> parents;
         for (int i = length; i-- > 0;)
@@ -183,7 +187,7 @@ void ChainAgainstAPlainWalk(benchmark::State& state) {
         benchmark::DoNotOptimize(visited.size());
     };
     reportRatio(
-        state, 20, [&] { runChain(doc, length); }, walk, 3);
+        state, 20, [&] { chain.run(); }, walk, 3);
 }
 BENCHMARK(ChainAgainstAPlainWalk)->Iterations(1);
 
