@@ -291,12 +291,8 @@ private:
         getDriver().getElemsAtControlJoin(end, &joined);
         return std::any_of(staying.begin(), staying.end(), [&](const EndInfo& info) {
             const auto* other = m_doc->getElementAs<FamilyInstance>(info.getElementId());
-            double distance = 0.0;
             if (other && other->isCurveDrivenColumn())
-                return !getDriver().isPrimaryBeamInColumnJoin(m_member, end) &&
-                       !other->getCurveDriver()->getCurve()->closestPoint(m_ends[end], nullptr, nullptr, false,
-                                                                          &distance) &&
-                       distance > kVecTolerance;
+                return !getDriver().isPrimaryBeamInColumnJoin(m_member, end) && !isStillCarriedBy(other->getId(), end);
             const std::optional<XYZ> meeting = findMeeting(end, info);
             return info.isSide() ? !meeting
                                  : meeting && !vecAlmostEqual(*meeting, m_ends[end]) &&

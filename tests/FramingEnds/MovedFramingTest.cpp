@@ -101,16 +101,20 @@ TEST_F(MovedFramingTest, ABeamIsWholeWhenANewVersionOfItsFamilyMakesItFurniture)
 
 TEST_F(MovedFramingTest, ABeamMayLieBesideTheMiddleOfItsColumn) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
-    for (const bool isOnLine : {false, true}) {
-        const double y = isOnLine ? 20 : 0;
+    const struct {
+        bool isOnLine;
+        double y, height;
+    } rows[] = {{false, 0, 5}, {false, 20, 8}, {true, 40, 5}, {true, 60, 8}};
+    for (const auto& [isOnLine, y, height] : rows) {
+        SCOPED_TRACE(y);
         FamilyInstance* column = drawColumn(post, {0, y, 0});
         if (isOnLine)
             set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
-        const FamilyInstance* beam = drawLine({0, y, 5}, {10, y, 5});
+        const FamilyInstance* beam = drawLine({0, y, height}, {10, y, height});
         join();
         move(beam, {0, 0.2, 0});
-        expectEnd(beam, 0, {0, y + 0.2, 5}, "in the column");
-        expectEnd(beam, 1, {10, y + 0.2, 5}, "its other end");
+        expectEnd(beam, 0, {0, y + 0.2, height}, "in the column");
+        expectEnd(beam, 1, {10, y + 0.2, height}, "its other end");
         EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
     }
 }
