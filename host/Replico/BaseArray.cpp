@@ -49,6 +49,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -98,9 +99,8 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
 // row.
 static bool canStandInRow(const Element* element) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    return element && !asKindOf<BaseArray>(element) &&
-           (!module || (element->isInAFamily() ? module->isArrayableElement(element)
-                                               : module->canCopyElementIntoFamily(element, nullptr)));
+    return element && (!module || (element->isInAFamily() ? module->isArrayableElement(element)
+                                                          : module->canCopyElementIntoFamily(element, nullptr)));
 }
 
 static const VWall* findWall(const ADocument& doc, ElementId id) {
@@ -134,8 +134,22 @@ static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids)
     return all;
 }
 
+constexpr FailureDefinitionId kArrayInArray{"3D7A90F4-1B5E-4C28-86F1-0A9E4B7CD265"};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kArrayInArray, FailureSeverity::Error, {"String_Replico_ArrayInArray", 60608});
+
+// Their members would have to follow two of them.
+static bool refuseArrays(ADocument* doc, const Arr<ElementId>& ids) {
+    for (const ElementId id : ids)
+        if (doc->getElementAs<BaseArray>(id)) {
+            doc->postError(Owner<FailureMessage>(new FailureMessage(kArrayInArray, {id})));
+            return true;
+        }
+    return false;
+}
+
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) ||
+    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || refuseArrays(doc, ids) ||
         refusePartsCopiedAlone(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;

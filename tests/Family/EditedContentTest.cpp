@@ -136,7 +136,11 @@ TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
     const int before = table->getContents().size();
     BaseArray* boards = nullptr;
     change([&] { boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2); });
-    change([&] { EXPECT_FALSE(BaseArray::create(&doc, {boards->getId()}, Trf::translation({0, 5, 0}), 2)); });
+    EXPECT_NE(change([&] {
+                  EXPECT_FALSE(BaseArray::create(&doc, {boards->getId()}, Trf::translation({0, 5, 0}), 2));
+              }),
+              Err_Success)
+        << "a message says why";
     change([&] { doc.deleteElementsAndChildren(boards->getMember(1)); });
     for (const auto& [id, index] : table->getContents())
         EXPECT_TRUE(doc.getElement(id)) << id.getInt();
