@@ -35,7 +35,7 @@ bool haveOneSize(const Connector& a, const Connector& b) {
                *second = findConnectorModifier<MEPConnectorDataModifier>(&b);
     double sizes[2][2];
     if (!first || !second || first->getSize(sizes[0][0], sizes[0][1]) || second->getSize(sizes[1][0], sizes[1][1]))
-        return true;  // one has none
+        return true;  // what has no size fits all
     return first->profileType() == second->profileType() && almostEqual(sizes[0][0], sizes[1][0]) &&
            almostEqual(sizes[0][1], sizes[1][1]);
 }

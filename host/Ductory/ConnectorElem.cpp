@@ -185,7 +185,8 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
 Trf ConnectorElem::getFrame() const {
     const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
     const Trf frame = plane ? plane->getFrame() * m_place : m_place;
-    return frame.det() < 0 ? Trf(frame.getX(), -frame.getY(), frame.getZ(), frame.getOrigin()) : frame;  // mirrored
+    // In a mirror it would be left-handed.
+    return frame.det() < 0 ? Trf(frame.getX(), -frame.getY(), frame.getZ(), frame.getOrigin()) : frame;
 }
 
 Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {

@@ -187,7 +187,7 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
         return false;
     const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
     const bool canCome = !isHeldAgainst(other, element) && !(isNew && standsByItself(other)) &&
-                         !doc->getRegenTempDataEntry(ownPlace);  // it is asked once
+                         !doc->getRegenTempDataEntry(ownPlace);  // it has been asked to come before
     if (canCome && (isNew || getRegeneratingAtoms().count(ownPlace))) {
         doc->setRegenTempDataEntry(ownPlace, new RegenTempDataEntry(true));
         element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());

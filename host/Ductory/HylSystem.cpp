@@ -89,7 +89,7 @@ Err HylSystem::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         return Err_Success;
     setParameterStorage(paramId, value->asStorage());
     markAtomTouched(AtomType::Param, paramId);
-    for (const ConnectorId& member : m_oConnectors->getAt(0)->getAllRefs())  // they tell it, too
+    for (const ConnectorId& member : m_oConnectors->getAt(0)->getAllRefs())  // which show the value, too
         getDocument()->markAtomTouched(Atom(AtomType::Finish, member.m_elementId));
     return Err_Success;
 }
@@ -124,10 +124,12 @@ private:
     static void addParents(const HylSystem& system, Arr<Atom>* parents) {
         parents->append(Atom(AtomType::ConnectorReferences, system.getId()));
         Arr<ElementId> ids = system.getElementIds();
-        ids.append(system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll));  // they may not be fed
+        // Some are connected to the system, but nothing flows to them yet.
+        ids.append(system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll));
         for (const ElementId id : ids)
-            for (const Atom& atom : {Atom(AtomType::ConnectorReferences, id), Atom(AtomType::ConnectorFlows, id),
-                                     Atom(AtomType::Param, id, PHASE_CREATED)})  // touched with the design option
+            for (const Atom& atom :
+                 {Atom(AtomType::ConnectorReferences, id), Atom(AtomType::ConnectorFlows, id),
+                  Atom(AtomType::Param, id, PHASE_CREATED)})  // also touched by another design option
                 parents->append(atom);
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
     }

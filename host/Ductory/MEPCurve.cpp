@@ -117,7 +117,8 @@ bool isShutAt(const MEPCurve& curve, int end) {
     const Connector* joined = getJoined(curve.getEndConnector(end));
     const Element* next = joined ? joined->ownerPtr() : nullptr;
     const auto* pipe = asKindOf<MEPCurve>(next);
-    const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());  // it becomes shorter
+    // A pipe in the same line becomes longer or shorter, and moves nothing behind it.
+    const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());
     return next && !isInLine && (isHeldAgainst(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
 }
 
@@ -401,7 +402,7 @@ XYZ MEPCurve::getDirection() const {
 void MEPCurve::setEnds(XYZ start, XYZ end) {
     const kvo::Set<ElementId> ids{getId()};
     const XYZ way = start - m_ends[0];
-    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // a move like any other
+    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole of it is moved
         const Trf shift = Trf::translation(way);
         const EarlierCalls::Move call(getDocument(), ids, shift);
         takeEnds(start, end);
@@ -422,7 +423,7 @@ bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     if (!almostEqual(vecDist(start, end), getLength()))
         for (const int each : {0, 1})
             if (!vecAlmostEqual(each ? end : start, m_ends[each]))
-                m_stretch[each] = 0.0;  // it is to end there
+                m_stretch[each] = 0.0;  // this end has its place, and no longer shrinks back
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);

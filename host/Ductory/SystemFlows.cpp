@@ -91,7 +91,7 @@ Connector* getExit(Connector* entry) {
     return here && there && here != there ? nullptr : exit;
 }
 
-// The entry comes first.
+// Where what enters an element may leave it again. The entry itself comes first.
 Arr<Connector*> getConnectorsBehind(Connector* entry) {
     Arr<Connector*> all{entry};
     if (letsAllThrough(*entry->ownerPtr())) {
@@ -330,7 +330,7 @@ private:
     const ADocument& m_doc;
     const Scene m_scene;
     std::vector<Scene> m_otherScenes;
-    bool m_isAway = true;  // what flows leaves the source
+    bool m_isAway = true;  // from the source to the consumers
     bool m_hasRing = false;
     double m_total = 0.0;
     std::vector<Piece> m_pieces;

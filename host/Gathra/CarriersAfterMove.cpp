@@ -34,7 +34,7 @@ const Element* findCarrier(const InsertableInst& member) {
     member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
     named.merge(parents);
     for (const ElementId id : named) {
-        const auto* plane = doc->getElementAs<SketchPlane>(id);  // of a ledge
+        const auto* plane = doc->getElementAs<SketchPlane>(id);  // a ledge names only the plane in which it lies
         if (const auto* host = asKindOf<HostObj>(plane ? plane->getRefElem_() : doc->getElement(id)))
             return host;
     }

@@ -341,7 +341,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     Element* group = doc->getElement(getGroupId());
     for (const auto& [original, twin] : twins)
         if (group && !doc->getElement(twin)->getGroupId().isValid())
-            group->getGroupHelperForWrite()->addMember(twin);  // with the array
+            group->getGroupHelperForWrite()->addMember(twin);  // to which the array belongs
     preTouch();  // again: making and deleting elements asked the array what it refers to
     m_members[index].clear();
     for (ElementId id : m_members[0])
@@ -719,7 +719,7 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         if (!left.empty())
             doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())), nullptr);
         if (i == 0) {
-            markAtomTouched(AtomType::Finish);  // the copies lose as much
+            markAtomTouched(AtomType::Finish);  // has the copies lose the same
             continue;
         }
         ArrayCopy& copy = m_copies[i - 1];
@@ -801,7 +801,7 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         m_axis = axis;
     m_step =
         isAngle ? getStepWithAngle(m_step, axis, before, now) : Trf::translation(now / before * m_step.getOrigin());
-    m_firstMember = 0;  // the copies are behind
+    m_firstMember = 0;  // has the copies made again
     markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
