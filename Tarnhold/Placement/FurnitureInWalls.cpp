@@ -91,7 +91,7 @@ public:
                 continue;
             ElementPlaces& places = FurniturePlaces::get(&m_doc);
             for (const auto* instance : places.findNear<FamilyInstance>(&m_doc, box))
-                if (instance->getHostId() != wall->getId() && places.getPlaceOf(instance->getId()).intersects(box) &&
+                if (places.getPlaceOf(instance->getId()).intersects(box) && instance->getHostId() != wall->getId() &&
                     hasCome(*instance, *wall, *before))
                     found.insert(instance->getId());
         }

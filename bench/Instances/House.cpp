@@ -108,8 +108,8 @@ void house(benchmark::State& state, void (House::*step)(), double limit) {
     House house;
     reportStep(state, limit, [&] { (house.*step)(); });
 }
-BENCHMARK_CAPTURE(house, wideningItsDoors, &House::widenDoors, 55)->Iterations(1);  // their walls are cut again
+BENCHMARK_CAPTURE(house, wideningItsDoors, &House::widenDoors, 50)->Iterations(1);  // their walls are cut again
 BENCHMARK_CAPTURE(house, movingACupboard, &House::moveCupboard, 0.06)->Iterations(1);
-BENCHMARK_CAPTURE(house, drawingItsPlan, &House::drawPlan, 7.5)->Iterations(1);
+BENCHMARK_CAPTURE(house, drawingItsPlan, &House::drawPlan, 2)->Iterations(1);
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "Ostrel/VecOps.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -247,6 +248,8 @@ RoomPlan makePlan(const RoomElem& room) {
 
 kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     kvo::Set<ElementId> rooms;
+    if (doc->getElementTable().getIds(RoomElem::s_GetARunTimeClass()).empty())
+        return rooms;  // else all elements would be looked at for their places
     for (const auto& [id, wall] : walls)
         for (const RoomElem* room : findRoomsNear(doc, wall.place))
             if (!rooms.count(room->getId()) &&

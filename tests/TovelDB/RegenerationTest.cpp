@@ -165,6 +165,30 @@ TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
     EXPECT_EQ(regenerate(), (Atoms{line, own}));
 }
 
+// All others are as they were asked last.
+TEST_F(RegenerationTest, UndoHasOnlyThoseAskedAgainThatCameToFollowOthers) {
+    StandIn *wall = add(), *moved = add(), *renamed = add();
+    const Atom top{4, wall->getId(), 0};
+    moved->rows = {{{1001, moved->getId()}, {}}};
+    renamed->rows = {{{1001, renamed->getId()}, {top}}};
+    renamed->setValue(1);
+    settle();
+    {
+        Transaction change({}, &doc, "Change");
+        moved->setValue(2);
+        renamed->setValue(2);
+        moved->rows[0].parents = {top};
+        settle();
+        change.commit();
+    }
+    RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
+    const std::vector<ElementId> toAsk{moved->getId()};
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(dependencies.takeChanged(), toAsk);
+    ASSERT_TRUE(doc.getTransactions().redo());
+    EXPECT_EQ(dependencies.takeChanged(), toAsk);
+}
+
 // The failing step touches what another one has followed already: that one is due again.
 TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
     StandIn* e = add();

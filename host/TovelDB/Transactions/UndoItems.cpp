@@ -29,7 +29,7 @@ std::size_t estimateMemoryOf(const Element* element) {
     Sample& sample = samples[element->getRuntimeClass()];
     if (sample.size == 0 || sample.numToSkip-- == 0) {
         sample.size = 2 * ObjectWriter().write(*element).size();
-        sample.numToSkip = std::max<std::size_t>(100000 / sample.size, 20);
+        sample.numToSkip = std::max<std::size_t>(100000 / sample.size, 100);
     }
     return sample.size;
 }
