@@ -139,7 +139,8 @@ void pasteElsewhereAndSave(Trial& t, bool hasFamilies) {
 void pasteOften(Trial& t, bool isElsewhere) {
     OtherProject other(t.s);
     ADocument* to = isElsewhere ? &other.doc : &t.s.doc;
-    const std::vector<Trf> ways = {kMoved.about(kCentre), kMirrored.about(kCentre), Trf::translation({0, -50, 0})};
+    const std::vector<Trf> ways = {kMoved.about(kCentre), kMirrored.about(kCentre),
+                                   Trf::translation({0, -200, 0})};  // also beside rows
     for (const Trf& way : ways)
         if (!t.change([&] { return paste(t.s, t.s.all(), to, way); }, to))
             return;
