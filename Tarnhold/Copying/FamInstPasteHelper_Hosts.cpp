@@ -445,6 +445,14 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     }
 }
 
+// A kerb goes up and down with its level, also in another project.
+static void layOnLevel(SketchPlane* plane) {
+    const double height = plane->getOrigin().z;
+    const Level* level = findNearestLevel(plane->getDocument(), height, ElementId(), ElementId());
+    if (level && almostEqual(level->getElevation(), height))
+        plane->replacePlaneRefPreservingTrf(newOnDatumPlaneRef(level));
+}
+
 // Its original is in another document, or is gone: only the clipboard knows what it stood on.
 void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args) {
     const ElementCutting* cutting = args.getCutting();
@@ -458,6 +466,8 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
     const ElementId formerId = old ? old->getRefElemId_() : ElementId();
     const Element* former = cutting->getDocument() ? cutting->getDocument()->getElement(formerId) : nullptr;
     const Element* present = own ? own->getRefElem_() : nullptr;
+    if (own && !present && asKindOf<Level>(former))
+        return layOnLevel(doc->getElementAs<SketchPlane>(own->getId()));
     if (!own || !formerId.isValid() || (former && !asKindOf<HostObj>(former)) || (present && present != former))
         return;
     Owner<GeomRef> found;

@@ -65,6 +65,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"lamp on a sloping ceiling", "group moved", "row of storeys"},
         {"dimension between walls", "group alone", "mirrored with its host"},
         {"hatch, slab in place", "group alone", "mirrored askew with its host"},
+        {"kerb", "row of storeys, raised there", "into another project"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
