@@ -141,7 +141,10 @@ bool begin(Scene& s, const Way& first) {
     for (const auto& [id, look] : lookAt(s.doc))
         if (!start.looks.count(id) && !(areReplaced && twins.count(id)))
             (areCopied ? s.bystanders : s.base).insert(id);
-    s.aside = trial.getWay(areReplaced).mapVector(s.aside);
+    const Trf& way = trial.getWay(areReplaced);
+    s.aside = way.mapVector(s.aside);
+    if (s.whenThicker)
+        s.whenThicker = way.mapVector(*s.whenThicker);
     treatHolders(s);
     return true;
 }
