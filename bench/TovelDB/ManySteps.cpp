@@ -8,6 +8,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
 #include <functional>
@@ -82,6 +83,7 @@ struct Crew {
         for (Worker* worker : workers)
             worker->markAtomTouched(AtomType::Param, 0);
         transaction.commit();
+        doc.getTransactions().clearHistory();  // new memory for each round would be what is measured
     }
     ADocument doc;
     std::vector<Worker*> workers;
