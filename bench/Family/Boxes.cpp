@@ -5,6 +5,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "bench/Change.h"
 #include "bench/FixedWork.h"
@@ -25,6 +26,7 @@ struct FamilySheet {
     ElementId width;
 
     FamilySheet() {
+        doc.getTransactions().setMaxHistoryMemory(0);  // new memory for each round would be what is measured
         change([&] {
             DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), OST_Furniture);
             width = drawing.addParameter("Width", 1);

@@ -5,6 +5,7 @@
 #include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
 #include <vector>
@@ -15,6 +16,7 @@ struct Sheet {
     ADocument doc;
     Drawing drawing{&doc};
     Sheet() {
+        doc.getTransactions().setMaxHistoryMemory(0);  // new memory for each round would be what is measured
         change([&] {
             auto* family = new FamilyBase(&doc);
             doc.addElement(family);
