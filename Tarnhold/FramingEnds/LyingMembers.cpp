@@ -333,6 +333,8 @@ private:
             line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isHung(*asBeam(element), end)) ||
                                hasMoved(member->before.getEnd(end), member->now.getEnd(end)) ||
                                isOnColumn(*element, *member, end);
+        if (line.isHeld[0] && line.isHeld[1])
+            return;
         const std::optional<LyingLine::Place> place = findPlace(*element, line);
         if (!place)
             return;
