@@ -4,6 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/LeftEnds.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -51,6 +52,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/HostObj.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -398,7 +400,16 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
         module->getSymbolMirrorTrf(&mirror);  // mirrored components show another type, and keep their right hand
     const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
-    if ((rehung.isValid() && findWay(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) || haveAllGone(mirror, &way))
+    const auto isDrawnOnMoved = [&](const auto& pair) {  // then only the content of the component has gone
+        const auto* plane = getDocument()->getElementAs<SketchPlane>(pair.first);
+        const Element* const* before = plane && plane->isInAFamily() ? kvo::find(former, pair.first) : nullptr;
+        if (!before || !*before || !asKindOf<HostObj>(plane->getRefElem_()))
+            return false;
+        way = plane->getFrame() * static_cast<const SketchPlane*>(*before)->getFrame().invert();
+        return true;
+    };
+    if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
+        (rehung.isValid() && findWay(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) || haveAllGone(mirror, &way))
         turnStep(way);
 }
 

@@ -66,6 +66,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"dimension between walls", "group alone", "mirrored with its host"},
         {"hatch, slab in place", "group alone", "mirrored askew with its host"},
         {"kerb", "row of storeys, raised there", "into another project"},
+        {"shelf in place", "row alone", "turned 37 with its host"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
