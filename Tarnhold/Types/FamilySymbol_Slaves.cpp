@@ -13,8 +13,8 @@
 #include "Regeneration/FamSymRegenServices.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/SlaveTrackerCell.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -46,9 +46,12 @@ const kvo::Set<ElementId>* FamilySymbol::getSlaveIds(Owner<kvo::Set<ElementId>>&
     if (const kvo::Set<ElementId>* known = FamSymGlobalSlaveCache::findSlavesOfMaster(doc, getId()))
         return known;
     found = Owner<kvo::Set<ElementId>>(new kvo::Set<ElementId>);
-    Arr<ElementId> dependents;
-    ElemRecAccess(doc, getId()).getChildren(&dependents);
-    for (ElementId id : dependents) {
+    // Thousands of components may depend on a type. Few types are looked at sooner than these.
+    constexpr std::size_t kFew = 100;
+    std::vector<ElementId> candidates = doc->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
+    if (candidates.size() > kFew)
+        candidates = ElemDepFunctions::updateAndGetElementDependencies(doc).getTotalChildren(getId());
+    for (ElementId id : candidates) {
         const FamilySymbol* type = doc->getElementAs<FamilySymbol>(id);
         if (type && type != this && type->getMasterSymbolId() == getId())
             found->insert(id);
