@@ -90,7 +90,7 @@ int DocTransactions::begin(const AString& name) {
     transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
     transaction.lastFailure = m_doc->getFailures()->getLastKey();
     transaction.idsToDelete = m_doc->getIdsToDelete();
-    if (getDepth() == 1)
+    if (getDepth() == 1 && m_numTrials == 0)  // nobody undoes a trial; opening old documents makes thousands of them
         m_doc->getRegenDependencyIndex().beginChange();
     return getDepth() - 1;
 }
