@@ -35,6 +35,8 @@ public:
     bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override;
     bool movesWithLevel() const override;
     bool getReferencePointTrf(Trf* trf) const override;
+    // When that was drawn in place, and has gone with its hosts. The former is the instance as it was before.
+    void followContent(const Trf& trf, const FamilyInstance& former);
 
     // ---- Turning and mirroring
     Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;
@@ -71,7 +73,6 @@ private:
     Family* getInPlaceFamily() const;  // null for what was not drawn in place
     bool isDrawnInPlanesOf(const MovePickPredicate& moved) const;
     bool moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
-    void followContent(const Trf& trf);
     void carryMarks(const Trf& trf);  // the reference point and the place in a ceiling's grid
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;

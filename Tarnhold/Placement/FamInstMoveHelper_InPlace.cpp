@@ -54,13 +54,13 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
         if (const auto* type = m_instance->getDocument()->getElementAs<FamilySymbol>(family->getOwnerSymbolId()))
             m_instance->getDocument()->markAtomTouched(type->getFirstGStepAtom());
     }
-    followContent(trf);
+    followContent(trf, *m_instance);
     return true;
 }
 
 // Where the instance had moved, turned or been mirrored by itself before, its own way turns as well.
-void FamilyInstanceMoveHelper::followContent(const Trf& trf) {
-    const Trf shown = getShownPlace(*m_instance), left = trf * shown * trf.invert() * shown.invert();
+void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstance& former) {
+    const Trf shown = getShownPlace(former), left = trf * shown * trf.invert() * shown.invert();
     carryMarks(trf);
     if (left.isIdentity(kVecTolerance))
         return;

@@ -67,6 +67,8 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"hatch, slab in place", "group alone", "mirrored askew with its host"},
         {"kerb", "row of storeys, raised there", "into another project"},
         {"shelf in place", "row alone", "turned 37 with its host"},
+        {"bench in place", "row alone", "into another project, mirrored"},
+        {"shelf in place", "moved alone", "turned 37 with its host"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
