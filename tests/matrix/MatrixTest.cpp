@@ -69,6 +69,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"shelf in place", "row alone", "turned 37 with its host"},
         {"bench in place", "row alone", "into another project, mirrored"},
         {"shelf in place", "moved alone", "turned 37 with its host"},
+        {"desk on a slab", "in a design option", "group alone"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

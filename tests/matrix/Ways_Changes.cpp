@@ -154,7 +154,7 @@ void giveOption(Trial& t) {
             const ElementId option = addOption(t.s);
             for (const ElementId id : t.s.all())
                 t.s.doc.getElement(id)->setDesignOptionId(option);
-            return Err_Success;
+            return DesignOptionMgr::getOrCreate(&t.s.doc)->setActiveOption(option);  // who goes on works on that
         }))
         t.expectAsBefore();
 }
