@@ -5,6 +5,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/Joins.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kitwise/Assembly.h"
@@ -489,6 +490,17 @@ TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
         EXPECT_TRUE(each->getCurveDriver()->isJoinedAtControl(1));
         EXPECT_NEAR(boxOf(each).getMax().x, lowOf(each).x + 10.15, 1e-6) << "its outer corner";
     }
+}
+
+TEST_F(RepeatedFlatsTest, APartitionMayGoOnBehindARepeatedWall) {
+    VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *partition = drawWall({4, 0, 0}, {4, 5, 0}),
+          *behind = drawWall({4, 15, 0}, {4, 20, 0});
+    must([&] { autoJoin(&doc, true, {}); });
+    must([&] { BaseArray::create(&doc, {wall->getId(), partition->getId()}, Trf::translation({0, 20, 0}), 2); });
+    must([&] { autoJoin(&doc, true, {}); });
+    must([&] { wall->setHeight(4); });
+    EXPECT_TRUE(behind->getCurveDriver()->isJoinedAtControl(1));
+    must([&] { EXPECT_FALSE(repairJoins(&doc)) << "all three know the same join"; });
 }
 
 // Each of these would be lost with the next change of another flat.

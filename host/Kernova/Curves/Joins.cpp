@@ -143,9 +143,19 @@ public:
             else
                 left.push_back(join.getMembers());
         }
-        for (const CDJoinInfo& join : former.m_sideJoins)
-            if (among(join.getMembers()).size() == 1)
+        for (const CDJoinInfo& join : former.m_sideJoins) {
+            const Arr<EndInfo> own = among(join.getMembers());
+            if (own.size() == join.numElemsAtJoin())
+                continue;
+            const auto now = std::find_if(copy->m_sideJoins.begin(), copy->m_sideJoins.end(),
+                                          [&](const CDJoinInfo& inCopy) { return among(inCopy.getMembers()) == own; });
+            if (now != copy->m_sideJoins.end())
+                *now = join;
+            else if (own.size() == 1)
                 copy->m_sideJoins.push_back(join);
+            else
+                left.push_back(join.getMembers());
+        }
         return left;
     }
     // False when it is not there any more.
