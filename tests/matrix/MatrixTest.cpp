@@ -70,6 +70,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"bench in place", "row alone", "into another project, mirrored"},
         {"shelf in place", "moved alone", "turned 37 with its host"},
         {"desk on a slab", "in a design option", "group alone"},
+        {"parts of a wall", "pasted, moved", "opened again, mirrored"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

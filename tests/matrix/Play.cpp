@@ -107,10 +107,17 @@ void treatHolders(Scene& s) {
         s.aside = {0, -200, 0};
 }
 
+// They can't be seen, but parts of walls end at them.
+Ids getRefPlanes(const Scene& s) {
+    const std::vector<ElementId> planes = s.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass());
+    return {planes.begin(), planes.end()};
+}
+
 // Copies are treated in place of what they were made from. What now stands on the same base belongs to that. False when
 // it did not come out as geometry has it.
 bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
+    const Ids planes = getRefPlanes(s);
     Trial trial(s, start);
     first.work(trial);
     if (!trial.getFaults().empty())
@@ -141,6 +148,8 @@ bool begin(Scene& s, const Way& first) {
     for (const auto& [id, look] : lookAt(s.doc))
         if (!start.looks.count(id) && !(areReplaced && twins.count(id)))
             (areCopied ? s.bystanders : s.base).insert(id);
+    if (areCopied && !areReplaced)
+        std::ranges::set_difference(getRefPlanes(s), planes, std::inserter(s.bystanders, s.bystanders.end()));
     const Trf& way = trial.getWay(areReplaced);
     s.aside = way.mapVector(s.aside);
     if (s.whenThicker)
