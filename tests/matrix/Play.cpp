@@ -155,6 +155,8 @@ bool begin(Scene& s, const Way& first) {
     if (s.whenThicker)
         s.whenThicker = way.mapVector(*s.whenThicker);
     treatHolders(s);
+    if (trial.staysOnBase() && !start.volumes.empty())
+        s.aside = {};  // there the base is cut already
     return true;
 }
 

@@ -42,11 +42,6 @@ public:
     void expect(const std::set<ElementId>& ids, const Trf& way, const std::vector<Trf>& waysOfCopies = {});
     void expectMoved(const std::set<ElementId>& ids, const Trf& way) { expect(ids, way); }
     void expectCopies(const std::set<ElementId>& ids, const std::vector<Trf>& ways) { expect(ids, Trf(), ways); }
-    // Of what is treated alone: they stand on the same base.
-    void expectCopiesOnBase(const Trf& way) {
-        m_staysOnBase = true;
-        expectCopies(subject(), {way});
-    }
     // Everything has a copy there; these have moved, and their copies likewise.
     void expectMovedCopies(const std::set<ElementId>& ids, const Trf& way, const Trf& there);
     // Of everything, and nothing else.
@@ -54,7 +49,8 @@ public:
     void expectAsBefore() { expectMoved({}, Trf()); }
     // Undo and redo, the file, and the same computed again.
     void expectLasting(ADocument* in = nullptr);
-    void goUpstairs() { m_isUpstairs = true; }                                // copies belong to the next level
+    void goUpstairs() { m_isUpstairs = true; }   // copies belong to the next level
+    void stayOnBase() { m_staysOnBase = true; }  // copies stand on the one of their originals
     void ignore(const std::set<std::string>& params) { m_ignored = params; }  // their values
     void complain(const std::string& text) { m_faults.push_back(text); }
 

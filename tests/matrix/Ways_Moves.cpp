@@ -88,9 +88,10 @@ void openAndMove(Trial& t, const Motion& motion) {
 
 // ---- Copied
 void pasteAlone(Trial& t) {
+    t.stayOnBase();
     const Trf way = Trf::translation(t.s.aside);
     if (t.change([&] { return paste(t.s, t.s.subject, &t.s.doc, way); }))
-        t.expectCopiesOnBase(way);
+        t.expectCopies(t.subject(), {way});
 }
 void copyAndMove(Trial& t, const Motion& motion) {
     kvo::Map<ElementId, ElementId> copies;
@@ -156,9 +157,10 @@ Err placeGroup(Scene& s, const Ids& ids, const Trf& way) {
     return group && group->place(way) ? Err_Success : Err_Failure;
 }
 void groupAlone(Trial& t) {
+    t.stayOnBase();
     const Trf way = Trf::translation(t.s.aside);
     if (t.change([&] { return placeGroup(t.s, t.s.subject, way); }))
-        t.expectCopiesOnBase(way);
+        t.expectCopies(t.subject(), {way});
 }
 void placeGroupThere(Trial& t, const Motion& motion) {
     if (t.change([&] { return placeGroup(t.s, t.s.all(), motion.about(kCentre)); }))
@@ -194,11 +196,15 @@ Err repeat(Scene& s, const Ids& ids, const Trf& step, int count) {
 }
 Trf getStep(const Scene& s, bool isAlone) { return Trf::translation(isAlone ? s.aside : XYZ(0, 60, 0)); }
 void makeRow(Trial& t, bool isAlone) {
+    if (isAlone)
+        t.stayOnBase();
     const Trf step = getStep(t.s, isAlone);
     if (t.change([&] { return repeat(t.s, isAlone ? t.s.subject : t.s.all(), step, 3); }))
         t.expectCopies(isAlone ? t.subject() : t.everything(), {step, step * step});
 }
 void moveFirstOfRow(Trial& t, bool isAlone) {
+    if (isAlone)
+        t.stayOnBase();
     const Trf step = getStep(t.s, isAlone), way = Trf::translation(-0.3 * t.s.aside);
     const Ids ids = isAlone ? t.s.subject : t.s.all();
     if (t.change([&] { return repeat(t.s, ids, step, 3); }) &&
