@@ -37,6 +37,7 @@ public:
     bool getReferencePointTrf(Trf* trf) const override;
     // When that was drawn in place, and has gone with its hosts. The former is the instance as it was before.
     void followContent(const Trf& trf, const FamilyInstance& former);
+    bool moveWithContent(const Trf& trf);  // false: it was not drawn in place
 
     // ---- Turning and mirroring
     Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;

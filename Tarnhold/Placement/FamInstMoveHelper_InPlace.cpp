@@ -8,6 +8,7 @@
 #include "Ostrel/Matrix.h"
 #include "Ostrel/VecOps.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Placement/HangingInstances.h"
 #include "Placement/PlacementAdjustments.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
@@ -34,6 +35,18 @@ bool FamilyInstanceMoveHelper::isDrawnInPlanesOf(const MovePickPredicate& moved)
     });
 }
 
+bool FamilyInstanceMoveHelper::moveWithContent(const Trf& trf) {
+    Family* family = getInPlaceFamily();
+    if (!family)
+        return false;
+    const EarlierCalls::Whole withIt;
+    family->transformContents(trf);
+    if (const auto* type = m_instance->getDocument()->getElementAs<FamilySymbol>(family->getOwnerSymbolId()))
+        m_instance->getDocument()->markAtomTouched(type->getFirstGStepAtom());
+    followContent(trf, *m_instance);
+    return true;
+}
+
 // False: the instance moves alone.
 bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     Family* family = getInPlaceFamily();
@@ -42,18 +55,16 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
     const bool isNamed = moved.isMoved(family->getId());
     Arr<ElementId> hosts;
     m_instance->getRefIds(&hosts);
-    if (!isNamed && std::none_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); }))
+    const bool hasLeftAll = FreePlacementScope::isOpen() && hangsInAir(*m_instance);
+    if (!isNamed && !hasLeftAll &&
+        std::none_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); }))
         return false;
     if (atoms) {
         reportPlace(atoms);
         return true;
     }
-    if (!isNamed) {
-        const EarlierCalls::Whole withIt;
-        family->transformContents(trf);
-        if (const auto* type = m_instance->getDocument()->getElementAs<FamilySymbol>(family->getOwnerSymbolId()))
-            m_instance->getDocument()->markAtomTouched(type->getFirstGStepAtom());
-    }
+    if (!isNamed)
+        return moveWithContent(trf);
     followContent(trf, *m_instance);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "Placement/HangingInstances.h"
 
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
+#include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/LevelTie.h"
@@ -9,6 +10,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/Pick.h"
+#include "Placement/FamInstMoveHelper.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -18,6 +20,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Types/FamilySymbol.h"
 
 namespace {
 
@@ -26,12 +29,23 @@ bool isLoose(const Element* element) {
     return plane && !plane->isPlaceholder() && !plane->getRefElemId_().isValid() && !plane->getSketchId_().isValid();
 }
 
+// Of the walls, floors and levels around it.
+bool standsOnNothing(const FamilyInstance& drawnInPlace) {
+    const FamilySymbol* type = drawnInPlace.getMasterFamilySymbol();
+    kvo::Set<ElementId> carriers;
+    if (type && type->getFamMoveRestrictions())
+        type->addMoveRestrictionsParents(&carriers);
+    return type && drawnInPlace.getNumRefIds() == 0 && carriers.empty();
+}
+
 }  // namespace
 
 bool hangsInAir(const FamilyInstance& instance) {
     if (instance.isInAFamily() || instance.isTransient() || instance.isPlaceholder() ||
         instance.isElementViewSpecific() || instance.getSuperInstanceId().isValid())
         return false;
+    if (const Family* family = instance.getFamInstFamily(); family && family->isInPlace())
+        return standsOnNothing(instance);
     if (const PointOnFaceDriver* driver = instance.getPointOnFaceDriver())
         return driver->hasLostFace();
     const bool isAlongLine = asKindOf<const CurveBasedFamInstCurveDriver>(instance.getGenFamInstCurveDriver());
@@ -49,7 +63,10 @@ class HangingLevelTie : public LevelTie {
 public:
     HangingLevelTie() : LevelTie(Finds::NextBelow) {}
     Err raise(Element* element, double way) const override {
-        return hangsInAir(*static_cast<FamilyInstance*>(element)) ? LevelTie::raise(element, way) : Err_Success;
+        auto* instance = static_cast<FamilyInstance*>(element);
+        if (!hangsInAir(*instance) || FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way})))
+            return Err_Success;
+        return LevelTie::raise(element, way);
     }
     void listAllParams_(Arr<ElementId>*) const override {}
     Owner<ParameterValue> getParameterValue_(ElementId) const override { return nullptr; }

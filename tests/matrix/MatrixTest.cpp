@@ -71,6 +71,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"shelf in place", "moved alone", "turned 37 with its host"},
         {"desk on a slab", "in a design option", "group alone"},
         {"parts of a wall", "pasted, moved", "opened again, mirrored"},
+        {"shelf in place", "pasted alone", "group upstairs, raised there"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -451,6 +451,7 @@ void SketchPlane::becomeFree() {
     preTouch();
     m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
     m_refFrame = m_frame;
+    updateAssocLevel();
     refile(this);
 }
 
