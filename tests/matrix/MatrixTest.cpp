@@ -72,6 +72,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"desk on a slab", "in a design option", "group alone"},
         {"parts of a wall", "pasted, moved", "opened again, mirrored"},
         {"shelf in place", "pasted alone", "group upstairs, raised there"},
+        {"truss", "copied, turned 90", "opened again, moved"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -1,5 +1,6 @@
 #include "Scene.h"
 
+#include "Kernova/Instances/MemberOwner.h"
 #include "Look.h"
 #include "Replico/BaseArray.h"
 
@@ -31,7 +32,8 @@ ElementId Scene::findHolder(ElementId id) const {
             if (row->getMember(i).contains(id))
                 return findHolder(rowId);
     }
-    return id;
+    const MemberOwner* owner = element ? MemberOwner::getOwnerOf(element) : nullptr;
+    return owner ? findHolder(owner->getId()) : id;
 }
 
 std::vector<Level*> Scene::addStoreys(ADocument* doc) {

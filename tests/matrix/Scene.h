@@ -41,7 +41,7 @@ struct Scene {
 
     Scene();
     std::set<ElementId> all() const;           // the subject and its base
-    ElementId findHolder(ElementId id) const;  // the group or row in which it is, or itself
+    ElementId findHolder(ElementId id) const;  // the group, row or truss in which it is, or itself
 
     template <class Work>
     void draw(Work work) {

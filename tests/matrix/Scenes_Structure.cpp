@@ -41,7 +41,7 @@ void drawMember(Scene& s, GCurve* curve, StructuralType::Enum use, bool isInPlan
 void drawBrace(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
     s.draw([&] {
-        s.treat(DLLAccess_Tarnhold::getInstance()->createFraming(&s.doc, {1, 2, 0}, {8, 5, 9}, type->getId(), true));
+        s.treat(DLLAccess_Tarnhold::getInstance()->createFraming(&s.doc, {1, 2, 0}, {8, 6, 9}, type->getId(), true));
     });
     s.turns = true;
 }
@@ -121,6 +121,7 @@ void drawJoists(Scene& s) {
     const FamilySymbol* beam = BeamFamily().load(&s.doc);
     s.draw([&] { s.treat(s.d.addJoists(beam, s.upper, {0, 0, 10}, {9, 6, 10}, {0, 1, 0}, 3)); });
     s.turns = true;
+    s.aside = {12, 0, 0};  // and not between each other
 }
 void drawBar(Scene& s) {
     s.storey = 1;
@@ -235,7 +236,7 @@ std::vector<Kind> listStructure() {
         {"brace", drawBrace},
         {"lying brace",
          [](Scene& s) {
-             drawMember(s, new GLine({1, 2, 0}, {8, 5, 9}), StructuralType::Brace);
+             drawMember(s, new GLine({1, 2, 0}, {8, 6, 9}), StructuralType::Brace);
          }},
         {"column", [](Scene& s) { drawColumn(s); }},
         {"column leaning by its ends", [](Scene& s) { drawLeaningColumn(s, Form::CT_EndPointDriven); }},
