@@ -30,6 +30,8 @@
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
 
@@ -131,7 +133,24 @@ static bool canBeGrouped(const Element* element) {
            (!module || module->canCopyElementIntoFamily(element, nullptr));
 }
 
+constexpr FailureDefinitionId kInOtherGroup{"A6E21D0B-7F43-4B9C-9D58-2C1E80F3B697"};
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kInOtherGroup, FailureSeverity::Error, {"String_Gathra_InOtherGroup", 60763});
+
+// They would have to be alike with the members of two.
+static bool refuseMembers(ADocument* doc, const Arr<ElementId>& ids) {
+    kvo::Set<ElementId> members;
+    for (const ElementId id : ids)
+        if (const Element* element = doc->getElement(id); element && element->getGroupId().isValid())
+            members.insert(id);
+    if (!members.empty())
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kInOtherGroup, members)));
+    return !members.empty();
+}
+
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+    if (refuseMembers(doc, ids))
+        return nullptr;
     if (!std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canBeGrouped(doc->getElement(id)); }))
         return nullptr;
     if (ids.empty() || refuseTwins(doc, ids))

@@ -67,6 +67,17 @@ TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 1)), 1e-9);
 }
 
+TEST_F(ElementGroupTest, MembersOfAGroupAreGroupedOnlyWithIt) {
+    ElementGroup* house = nullptr;
+    EXPECT_EQ(change([&] {
+                  house = ElementGroup::create(&doc, {first->getId(), second->getId()}, "House");
+              }),
+              Err_Success);
+    EXPECT_EQ(first->getGroupId(), house->getId());
+    EXPECT_NE(change([&] { EXPECT_FALSE(ElementGroup::create(&doc, {line->getId()}, "Line")); }), Err_Success)
+        << "a message says why";
+}
+
 TEST_F(ElementGroupTest, AGroupWithMembersKeepsItsType) {
     change([&] {
         auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
@@ -222,7 +233,6 @@ TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
     change([&] {
         outer = ElementGroup::create(&doc, {first->getId()}, "Room");
         EXPECT_FALSE(first->addMember(outer->getId()));
-        EXPECT_FALSE(ElementGroup::create(&doc, {line->getId()}, "Other"));  // it is in a group
         copy = outer->place(Trf::translation(XYZ(0, 0, 10).data()));
     });
     ASSERT_TRUE(copy);
