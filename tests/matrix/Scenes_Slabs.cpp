@@ -72,9 +72,9 @@ void drawHoleInSlope(Scene& s) {
     });
     s.draw([&] {
         s.treat(Opening::create(&s.doc, roof->getId(),
-                                s.d.addSketch(plane, {{4, 5, 10.4}, {7, 5, 10.7}, {7, 8, 10.7}, {4, 9, 10.4}})));
+                                s.d.addSketch(plane, {{4, 5, 10.4}, {7, 5, 10.7}, {7, 7, 10.7}, {4, 8, 10.4}})));
     });
-    s.aside = {0, 5, 0};
+    s.aside = {0, 3.5, 0};  // a row of three fits on the roof, also when it moves on
     s.isRaised = false;
     s.storey = 1;
 }
