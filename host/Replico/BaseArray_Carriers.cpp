@@ -102,7 +102,7 @@ Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& leve
         moving = leaveFaces(doc, twins, staying);
     }
     const kvo::Set<ElementId> wanted = withPlacingElements(doc, {m_members[index].begin(), m_members[index].end()});
-    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
+    for (const auto& [original, twin] : twins)
         if (wanted.count(twin))
             moving.insert(twin);
     const double rise = repeatStep(m_step, m_copies[index - 1].m_place).getOrigin().z;
