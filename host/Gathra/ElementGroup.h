@@ -119,7 +119,7 @@ private:
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
-    Err followInnerGroups(const ElementGroup& source, const Trf& toHere);
+    Err moveInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                     const kvo::Set<int>& unchanged);
     Arr<int> takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);

@@ -229,7 +229,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const Trf toHere = m_trf * source.m_trf.invert();
     kvo::Set<ElementId> before;
     getGroupHelper()->insertMemberIds(&before);
-    if (const Err err = followInnerGroups(source, toHere))
+    if (const Err err = moveInnerGroups(source, toHere))
         return err;
     TwinIds ownFaces = findOwnFaces(*doc, findTwins(source), former);
     kvo::Set<ElementId> staying;
@@ -244,7 +244,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     kvo::Set<ElementId> moved = leaveFaces(doc, findTwins(source), staying);
     const kvo::Set<ElementId> wanted = getMoved();
     for (const auto& [index, id] : m_members)
-        if (wanted.count(id) && !doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
+        if (wanted.count(id) && !unchanged.count(index) && !(doc->getElementAs<ElementGroup>(id) && before.count(id)))
             moved.insert(id);
     const Trf way = getWayFrom(source, levels);
     kvo::Set<ElementId> carriers;  // the twins still lie on those of the source
@@ -275,27 +275,27 @@ double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins
 }
 
 // Groups inside have members and twins of their own; only their place is this group's business.
-Err ElementGroup::followInnerGroups(const ElementGroup& source, const Trf& toHere) {
+Err ElementGroup::moveInnerGroups(const ElementGroup& source, const Trf& toHere) {
     ADocument* doc = getDocument();
-    for (const auto& [index, id] : source.m_members) {
-        auto* inner = doc->getElementAs<ElementGroup>(id);
-        if (!inner)
+    for (const auto& [original, id] : findTwins(source)) {
+        const auto* inner = doc->getElementAs<ElementGroup>(original);
+        auto* twin = doc->getElementAs<ElementGroup>(id);
+        if (!inner || !twin)
             continue;
-        const auto found = m_members.find(index);
-        const bool isNew = found == m_members.end();
-        auto* twin = isNew ? inner->placeMembers(toHere) : doc->getElementAs<ElementGroup>(found->second);
-        if (!twin)
-            return Err_Failure;
-        preTouch();  // again: making and deleting elements asked this group what it refers to
-        m_members[index] = twin->getId();
-        twin->setGroupId(getId());
-        if (const Err err =
-                isNew ? Err_Success : twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
+        if (const Err err = twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
             return err;
     }
     return Err_Success;
 }
 
+static void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all) {
+    all->insert(id);
+    if (const auto* group = doc.getElementAs<ElementGroup>(id))
+        for (const auto& [index, member] : group->getMembers())
+            addWithMembers(doc, member, all);
+}
+
+// New groups inside come with their members: these may stand in members of this one.
 Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                               const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
@@ -304,7 +304,9 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<Element
     for (const auto& [index, id] : source.m_members) {
         if (const auto found = m_members.find(index); found != m_members.end())
             twins[id] = found->second;
-        if (!doc->getElementAs<ElementGroup>(id) && (!unchanged.count(index) || !m_members.count(index)))
+        if (!m_members.count(index))
+            addWithMembers(*doc, id, &originals);
+        else if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
             originals.insert(id);
     }
     if (const Err err = updateTwins(doc, originals, &twins, former))
