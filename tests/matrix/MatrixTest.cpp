@@ -73,6 +73,9 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"parts of a wall", "pasted, moved", "opened again, mirrored"},
         {"shelf in place", "pasted alone", "group upstairs, raised there"},
         {"truss", "copied, turned 90", "opened again, moved"},
+        {"hole in a sloping roof", "group alone", "row of storeys"},
+        {"lamp at a ceiling", "group alone", "group upstairs"},
+        {"hole in a floor", "group alone", "group moved"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -1,5 +1,6 @@
 #include "Play.h"
 
+#include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
 
 #include <sys/wait.h>
@@ -107,17 +108,18 @@ void treatHolders(Scene& s) {
         s.aside = {0, -200, 0};
 }
 
-// They can't be seen, but parts of walls end at them.
-Ids getRefPlanes(const Scene& s) {
-    const std::vector<ElementId> planes = s.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass());
-    return {planes.begin(), planes.end()};
+// They can't be seen by themselves: parts of walls end at planes, and hosts have holes.
+template <class T>
+Ids getAll(const Scene& s) {
+    const std::vector<ElementId> ids = s.doc.getElementTable().getIds(T::s_GetARunTimeClass());
+    return {ids.begin(), ids.end()};
 }
 
 // Copies are treated in place of what they were made from. What now stands on the same base belongs to that. False when
 // it did not come out as geometry has it.
 bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
-    const Ids planes = getRefPlanes(s);
+    const Ids planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
     Trial trial(s, start);
     first.work(trial);
     if (!trial.getFaults().empty())
@@ -148,8 +150,13 @@ bool begin(Scene& s, const Way& first) {
     for (const auto& [id, look] : lookAt(s.doc))
         if (!start.looks.count(id) && !(areReplaced && twins.count(id)))
             (areCopied ? s.bystanders : s.base).insert(id);
-    if (areCopied && !areReplaced)
-        std::ranges::set_difference(getRefPlanes(s), planes, std::inserter(s.bystanders, s.bystanders.end()));
+    const auto addNew = [](const Ids& now, const Ids& before, Ids* to) {
+        std::ranges::set_difference(now, before, std::inserter(*to, to->end()));
+    };
+    if (!areCopied)
+        addNew(getAll<Opening>(s), holes, &s.base);
+    else if (!areReplaced)
+        addNew(getAll<RefPlane>(s), planes, &s.bystanders);
     const Trf& way = trial.getWay(areReplaced);
     s.aside = way.mapVector(s.aside);
     if (s.whenThicker)

@@ -1,5 +1,6 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
@@ -17,7 +18,14 @@ void askWhatGoesAlong(const Element& element, OwnerArr<Pick>* picks) {
     element.getMoveHelper()->expandMovePick(element.getWholeElementPick(), picks);
 }
 
-// The group moves its members, but not the lamps outside it that need one of its ceilings.
+ElementId getHostThatIsCut(const Element& element) {
+    if (const auto* opening = asKindOf<OpeningBase>(&element))
+        return opening->getHostId();
+    const auto* insert = asKindOf<InsertableInst>(&element);
+    return insert ? insert->getHostId2Cut() : ElementId();
+}
+
+// The group moves its members, but not the lamps and holes outside it that need one of its ceilings.
 void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     const ADocument* doc = group.getElement()->getDocument();
     kvo::Set<ElementId> members;
@@ -27,8 +35,9 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
         if (const Element* element = group.isLeftBehind(member) ? nullptr : doc->getElement(member))
             askWhatGoesAlong(*element, &ofMember);
         for (const Pick* pick : ofMember)
-            if (const auto* insert = doc->getElementAs<InsertableInst>(pick->getElemId());
-                insert && insert->getHostId2Cut() == member && !isMovedByGroup(*insert, {group.getElement()->getId()}))
+            if (const Element* insert = doc->getElement(pick->getElemId());
+                insert && getHostThatIsCut(*insert) == member &&
+                !isMovedByGroup(*insert, {group.getElement()->getId()}))
                 picks->append(new Pick(*pick));
     }
 }
