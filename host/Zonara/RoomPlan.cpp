@@ -122,6 +122,24 @@ void alignWall(PlanWall* wall) {
         wall->now.curve->flip();
 }
 
+// From a frame at one end of the wall, which looks along it, to the same at an end of where it stands now.
+Trf getWay(const PlanWall& wall, int endNow, bool isMirrored) {
+    const auto getFrame = [](const GCurve& curve, int end, double hand) {
+        XYZ along = curve.getEnd(1 - end) - curve.getEnd(end);
+        vecUnit(&along);
+        return Trf(along, hand * vecCross(kUp, along), kUp, curve.getEnd(end));
+    };
+    return getFrame(*wall.now.curve, endNow, isMirrored ? -1.0 : 1.0) * getFrame(*wall.before.curve, 0, 1.0).invert();
+}
+
+bool hasGone(const PlanWall& wall, const Trf& way) {
+    const GCurve &before = *wall.before.curve, &now = *wall.now.curve;
+    const auto isThere = [&](double place, double placeNow) {
+        return vecDist(way.mapPoint(before.getPoint(place)), now.getPoint(placeNow)) <= kNear;
+    };
+    return isThere(0.5, 0.5) && ((isThere(0.0, 0.0) && isThere(1.0, 1.0)) || (isThere(0.0, 1.0) && isThere(1.0, 0.0)));
+}
+
 std::vector<WallLine> copyLines(const std::vector<PlanWall>& walls, WallLine PlanWall::*time) {
     std::vector<WallLine> lines;
     for (const PlanWall& wall : walls)
@@ -156,6 +174,7 @@ RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
     for (const auto& [key, side] : m_sides)
         m_walls[key.first].before.isLining = m_walls[key.first].now.isLining = true;
     m_hasOpenEdges = int(m_walls.size()) > m_numWalls;
+    followMirror();
     for (int i = 0; i < m_numWalls; ++i)
         for (const int end : {0, 1})
             addMissingEnd(i, end);
@@ -165,6 +184,31 @@ RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
     }
 }
 RoomPlan::~RoomPlan() = default;
+
+// The walls along a room stand round it the other way about when all of them have gone through one mirror.
+void RoomPlan::followMirror() {
+    std::vector<const PlanWall*> lining;
+    for (const auto& [key, side] : m_sides)
+        if (key.first < m_numWalls)
+            lining.push_back(&m_walls[key.first]);
+    if (lining.empty() || std::ranges::any_of(lining, [](const PlanWall* wall) { return !wall->now.curve; }))
+        return;
+    const auto findWay = [&](bool isMirrored) -> std::optional<Trf> {
+        for (const int end : {0, 1})
+            if (const Trf way = getWay(*lining[0], end, isMirrored);
+                std::ranges::all_of(lining, [&](const PlanWall* wall) { return hasGone(*wall, way); }))
+                return way;
+        return std::nullopt;
+    };
+    const std::optional<Trf> mirror = findWay(false) ? std::nullopt : findWay(true);
+    if (!mirror)
+        return;
+    m_mirrored = makeCounterClockwise(*m_outline->transformLoop(*mirror));
+    for (PlanWall& wall : m_walls)  // so that the room is on the same hand as before
+        if (const auto* before = asKindOf<GLine>(wall.before.curve.get()), *now = asKindOf<GLine>(wall.now.curve.get());
+            before && now && vecDot(mirror->mapVector(before->getDirection()), now->getDirection()) > 0.0)
+            wall.now.curve->flip();
+}
 
 bool RoomPlan::findOwnPlace() {
     m_placesBefore = findPlaces(&PlanWall::before);
@@ -413,6 +457,8 @@ const std::vector<RoomPlan::Place>& RoomPlan::getPlacesNow() const {
 }
 
 const CurveLoop* RoomPlan::findOutline() const {
+    if (m_mirrored)
+        return isBetweenWalls(*m_mirrored) ? m_mirrored.get() : nullptr;
     const Place* own = nullptr;
     for (const Place& place : getPlacesNow()) {
         const Corners corners = findCorners(place.face);

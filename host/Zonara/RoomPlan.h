@@ -52,6 +52,7 @@ private:
     };
     using Corners = std::map<std::pair<int, int>, Step>;
 
+    void followMirror();
     bool findOwnPlace();
     void leaveOutWallsWithin();
     void readEdge(const GCurve& edge);
@@ -69,7 +70,8 @@ private:
     const std::vector<Place>& getPlacesNow() const;
     Corners findCorners(const WallFace& face) const;
 
-    Owner<CurveLoop> m_outline;  // counter-clockwise
+    Owner<CurveLoop> m_outline;   // counter-clockwise
+    Owner<CurveLoop> m_mirrored;  // too, and null unless its walls have gone through a mirror
     std::vector<PlanWall> m_walls;
     int m_numWalls;  // the others are edges where no wall is
     bool m_hasOpenEdges = false;

@@ -499,6 +499,23 @@ TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
+// The right one reaches the middle of the partition.
+TEST_F(RoomsAtWallsTest, RoomsGoAlongWhenTheirWallsAreMirrored) {
+    change([&] { right->setOutline(makePolygon({{5, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 8.75, 0}, {5, 8.75, 0}})); });
+    doc.getFailures()->clearShown();
+    kvo::Set<ElementId> all{between->getId()};
+    for (const VWall* wall : walls)
+        all.insert(wall->getId());
+    change([&] { mirrorElements(&doc, all, Plane({1, 0, 0}, {20, 0, 0})); });
+    expectWidths(4.5, 6.75);
+    for (const auto& [room, start] : {std::pair(left, 35.25), {right, 28.25}}) {
+        Outline place;
+        room->getOutline().getBBox(&place);
+        EXPECT_NEAR(place.getMin().x, start, 1e-6);
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     const auto expectTold = [&](const kvo::Set<ElementId>& rooms, auto work) {
         doc.getFailures()->clearShown();
