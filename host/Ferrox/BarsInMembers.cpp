@@ -268,7 +268,7 @@ private:
 };
 
 void followMembers(ADocument* doc) {
-    if (doc->getElementTable().getIds(Rebar::s_GetARunTimeClass()).empty())
+    if (!doc->getElementTable().hasAny([](const Element* element) { return asKindOf<Rebar>(element) != nullptr; }))
         return;
     if (!doc->getRegenStepRepository()->isSettled())  // a group has been modified
         doc->regenerate(RegenerateOptions("followMembers"));

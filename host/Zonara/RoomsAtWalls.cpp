@@ -248,7 +248,8 @@ RoomPlan makePlan(const RoomElem& room) {
 
 kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     kvo::Set<ElementId> rooms;
-    if (walls.empty() || doc->getElementTable().getIds(RoomElem::s_GetARunTimeClass()).empty())
+    if (walls.empty() ||
+        !doc->getElementTable().hasAny([](const Element* element) { return asKindOf<RoomElem>(element) != nullptr; }))
         return rooms;  // else all elements would be looked at for their places
     for (const auto& [id, wall] : walls)
         for (const RoomElem* room : findRoomsNear(doc, wall.place))
