@@ -281,6 +281,11 @@ void FamilyInstance::getMoveRestrictionBasis(Matrix* basis) const {
         Trf trf = getTrf();
         if (m_workPlaneBased)
             computeTrf(&trf, nullptr, false);
+        if (type->isMirrored()) {  // it has the directions of the family
+            Trf mirror;
+            FamilySymbol::getMirrorTrf(&mirror);
+            trf = trf * mirror;
+        }
         const Matrix& forbidden = type->getMoveRestrictions();
         *basis = Matrix(forbidden.numRows(), forbidden.numCols());
         for (int row = 0; row < forbidden.numRows(); ++row)

@@ -70,14 +70,16 @@ void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 void FamilySymbol::addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {
     ADocument* doc = getDocument();
+    const auto* master = doc ? doc->getElementAs<FamilySymbol>(m_masterId) : nullptr;
+    const FamilySymbol& type = master ? *master : *this;  // a mirrored one has what its master has
     for (const FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
-        bool isVital = !m_ownerInstanceId.isValid();
+        bool isVital = !type.m_ownerInstanceId.isValid();
         if (!isVital) {
             kvo::Set<ElementId> own, others;
             ref->addDeletionParents(args, doc, &own, dependencies, &others);
-            isVital = intersects(own, m_setOfInPlaceTotalParentIds);
+            isVital = intersects(own, type.m_setOfInPlaceTotalParentIds);
         }
         if (isVital)
             ref->addDeletionParents(args, doc, parents, dependencies, referenced);
@@ -176,7 +178,7 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
 void FamilySymbol::dropRef(int index) {
     preTouch();
     m_refs.removeAt(index);
-    if (!m_ownerInstanceId.isValid()) {
+    if (!isInplaceFamSym()) {
         A_WARN("Not an in-place family");
         return;
     }

@@ -72,6 +72,8 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"desk on a slab", "in a design option", "group alone"},
         {"parts of a wall", "pasted, moved", "opened again, mirrored"},
         {"shelf in place", "pasted alone", "group upstairs, raised there"},
+        {"shelf in place", "mirrored alone", "turned 37 together"},
+        {"bench in place", "mirrored alone", "pasted alone"},
         {"truss", "copied, turned 90", "opened again, moved"},
         {"hole in a sloping roof", "group alone", "row of storeys"},
         {"lamp at a ceiling", "group alone", "group upstairs"},
