@@ -78,6 +78,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"hole in a sloping roof", "group alone", "row of storeys"},
         {"lamp at a ceiling", "group alone", "group upstairs"},
         {"hole in a floor", "group alone", "group moved"},
+        {"desk on a slab", "moved with its host", "values"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -35,6 +35,7 @@ struct Scene {
     bool isRaised = true;            // with its level
     bool isCarried = true;           // by its base, or else there is no telling where it stays
     bool staysBehind = false;        // when its base goes elsewhere, as furniture does when a floor is drawn elsewhere
+    bool isLeftBehind = false;       // which has happened: back from another level, it finds no floor any more
     std::optional<XYZ> whenThicker;  // its way when its host becomes 1 thick, not 0.5; none: its shape changes, too
     int storey = 0;                  // on which it stands when it is pasted
     bool isFromBelow = false;        // it begins on the storey below

@@ -203,7 +203,7 @@ Owner<ParameterValue> getOther(Scene& s, ElementId id, ElementId param) {
         return Owner<ParameterValue>(new IntegerParameterValue(getOtherNumber(s, id, param, value.asInteger())));
     if (value.isString())
         return Owner<ParameterValue>(new StringParameterValue("Something else"));
-    if (s.doc.getElementAs<Level>(value.asElementId()))
+    if (s.doc.getElementAs<Level>(value.asElementId()) && !s.isLeftBehind)
         return Owner<ParameterValue>(
             new ElementIdParameterValue(s.storeys[value.asElementId() == s.upper->getId() ? 2 : 1]->getId()));
     return nullptr;

@@ -67,6 +67,7 @@ void moveHost(Trial& t, const Motion& motion) {
     if (t.s.staysBehind)
         for (const ElementId id : t.subject())
             ids.erase(id);
+    t.s.isLeftBehind = t.s.staysBehind;
     if (t.change([&] { return motion.apply(&t.s.doc, t.s.base, kCentre); }))
         t.expectMoved(ids, motion.about(kCentre));
 }
