@@ -222,11 +222,14 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
     kvo::Set<ElementId> all = drawn;
     for (const auto& [index, id] : m_members)
         all.insert(id);
-    Arr<ElementId> owners;  // groups inside take in what belongs to theirs
+    // Groups inside take in what belongs to theirs alone, but not the plane of a sign in them on a wall outside.
+    kvo::Set<ElementId> ofInner;
     for (const ElementId id : all)
-        if (!getDocument()->getElementAs<ElementGroup>(id))
-            owners.push_back(id);
-    all.merge(withCopyChildren(*getDocument(), owners));
+        if (getDocument()->getElementAs<ElementGroup>(id))
+            ofInner.merge(withCopyChildren(*getDocument(), {id}));
+    const kvo::Set<ElementId> owners = withMembersOfGroups(getDocument(), all);
+    all.merge(withCopyChildren(*getDocument(), {owners.begin(), owners.end()}));
+    std::erase_if(all, [&](ElementId id) { return ofInner.count(id) && !drawn.count(id); });
     const auto isPlaneOfKnown = [&](ElementId id) {
         const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id) && !known.empty()
                                          ? ElemDepFunctions::getChildren(getDocument(), id)

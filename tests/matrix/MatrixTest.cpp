@@ -79,6 +79,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"lamp at a ceiling", "group alone", "group upstairs"},
         {"hole in a floor", "group alone", "group moved"},
         {"desk on a slab", "moved with its host", "values"},
+        {"sign on a plane", "group alone", "group placed, turned 37"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
