@@ -113,6 +113,7 @@ private:
     void deleteWithMembers();
     void noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
+    kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
     ElementId findLevelOutside(ElementId memberId) const;  // above which the member keeps its height

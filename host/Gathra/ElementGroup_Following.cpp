@@ -250,8 +250,11 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     kvo::Set<ElementId> carriers;  // the twins still lie on those of the source
     for (const int index : unchanged)
         carriers.insert(source.m_members.at(index));
+    kvo::Set<ElementId> all = moved;
+    for (const auto& [original, twin] : findTwinsAround(source))
+        all.insert(twin);
     if (const Err err = transformToStorey(
-            doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels, carriers}))
+            doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels, carriers}, &all))
         return err;
     if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;
@@ -266,6 +269,20 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
     for (const auto& [index, id] : source.m_members)
         if (const ElementId* twin = kvo::find(m_members, index))
             twins[id] = *twin;
+    return twins;
+}
+
+// In the groups around these two, if they have the same place there: what carries their members. Sketches find planes
+// of their own.
+kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
+    const auto *outer = getDocument()->getElementAs<ElementGroup>(getGroupId()),
+               *other = getDocument()->getElementAs<ElementGroup>(source.getGroupId());
+    if (!outer || !other || outer == other || outer->getTypeId() != other->getTypeId() ||
+        outer->getGroupHelper()->getMemberIndex(getId()) != other->getGroupHelper()->getMemberIndex(source.getId()))
+        return {};
+    kvo::Map<ElementId, ElementId> twins = outer->findTwins(*other);
+    twins.merge(outer->findTwinsAround(*other));
+    std::erase_if(twins, [this](const auto& pair) { return getDocument()->getElementAs<SketchPlane>(pair.first); });
     return twins;
 }
 
@@ -299,7 +316,8 @@ static void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementI
 Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                               const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
-    kvo::Map<ElementId, ElementId> twins{{source.getId(), getId()}};
+    kvo::Map<ElementId, ElementId> twins = findTwinsAround(source);
+    twins[source.getId()] = getId();
     kvo::Set<ElementId> originals;
     for (const auto& [index, id] : source.m_members) {
         if (const auto found = m_members.find(index); found != m_members.end())

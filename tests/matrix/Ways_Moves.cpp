@@ -192,6 +192,25 @@ void moveMember(Trial& t, const Motion& motion) {
         t.expectMovedCopies(t.subject(), way, there);
 }
 
+void moveInnerMember(Trial& t, const Motion& motion) {
+    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.s.aside);
+    ElementGroup* inner = nullptr;
+    if (t.change([&] {
+            inner = ElementGroup::create(&t.s.doc, listOf(t.s.subject), "Inner");
+            if (!inner)
+                return Err_Failure;
+            Ids all = t.s.base;
+            all.insert(inner->getId());
+            return placeGroup(t.s, all, there);
+        }) &&
+        t.change([&] {
+            inner->beginModification();
+            const Err err = transformElements(&t.s.doc, setOf(t.s.subject), way);
+            return err ? err : inner->finishModification();
+        }))
+        t.expectMovedCopies(t.subject(), way, there);
+}
+
 Err repeat(Scene& s, const Ids& ids, const Trf& step, int count) {
     return BaseArray::create(&s.doc, listOf(ids), step, count) ? Err_Success : Err_Failure;
 }
@@ -307,6 +326,7 @@ std::vector<Way> listMoves() {
         add("group " + name, moveGroup, motion);
         add("group " + name + ", a member moved", moveMember, motion, goesAlone);
     }
+    add("group mirrored, a member of a group in it moved", moveInnerMember, kMirrored, goesAlone);
     const struct {
         const char* name;
         Err (*work)(Scene&);
