@@ -71,6 +71,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"shelf in place", "moved alone", "turned 37 with its host"},
         {"desk on a slab", "in a design option", "group alone"},
         {"parts of a wall", "pasted, moved", "opened again, mirrored"},
+        {"walls that meet", "ring", "pasted twice"},
         {"shelf in place", "pasted alone", "group upstairs, raised there"},
         {"shelf in place", "mirrored alone", "turned 37 together"},
         {"bench in place", "mirrored alone", "pasted alone"},

@@ -232,7 +232,7 @@ void moveFirstOfRow(Trial& t, bool isAlone) {
         t.expect(isAlone ? t.subject() : t.everything(), way, {step * way, step * step * way});
 }
 void makeRing(Trial& t) {
-    const Trf step = Motion{"", {}, 90}.about(kCentre);
+    const Trf step = Motion{"", {}, 90}.about({90, 5, 0});  // a copy of the whole ring does not lie across it
     if (t.change([&] { return repeat(t.s, t.s.all(), step, 4); }))
         t.expectCopies(t.everything(), {step, step * step, step * step * step});
 }
