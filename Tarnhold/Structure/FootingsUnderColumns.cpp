@@ -6,7 +6,7 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/GroupsAlong.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -44,6 +44,7 @@ public:
                         footings[near].insert(id);
         for (const auto& [id, columns] : footings)
             follow(m_doc->getElementAs<FamilyInstance>(id), columns);
+        m_groups.move(m_doc);
     }
 
 private:
@@ -61,7 +62,7 @@ private:
     bool mayFollow(const FamilyInstance& footing, const FamilyInstance& column) const {
         const FamilyInstance* former = getFormer(footing);
         return footing.getCategoryId() == OST_StructuralFoundation && former &&
-               former->getTrf().isEqual(footing.getTrf()) && !isHeldInPlace(footing) &&
+               former->getTrf().isEqual(footing.getTrf()) && !footing.isLockedByElement() &&
                DLLAccess_Replico::getInstance().mayFollow(&footing, &column);
     }
 
@@ -90,20 +91,26 @@ private:
     }
 
     // One under several columns goes only where all of them go.
-    void follow(FamilyInstance* footing, const kvo::Set<ElementId>& moved) const {
+    void follow(FamilyInstance* footing, const kvo::Set<ElementId>& moved) {
         kvo::Set<ElementId> near = findNear(*footing);
         near.insert(moved.begin(), moved.end());
         std::vector<Trf> ways;
+        const FamilyInstance* leader = nullptr;
         for (const ElementId id : near)
-            if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column))
+            if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column)) {
+                leader = column;
                 ways.push_back(getWay(*column));
+            }
         const auto isFirst = [&](const Trf& way) { return way.isEqual(ways[0]); };
-        if (!ways.empty() && std::ranges::all_of(ways, isFirst))
+        if (ways.empty() || !std::ranges::all_of(ways, isFirst))
+            return;
+        if (!m_groups.take(*footing, *leader, ways[0]))
             footing->getMoveHelper()->transformWithIds(ways[0], {footing->getId()}, nullptr);
     }
 
     ADocument* m_doc;
     const FormerElements m_former;
+    GroupsAlong m_groups;
 };
 
 void followColumns(ADocument* doc) {

@@ -16,7 +16,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/IndexAppInfo.h"
-#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/GroupsAlong.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -163,6 +163,7 @@ public:
             if (findBody(*now, nullptr, m_doc->getElementAs<Sketch>(sketchId), &bodyNow) && !isSame(body, bodyNow))
                 takeAlong(body, bodyNow, *now);
         }
+        m_groups.move(m_doc);
         for (const auto& [message, bars] : {std::pair(kKeepSize, &m_misfits), {kLeftAlone, &m_leftAlone}})
             if (!bars->empty())
                 m_doc->postFailure(Owner<FailureMessage>(new FailureMessage(message, *bars)));
@@ -183,12 +184,10 @@ private:
         return a.frame.isEqual(b.frame) && areEqual(0) && areEqual(1) && areEqual(2);
     }
 
-    // Those that somebody has moved, or that are new, lie where they are meant to. What belongs to a group only follows
-    // what belongs to it as well.
+    // Those that somebody has moved, or that are new, lie where they are meant to.
     bool mayFollow(const Rebar& bar, const Element& member) const {
         const auto* former = findFormer<Rebar>(m_former, *m_doc, bar.getId());
-        const bool isHeld = bar.isLockedByElement() || (isHeldByGroup(bar) && bar.getGroupId() != member.getGroupId());
-        return former && former->getTrf().isEqual(bar.getTrf()) && !isHeld &&
+        return former && former->getTrf().isEqual(bar.getTrf()) && !bar.isLockedByElement() &&
                DLLAccess_Replico::getInstance().mayFollow(&bar, &member);
     }
 
@@ -223,6 +222,8 @@ private:
         if (!isNewlyCreated && !isNewlyDemolished && !isNewlyChosen)
             return;
         for (Rebar* bar : findBarsIn(body, now)) {
+            if (GroupsAlong::findGroup(*bar, now).isValid())
+                continue;
             if (isNewlyCreated && bar->getCreatedPhaseId() == before.getCreatedPhaseId())
                 bar->setPhaseCreated_(created);
             if (isNewlyDemolished && bar->getDemolishedPhaseId() == before.getDemolishedPhaseId())
@@ -256,7 +257,7 @@ private:
                 m_misfits.insert(bar->getId());
         }
         const Trf way = now.frame * Trf::translation(shift) * before.frame.invert();
-        if (way.isIdentity())
+        if (way.isIdentity() || m_groups.take(*bar, member, way))
             return;
         bar->getMoveHelper()->transform(way, nullptr);
         DLLAccess_Replico::getInstance().turnArraysOf(bar, &member, way);
@@ -265,6 +266,7 @@ private:
     ADocument* m_doc;
     const FormerElements m_former;
     kvo::Set<ElementId> m_taken, m_misfits, m_leftAlone;
+    GroupsAlong m_groups;
 };
 
 void followMembers(ADocument* doc) {

@@ -81,6 +81,8 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"hole in a floor", "group alone", "group moved"},
         {"desk on a slab", "moved with its host", "values"},
         {"sign on a plane", "group alone", "group placed, turned 37"},
+        {"footing", "group alone", "mirrored askew with its host"},
+        {"bar", "group alone", "all levels raised by 10"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
