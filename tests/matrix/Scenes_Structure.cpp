@@ -18,6 +18,8 @@
 
 namespace {
 
+const XYZ kPastIt(0, 9, 0);  // copies of a beam don't meet it there, and may turn
+
 void drawBeam(Scene& s, const XYZ& from, const XYZ& to, const BeamFamily& family = {},
               const std::function<void(FamilyInstance*)>& more = {}) {
     const FamilySymbol* type = family.load(&s.doc);
@@ -27,6 +29,7 @@ void drawBeam(Scene& s, const XYZ& from, const XYZ& to, const BeamFamily& family
         s.draw([&] { more(beam); });
     s.storey = from.z < 10 ? 0 : 1;
     s.turns = true;
+    s.aside = kPastIt;
 }
 void drawMember(Scene& s, GCurve* curve, StructuralType::Enum use, bool isInPlane = false) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
@@ -37,6 +40,7 @@ void drawMember(Scene& s, GCurve* curve, StructuralType::Enum use, bool isInPlan
                                                 isInPlane ? s.upper->getId() : ElementId())));
     });
     s.turns = true;
+    s.aside = kPastIt;
 }
 void drawBrace(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
@@ -152,6 +156,7 @@ void drawOffsetBeam(Scene& s) {
         s.set(beam, START_EXTENSION, DoubleParameterValue(1.5));
     });
     s.turns = true;
+    s.aside = kPastIt;
 }
 void drawBeamOnWall(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
