@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
 #include "Placement/FamInstMoveHelper.h"
 #include "TovelDB/Document/ADocument.h"
@@ -12,7 +13,7 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/HostObj.h"
+#include "Wallix/SketchedHost.h"
 
 #include <algorithm>
 
@@ -25,28 +26,44 @@ bool standsOnAny(const Family& family, const FormerElements& changed) {
                        [&](ElementId id) { return changed.count(family.getDummysCounterpart(id)) != 0; });
 }
 
-// Of the planes that lie on walls and floors.
-Arr<Trf> getFramesOnHosts(const Family& family) {
-    Arr<Trf> frames;
+// Where its planes lie that were drawn on walls and floors, by the ids of these.
+kvo::Map<ElementId, Trf> getFramesOnHosts(const Family& family) {
+    kvo::Map<ElementId, Trf> frames;
     for (const auto& [id, index] : family.getContents())
-        if (const auto* plane = family.getDocument()->getElementAs<SketchPlane>(id);
-            plane && asKindOf<HostObj>(plane->getRefElem_()))
-            frames.push_back(plane->getFrame());
+        if (const auto* plane = family.getDocument()->getElementAs<SketchPlane>(id))
+            if (const ElementId host = family.getDummysCounterpart(plane->getRefElemId_()); host.isValid())
+                frames.emplace(host, plane->getFrame());
     return frames;
 }
 
+// False for what is new, or has no frame.
+bool findWay(const ADocument& doc, ElementId hostId, const FormerElements& changed, Trf* way) {
+    const auto *now = doc.getElementAs<HostObj>(hostId), *before = findFormer<HostObj>(changed, doc, hostId);
+    const auto* slab = asKindOf<SketchedHost>(now);
+    const Sketch *outline = slab ? slab->getSketch() : nullptr,
+                 *former = outline ? findFormer<Sketch>(changed, doc, outline->getId()) : nullptr;
+    Trf from, to;
+    if (former)
+        *way = outline->getPlaceFrame() * former->getPlaceFrame().invert();
+    else if (now && before && !slab && before->getBodyFrame(&from) && now->getBodyFrame(&to))
+        *way = to * from.invert();
+    else
+        return false;
+    return true;
+}
+
 // Where the component had moved by itself before, its own way turns with the hosts. When these go apart, it stays.
-void letComponentFollow(const FamilySymbol& type, const FormerElements& changed, const Arr<Trf>& before,
-                        const Arr<Trf>& now) {
-    auto* instance = type.getDocument()->getElementAs<FamilyInstance>(type.getOwnerInstanceId());
-    const auto* former = findFormer<FamilyInstance>(changed, *type.getDocument(), type.getOwnerInstanceId());
-    if (!instance || !former || now.empty() || now.size() != before.size())
-        return;
-    const Trf way = now[0] * before[0].invert();
-    for (int i = 1; i < now.size(); ++i)
-        if (!(now[i] * before[i].invert()).isEqual(way))
-            return;
-    if (!way.isIdentity(kVecTolerance))
+void letComponentFollow(const FamilySymbol& type, const FormerElements& changed, const kvo::Map<ElementId, Trf>& before,
+                        const kvo::Map<ElementId, Trf>& now) {
+    const ADocument& doc = *type.getDocument();
+    auto* instance = doc.getElementAs<FamilyInstance>(type.getOwnerInstanceId());
+    const auto* former = findFormer<FamilyInstance>(changed, doc, type.getOwnerInstanceId());
+    Trf way;
+    const bool haveGone = std::ranges::all_of(now, [&](const auto& frame) {
+        const Trf* was = kvo::find(before, frame.first);
+        return was && findWay(doc, frame.first, changed, &way) && (way * *was).isEqual(frame.second, kVecTolerance);
+    });
+    if (instance && former && !now.empty() && haveGone && !way.isIdentity(kVecTolerance))
         FamilyInstanceMoveHelper(instance).followContent(way, *former);
 }
 
@@ -62,7 +79,7 @@ void letContentFollowHosts(ADocument* doc) {
         const auto* type = doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId());
         if (!type || !type->isActive())
             continue;
-        const Arr<Trf> before = getFramesOnHosts(*family);
+        const kvo::Map<ElementId, Trf> before = getFramesOnHosts(*family);
         Family::regen(doc, id, *family->getDefaultParams(), type->getFamilyRefs(), nullptr, nullptr, nullptr, false);
         letComponentFollow(*type, changed, before, getFramesOnHosts(*family));
         doc->markAtomTouched(Atom(AtomType::Finish, type->getOwnerInstanceId()));  // rows repeat it with its content
