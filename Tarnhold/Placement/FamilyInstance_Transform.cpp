@@ -427,6 +427,11 @@ void FamilyInstance::setTrfAfterCompute(const Trf& trf, bool* changed) {
         *changed = true;
 }
 
+void DLLAccess_TarnholdImpl::findPlace(const Element* element, Trf* place) {
+    if (const auto* instance = asKindOf<const FamilyInstance>(element))
+        instance->computeTrf(place, nullptr, false);
+}
+
 void DLLAccess_TarnholdImpl::getFrameOfFamily(const Element* element, Trf* frame) {
     if (const auto* instance = asKindOf<const FamilyInstance>(element)) {
         *frame = instance->getTrf();

@@ -325,8 +325,8 @@ std::vector<Way> listMoves() {
         add("opened again, " + name, openAndMove, motion);
         add("group " + name, moveGroup, motion);
         add("group " + name + ", a member moved", moveMember, motion, goesAlone);
+        add("group " + name + ", a member of a group in it moved", moveInnerMember, motion, goesAlone);
     }
-    add("group mirrored, a member of a group in it moved", moveInnerMember, kMirrored, goesAlone);
     const struct {
         const char* name;
         Err (*work)(Scene&);

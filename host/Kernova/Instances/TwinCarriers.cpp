@@ -8,6 +8,7 @@
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
@@ -105,10 +106,12 @@ bool liesInFreePlane(const Element& element) {
 }
 
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
+    DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     for (const auto& [original, twin] : twins) {
         const ElementId* own = kvo::find(ownFaces, twin);
         ElementId theirs;
-        if (!own || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) || theirs == *own)
+        if (!own || !module || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) ||
+            theirs == *own)
             continue;
         const auto *plane = doc->getElementAs<SketchPlane>(*own),
                    *originalPlane = doc->getElementAs<SketchPlane>(theirs);
@@ -116,9 +119,15 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
             continue;
         const XYZ normal = plane->getZVector();
         const double left = vecDot(plane->getOrigin() - way.mapPoint(originalPlane->getOrigin()), normal);
-        if (const Err err = transformTwins(doc, {twin}, Trf::translation(left * normal)))
+        Element* element = doc->getElement(twin);
+        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, doc, *own))
             return err;
-        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(doc->getElement(twin), doc, *own))
+        // Some keep their place then, others their height above the plane.
+        Trf place, there;
+        module->findPlace(doc->getElement(original), &place);
+        module->findPlace(element, &there);
+        const XYZ step = way.mapPoint(place.getOrigin()) + left * normal - there.getOrigin();
+        if (const Err err = vecIsNull(step) ? Err_Success : transformTwins(doc, {twin}, Trf::translation(step)))
             return err;
     }
     return Err_Success;
