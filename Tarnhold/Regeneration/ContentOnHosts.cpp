@@ -59,11 +59,16 @@ void letComponentFollow(const FamilySymbol& type, const FormerElements& changed,
     auto* instance = doc.getElementAs<FamilyInstance>(type.getOwnerInstanceId());
     const auto* former = findFormer<FamilyInstance>(changed, doc, type.getOwnerInstanceId());
     Trf way;
+    if (!instance || !former || now.empty() || !findWay(doc, now.begin()->first, changed, &way) ||
+        way.isIdentity(kVecTolerance))
+        return;
     const bool haveGone = std::ranges::all_of(now, [&](const auto& frame) {
         const Trf* was = kvo::find(before, frame.first);
-        return was && findWay(doc, frame.first, changed, &way) && (way * *was).isEqual(frame.second, kVecTolerance);
+        Trf own;
+        return was && findWay(doc, frame.first, changed, &own) && own.isEqual(way, kVecTolerance) &&
+               (way * *was).isEqual(frame.second, kVecTolerance);
     });
-    if (instance && former && !now.empty() && haveGone && !way.isIdentity(kVecTolerance))
+    if (haveGone)
         FamilyInstanceMoveHelper(instance).followContent(way, *former);
 }
 
