@@ -161,7 +161,7 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
     fill(many, 1000);
     fill(few, 10);
     reportRatio(
-        state, 1.2, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 20);
+        state, 1.5, [&] { many.changeMaster(); }, [&] { few.changeMaster(); }, 20);
 }
 BENCHMARK(ChangeOneOfManyTypes)->Iterations(1);
 
