@@ -187,10 +187,13 @@ void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<Elemen
         if (former.count(member->getId()))
             continue;
         member->setDesignOptionId(getDesignOptionId());
-        if (getCreatedPhaseId().isValid() && (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
-                                              getPresence(*this, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
+        // Groups inside pass phases on to all their members, and these may have others.
+        if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() != getCreatedPhaseId() &&
+            (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
+             getPresence(*this, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
             member->setPhaseCreated_(getCreatedPhaseId());
-        if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId())
+        if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId() &&
+            member->getDemolishedPhaseId() != getDemolishedPhaseId())
             member->setPhaseDemolished_(getDemolishedPhaseId());
     }
 }

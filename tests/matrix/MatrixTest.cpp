@@ -75,6 +75,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"shelf in place", "pasted alone", "group upstairs, raised there"},
         {"shelf in place", "mirrored alone", "turned 37 together"},
         {"bench in place", "mirrored alone", "pasted alone"},
+        {"desk", "demolished", "group moved, a member of a group in it moved"},
         {"truss", "copied, turned 90", "opened again, moved"},
         {"hole in a sloping roof", "group alone", "row of storeys"},
         {"lamp at a ceiling", "group alone", "group upstairs"},

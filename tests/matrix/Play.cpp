@@ -97,14 +97,15 @@ void treatHolders(Scene& s) {
         }
         *ids = now;
     }
+    bool isWithBase = s.base.empty();
     for (const ElementId id : s.subject)
-        s.base.erase(id);
+        isWithBase |= s.base.erase(id) > 0;
     if (!isHeld)
         return;
     for (const ElementId id : s.doc.getAllElementIds())  // also a truss, of which only the members are seen
         if (const ElementId holder = s.findHolder(id); holder != id && s.subject.count(holder))
             s.members.insert(id);
-    if (s.base.empty())
+    if (isWithBase)
         s.aside = {0, -200, 0};
 }
 
