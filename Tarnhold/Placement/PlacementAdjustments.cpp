@@ -281,11 +281,7 @@ void FamilyInstance::getMoveRestrictionBasis(Matrix* basis) const {
         Trf trf = getTrf();
         if (m_workPlaneBased)
             computeTrf(&trf, nullptr, false);
-        if (type->isMirrored()) {  // it has the directions of the family
-            Trf mirror;
-            FamilySymbol::getMirrorTrf(&mirror);
-            trf = trf * mirror;
-        }
+        mirrorIfNeeded(&trf);  // the type has the directions of its family
         const Matrix& forbidden = type->getMoveRestrictions();
         *basis = Matrix(forbidden.numRows(), forbidden.numCols());
         for (int row = 0; row < forbidden.numRows(); ++row)

@@ -177,6 +177,11 @@ void moveGroup(Trial& t, const Motion& motion) {
         t.change([&] { return motion.apply(&t.s.doc, {group}, kCentre); }))
         t.expectMoved(t.everything(), motion.about(kCentre));
 }
+Err modify(Scene& s, ElementGroup* group, const Trf& way) {
+    group->beginModification();
+    const Err err = transformElements(&s.doc, setOf(s.subject), way);
+    return err ? err : group->finishModification();
+}
 void moveMember(Trial& t, const Motion& motion) {
     const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.s.aside);
     ElementGroup* group = nullptr;
@@ -184,11 +189,7 @@ void moveMember(Trial& t, const Motion& motion) {
             group = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group");
             return group && group->place(there) ? Err_Success : Err_Failure;
         }) &&
-        t.change([&] {
-            group->beginModification();
-            const Err err = transformElements(&t.s.doc, setOf(t.s.subject), way);
-            return err ? err : group->finishModification();
-        }))
+        t.change([&] { return modify(t.s, group, way); }))
         t.expectMovedCopies(t.subject(), way, there);
 }
 
@@ -203,11 +204,7 @@ void moveInnerMember(Trial& t, const Motion& motion) {
             all.insert(inner->getId());
             return placeGroup(t.s, all, there);
         }) &&
-        t.change([&] {
-            inner->beginModification();
-            const Err err = transformElements(&t.s.doc, setOf(t.s.subject), way);
-            return err ? err : inner->finishModification();
-        }))
+        t.change([&] { return modify(t.s, inner, way); }))
         t.expectMovedCopies(t.subject(), way, there);
 }
 

@@ -110,8 +110,7 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
     for (const auto& [original, twin] : twins) {
         const ElementId* own = kvo::find(ownFaces, twin);
         ElementId theirs;
-        if (!own || !module || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) ||
-            theirs == *own)
+        if (!own || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) || theirs == *own)
             continue;
         const auto *plane = doc->getElementAs<SketchPlane>(*own),
                    *originalPlane = doc->getElementAs<SketchPlane>(theirs);
@@ -120,14 +119,21 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
         const XYZ normal = plane->getZVector();
         const double left = vecDot(plane->getOrigin() - way.mapPoint(originalPlane->getOrigin()), normal);
         Element* element = doc->getElement(twin);
+        const auto moveBy = [&](const XYZ& step) {
+            return vecIsNull(step) ? Err_Success : transformTwins(doc, {twin}, Trf::translation(step));
+        };
+        const bool isComponent = module && asKindOf<Instance>(element);
+        if (const Err err = isComponent ? Err_Success : moveBy(left * normal))
+            return err;
         if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, doc, *own))
             return err;
-        // Some keep their place then, others their height above the plane.
+        if (!isComponent)
+            continue;
+        // Some components keep their place then, others their height above the plane.
         Trf place, there;
         module->findPlace(doc->getElement(original), &place);
         module->findPlace(element, &there);
-        const XYZ step = way.mapPoint(place.getOrigin()) + left * normal - there.getOrigin();
-        if (const Err err = vecIsNull(step) ? Err_Success : transformTwins(doc, {twin}, Trf::translation(step)))
+        if (const Err err = moveBy(way.mapPoint(place.getOrigin()) + left * normal - there.getOrigin()))
             return err;
     }
     return Err_Success;
