@@ -385,6 +385,7 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
                                          const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> all = *ids;
+    const PickIsMemberOfElementIdSet together(allMoved);
     const auto isMovedLevel = [&](ElementId id) {
         return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
     };
@@ -393,7 +394,7 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
         const Element* member = doc->getElement(id);
         if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
             ids->erase(id);
-            if (const Err err = inner->transformGroup(trf, nullptr, &moved))
+            if (const Err err = inner->transformGroup(trf, nullptr, &together))
                 return err;
         } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
                               std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {

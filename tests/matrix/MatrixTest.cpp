@@ -84,6 +84,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"sign on a plane", "group alone", "group placed, turned 37"},
         {"footing", "group alone", "mirrored askew with its host"},
         {"bar", "group alone", "all levels raised by 10"},
+        {"hatch, slab in place", "group moved, a member of a group in it moved", "group placed, turned 90"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
