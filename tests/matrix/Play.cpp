@@ -106,7 +106,7 @@ void treatHolders(Scene& s) {
         if (const ElementId holder = s.findHolder(id); holder != id && s.subject.count(holder))
             s.members.insert(id);
     if (isWithBase)
-        s.aside = {0, -200, 0};
+        s.aside = s.away;
 }
 
 // They can't be seen by themselves: parts of walls end at planes, and hosts have holes.
@@ -160,6 +160,7 @@ bool begin(Scene& s, const Way& first) {
         addNew(getAll<RefPlane>(s), planes, &s.bystanders);
     const Trf& way = trial.getWay(areReplaced);
     s.aside = way.mapVector(s.aside);
+    s.away = way.mapVector(s.away);
     if (s.whenThicker)
         s.whenThicker = way.mapVector(*s.whenThicker);
     treatHolders(s);

@@ -96,6 +96,7 @@ void drawAttachedColumn(Scene& s) {
 void drawColumnInWall(Scene& s) {
     s.draw([&] { s.on(s.addWall({0, 6, 0}, {20, 6, 0})); });
     drawColumn(s, OST_Columns);
+    s.away = {};  // it is cut by its wall
     s.turns = false;
     s.isCarried = false;
 }
@@ -119,6 +120,7 @@ void drawTruss(Scene& s) {
     const FamilySymbol *shape = loadFamily(&s.doc, family.path), *beam = BeamFamily().load(&s.doc);
     s.draw([&] { s.treat(s.d.addTruss(shape, beam, {0, 0, 10}, {12, 0, 10})); });
     s.turns = true;
+    s.aside = {0, 12, 0};  // and not into each other
 }
 void drawJoists(Scene& s) {
     s.storey = 1;
