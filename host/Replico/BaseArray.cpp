@@ -673,6 +673,9 @@ void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
     for (const Arr<ElementId>& member : m_members)
         for (const ElementId id : member)
             children->insert(id);
+    for (const ArrayCopy& copy : m_copies)  // also planes that their members have left
+        for (const auto& [original, twin] : copy.m_twins)
+            children->insert(twin);
     Element::addCopyChildren(args, children, copied);
 }
 

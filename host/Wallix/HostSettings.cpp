@@ -49,6 +49,11 @@ double getFormerHeight(const FormerElements& former, const SketchedHost& host) {
     return height;
 }
 
+// What goes aside on a slope gets higher or lower.
+double getRiseOnSlope(const SketchedHost& host) {
+    return isSloping(host) ? host.getSketch()->getMotionInPlane().getOrigin().z : 0.0;
+}
+
 bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* target) {
     const auto *original = asKindOf<const SketchedHost>(&comparison.original),
                *own = asKindOf<const SketchedHost>(&comparison.own);
@@ -56,10 +61,12 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
     if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
         due == height)
         return false;
+    if (!target)
+        return !almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own));
     auto* host = asKindOf<SketchedHost>(target);
-    const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
-    // What goes aside on a slope gets higher or lower, and so do its copies: they keep their difference.
-    if (double now = 0.0; first && isSloping(*host) && first->getHeightAboveLevel(&now)) {
+    const auto* first = target->getDocument()->getElementAs<SketchedHost>(original->getId());
+    // Copies on a slope go aside, too, and keep their difference.
+    if (double now = 0.0; host && first && isSloping(*host) && first->getHeightAboveLevel(&now)) {
         const FormerElements former = CommitRounds::getFormerElements(*host->getDocument());
         height = now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
     }

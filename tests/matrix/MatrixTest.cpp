@@ -85,6 +85,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"footing", "group alone", "mirrored askew with its host"},
         {"bar", "group alone", "all levels raised by 10"},
         {"hatch, slab in place", "group moved, a member of a group in it moved", "group placed, turned 90"},
+        {"desk on a slope", "ring", "group placed, moved"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -286,7 +286,7 @@ std::vector<Way> listMoves() {
         {"moved alone", shiftAlone, goesAlone},
         {"turned there and back",
          [](Trial& t) {
-             moveThereAndBack(t, {"", {}, 40}, {"", {}, -40});
+             moveThereAndBack(t, {"", {}, -60}, {"", {}, 60});  // where no copies are
          }},
         {"mirrored there and back", [](Trial& t) { moveThereAndBack(t, kMirroredAskew, kMirroredAskew); }},
         {"pasted alone", pasteAlone, goesAlone},
