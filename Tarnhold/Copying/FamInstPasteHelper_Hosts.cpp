@@ -548,6 +548,15 @@ static void takeStoreyOfFace(FamilyInstance* instance, const FamilyInstance& sou
         instance->setScheduleOnlyLevelId(storey, true);
 }
 
+// Along what was drawn in place.
+static bool hasSlid(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
+    const InplaceInsertionHelper *own = copy.getInplaceInsertionHelper(), *old = source.getInplaceInsertionHelper();
+    XYZ place, former, normal;
+    return !own || !old || own->getInstanceOriginAndNormal(copy.getHostElem(), &place, &normal) ||
+           old->getInstanceOriginAndNormal(source.getHostElem(), &former, &normal) ||
+           vecAlmostEqual(place, way.mapPoint(former));
+}
+
 // The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
@@ -565,6 +574,8 @@ void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyIns
             findWallOnWay(doc, source, args);
         else if (asKindOf<const SketchedHost>(source.getHostElem()))
             findSlabOnWay(doc, source, args);
+        else if (isInShapedHost(m_instance) && !hasSlid(*m_instance, source, *args->getWay()))
+            reportLost(doc, args);
     }
     takeStoreyOfFace(m_instance, source, *args->getWay());
 }

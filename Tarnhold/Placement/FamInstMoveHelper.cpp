@@ -350,6 +350,9 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         detachAndTransform(trf);
     } else if (!isOnPlane) {
         shiftOrigin(step, isHostMoved);
+        if (isRaisedAlone && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
+            vecAlmostEqual(getPlace(), place))
+            refuseByItself(kStaysInHost);
         XYZ direction, axis;
         m_instance->getNonModifiedRefDir(&direction);
         m_instance->getZAxis(&axis);

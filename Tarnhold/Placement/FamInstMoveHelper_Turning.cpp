@@ -28,6 +28,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -109,7 +110,7 @@ void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const Fail
 
 // Members of a group find their place where that is put.
 void FamilyInstanceMoveHelper::refuseByItself(const FailureDefinitionId& id) const {
-    if (!m_instance->isElementGroupMember(true))
+    if (!m_instance->isElementGroupMember(true) || !FreePlacementScope::isOpen())
         refuse(*m_instance, id);
 }
 

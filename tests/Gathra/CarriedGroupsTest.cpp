@@ -203,6 +203,15 @@ TEST_F(CarriedGroupsTest, AGroupMovedToAnotherWallStandsInThat) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
+TEST_F(CarriedGroupsTest, AWindowCantLeaveItsWallWithinItsGroupEither) {
+    EXPECT_NE(change([&] {
+                  doc.getElementAs<ElementGroup>(group)->beginModification();
+                  transformElements(&doc, {ids[0]}, Trf::translation({0, -3, 0}));
+                  doc.getElementAs<ElementGroup>(group)->finishModification();
+              }),
+              Err_Success);
+}
+
 TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
     VWall* there = nullptr;
     ElementId twin;
