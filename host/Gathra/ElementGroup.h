@@ -120,6 +120,7 @@ private:
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
+    bool isPlaneOfInnerGroups(ElementId id) const;
     Err moveInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                     const kvo::Set<int>& unchanged);

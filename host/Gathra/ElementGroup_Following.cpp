@@ -21,6 +21,7 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -312,6 +313,16 @@ static void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementI
             addWithMembers(doc, member, all);
 }
 
+// What lies in it is not made again, and would go twice where a new plane went.
+bool ElementGroup::isPlaneOfInnerGroups(ElementId id) const {
+    const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id)
+                                     ? ElemDepFunctions::getChildren(getDocument(), id)
+                                     : Arr<ElementId>();
+    return !users.empty() && std::none_of(users.begin(), users.end(), [this](ElementId user) {
+        return getGroupHelper()->getMemberIndex(user) >= 0;
+    });
+}
+
 // New groups inside come with their members: these may stand in members of this one.
 Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                               const kvo::Set<int>& unchanged) {
@@ -324,9 +335,15 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<Element
             twins[id] = found->second;
         if (!m_members.count(index))
             addWithMembers(*doc, id, &originals);
-        else if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index))
+        else if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index) && !source.isPlaneOfInnerGroups(id))
             originals.insert(id);
     }
+    // What was drawn in place moves with all its content, also with what stands for a wall of a group around this one.
+    for (const ElementId id : kvo::Set<ElementId>(originals))
+        if (const auto* family = doc->getElementAs<FamilyBase>(id); family && family->isInPlace())
+            for (const ElementId part : family->getContents().getIds())
+                if (twins.count(part))
+                    originals.insert(part);
     if (const Err err = updateTwins(doc, originals, &twins, former))
         return err;
     preTouch();
