@@ -87,7 +87,7 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
 }
 
 // The whole group or row in place of its members.
-void treatHolders(Scene& s) {
+void treatHolders(Scene& s, const Ids& hosts) {
     bool isHeld = false;
     for (Ids* ids : {&s.subject, &s.base}) {
         Ids now;
@@ -105,8 +105,10 @@ void treatHolders(Scene& s) {
     for (const ElementId id : s.doc.getAllElementIds())  // also a truss, of which only the members are seen
         if (const ElementId holder = s.findHolder(id); holder != id && s.subject.count(holder))
             s.members.insert(id);
+    const bool staysOnHost =
+        std::ranges::any_of(hosts, [&](ElementId id) { return !s.subject.count(s.findHolder(id)); });
     if (isWithBase)
-        s.aside = s.away;
+        s.aside = staysOnHost ? 0.25 * s.aside : XYZ(0, -200, 0);
 }
 
 // They can't be seen by themselves: parts of walls end at planes, and hosts have holes.
@@ -120,7 +122,7 @@ Ids getAll(const Scene& s) {
 // it did not come out as geometry has it.
 bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
-    const Ids planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
+    const Ids hosts = s.base, planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
     Trial trial(s, start);
     first.work(trial);
     if (!trial.getFaults().empty())
@@ -160,10 +162,10 @@ bool begin(Scene& s, const Way& first) {
         addNew(getAll<RefPlane>(s), planes, &s.bystanders);
     const Trf& way = trial.getWay(areReplaced);
     s.aside = way.mapVector(s.aside);
-    s.away = way.mapVector(s.away);
+    s.off = way.mapVector(s.off);
     if (s.whenThicker)
         s.whenThicker = way.mapVector(*s.whenThicker);
-    treatHolders(s);
+    treatHolders(s, hosts);
     if (trial.staysOnBase() && !start.volumes.empty())
         s.aside = {};  // there the base is cut already
     return true;

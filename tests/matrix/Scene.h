@@ -31,7 +31,7 @@ struct Scene {
 
     // What holds for this kind.
     XYZ aside{4, 0, 0};              // on this way it stays on its host; null when it can't go alone
-    XYZ away{0, -200, 0};            // on this way a row of it looks the same, far from all else; null: nowhere
+    XYZ off{0, -200, 0};             // and on this one it leaves its host
     bool turns = false;              // also alone
     bool isRaised = true;            // with its level
     bool isCarried = true;           // by its base, or else there is no telling where it stays

@@ -29,7 +29,6 @@ void drawLedge(Scene& s) {
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.draw([&] { s.treat(s.d.placeAlong(type, {12, -0.25, 4}, {5, -0.25, 4}, wall)); });
     s.whenThicker = {0, -0.25, 0};
-    s.away = {200, 0, 0};
 }
 void drawKerb(Scene& s) {
     const FamilySymbol* type = s.load(OST_Site, Template::Line);

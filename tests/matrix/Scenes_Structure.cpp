@@ -96,7 +96,6 @@ void drawAttachedColumn(Scene& s) {
 void drawColumnInWall(Scene& s) {
     s.draw([&] { s.on(s.addWall({0, 6, 0}, {20, 6, 0})); });
     drawColumn(s, OST_Columns);
-    s.away = {};  // it is cut by its wall
     s.turns = false;
     s.isCarried = false;
 }

@@ -8,6 +8,7 @@ struct Way {
     std::string name;
     std::function<void(Trial&)> work;
     std::function<bool(const Scene&)> fits = {};  // none: all
+    bool isLast = false;                          // nothing can be said of what comes after it
 };
 const std::vector<Way>& getWays();
 const Way* findWay(const std::string& name);  // null when there is none

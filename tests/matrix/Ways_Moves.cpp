@@ -53,6 +53,18 @@ void shiftAlone(Trial& t) {
     if (t.change([&] { return transformElements(&t.s.doc, setOf(t.s.subject), way); }))
         t.expectMoved(t.subject(), way);
 }
+// Or the user is told why not. It may stand lower then, and no longer be cut.
+void leaveHost(Trial& t) {
+    if (!t.change([&] { return transformElements(&t.s.doc, setOf(t.s.subject), Trf::translation(t.s.off)); }))
+        return;
+    const Looks now = lookAt(t.s.doc);
+    for (const ElementId id : t.subject()) {
+        const Look& look = t.before().at(id);
+        const auto found = now.find(id);
+        if (found == now.end() || vecDist2d(found->second.shape.middle(), look.shape.middle() + t.s.off) > 1)
+            t.complain(look.kind + " has not left its host");
+    }
+}
 void moveAlone(Trial& t, const Motion& motion) {
     const XYZ middle = t.middle() + XYZ(0.3, 0.2, 0);
     if (t.change([&] { return motion.apply(&t.s.doc, t.s.subject, middle); }))
@@ -289,6 +301,8 @@ std::vector<Way> listMoves() {
              moveThereAndBack(t, {"", {}, -60}, {"", {}, 60});  // where no copies are
          }},
         {"mirrored there and back", [](Trial& t) { moveThereAndBack(t, kMirroredAskew, kMirroredAskew); }},
+        {"off its host", leaveHost,
+         [](const Scene& s) { return !vecIsNull(s.aside) && !vecIsNull(s.off) && !s.base.empty(); }, true},
         {"pasted alone", pasteAlone, goesAlone},
         {"pasted twice", [](Trial& t) { pasteOften(t, false); }},
         {"into another project", [](Trial& t) { pasteElsewhereAndSave(t, false); }},

@@ -67,15 +67,16 @@ std::vector<Step> rollSteps(const Options& options, const Kind& kind, const Scen
     std::seed_seq seed(kind.name.begin(), kind.name.end());
     std::mt19937 dice(seed);
     dice.discard(1000 * options.seed);
-    const auto roll = [&] {
+    const auto roll = [&](bool isFirst) {
         while (true)
-            if (const Way& way = getWays()[dice() % getWays().size()]; !way.fits || way.fits(scene))
+            if (const Way& way = getWays()[dice() % getWays().size()];
+                (!way.fits || way.fits(scene)) && !(isFirst && way.isLast))
                 return &way;
     };
     std::vector<Step> steps;
     for (int i = 0; i < count; ++i) {
-        const Way* first = roll();
-        steps.push_back({roll(), first});
+        const Way* first = roll(true);
+        steps.push_back({roll(false), first});
     }
     return steps;
 }
@@ -158,8 +159,9 @@ int main(int argc, char** argv) {
                      "[KIND [WAY]]\n";
         return 2;
     }
-    if (!options.first.empty() && !findWay(options.first)) {
-        std::cerr << "There is no way \"" << options.first << "\"\n";
+    const Way* first = findWay(options.first);
+    if (!options.first.empty() && (!first || first->isLast)) {
+        std::cerr << "There is no first way \"" << options.first << "\"\n";
         return 2;
     }
     std::vector<const Kind*> kinds;
