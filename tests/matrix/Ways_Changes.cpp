@@ -326,7 +326,12 @@ std::vector<Way> listChanges() {
         {"in a design option", giveOption},
         {"pasted into an option", pasteIntoOption},
         {"in a later phase",
-         [](Trial& t) { usePhases(t, [](Element* element, ElementId phase) { element->setPhaseCreated_(phase); }); }},
+         [](Trial& t) { usePhases(t, [](Element* element, ElementId phase) { element->setPhaseCreated_(phase); }); },
+         [](const Scene& s) {  // nothing goes before it came
+             const Ids ids = s.all();
+             return std::ranges::none_of(
+                 ids, [&](ElementId id) { return s.doc.getElement(id)->getDemolishedPhaseId().isValid(); });
+         }},
         {"demolished",
          [](Trial& t) {
              usePhases(t, [](Element* element, ElementId phase) { element->setPhaseDemolished_(phase); });
