@@ -1,6 +1,7 @@
 // What stays in its place while something else changes: levels, hosts, families, options, phases and values.
 #include "Ways.h"
 
+#include "Kernova/Curves/CurveDriver.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -30,6 +31,12 @@ bool hasThinHost(const Scene& s) {
     return !s.base.empty() && std::ranges::all_of(s.base, [&](ElementId id) {
         const auto* host = s.doc.getElementAs<HostObj>(id);
         return !host || host->getTypeId() != s.thickLayers;
+    });
+}
+bool hasWall(const Scene& s) {
+    return std::ranges::any_of(s.base, [&](ElementId id) {
+        const auto* wall = s.doc.getElementAs<VWall>(id);
+        return wall && wall->getCurve() && wall->getCurve()->curveType() == 1;
     });
 }
 bool giveLayers(Trial& t, ElementId type) {
@@ -65,6 +72,30 @@ void thickenHost(Trial& t) {
 void thickenHostAndBack(Trial& t) {
     if (giveLayers(t, t.s.thickLayers) && giveLayers(t, t.s.layers))
         t.expectAsBefore();
+}
+
+void changeWallsAndBack(Trial& t, Err (*there)(VWall*), Err (*back)(VWall*)) {
+    for (const auto work : {there, back})
+        if (!t.change([&] {
+                for (const ElementId id : t.s.base)
+                    if (auto* wall = t.s.doc.getElementAs<VWall>(id))
+                        if (const Err err = work(wall))
+                            return err;
+                return Err_Success;
+            }))
+            return;
+    t.expectAsBefore();
+}
+Err flipWall(VWall* wall) {
+    wall->flip_(wall->getDocument());
+    return Err_Success;
+}
+template <int kLonger>
+Err lengthenWall(VWall* wall) {
+    const GCurve* curve = wall->getCurve();
+    const XYZ from = curve->getEnd(0), to = curve->getEnd(1);
+    return wall->getCurveDriverForWrite()->setCurve(wall, GLine(from, to + kLonger * (to - from).unit()).copy(), true,
+                                                    true);
 }
 
 // ---- Families and types
@@ -322,6 +353,8 @@ std::vector<Way> listChanges() {
         {"families loaded again", loadAgain},
         {"next version and back", loadNextVersion},
         {"edited in place", editInPlace},
+        {"wall flipped there and back", [](Trial& t) { changeWallsAndBack(t, flipWall, flipWall); }, hasWall},
+        {"wall longer and back", [](Trial& t) { changeWallsAndBack(t, lengthenWall<3>, lengthenWall<-3>); }, hasWall},
         {"another type and back", changeType},
         {"in a design option", giveOption},
         {"pasted into an option", pasteIntoOption},

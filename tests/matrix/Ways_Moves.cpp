@@ -179,6 +179,22 @@ void placeGroupThere(Trial& t, const Motion& motion) {
     if (t.change([&] { return placeGroup(t.s, t.s.all(), motion.about(kCentre)); }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
+void placeAndUngroup(Trial& t) {
+    const Trf there = kTurnedAskew.about(kCentre);
+    Arr<ElementId> groups;
+    if (t.change([&] {
+            ElementGroup* first = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group");
+            const ElementGroup* second = first ? first->place(there) : nullptr;
+            if (second)
+                groups = {first->getId(), second->getId()};
+            return second ? Err_Success : Err_Failure;
+        }) &&
+        t.change([&] {
+            t.s.doc.deleteElementsAndChildren(groups);
+            return Err_Success;
+        }))
+        t.expectCopies(t.everything(), {there});
+}
 void moveGroup(Trial& t, const Motion& motion) {
     ElementId group;
     if (t.change([&] {
@@ -230,6 +246,16 @@ void makeRow(Trial& t, bool isAlone) {
     const Trf step = getStep(t.s, isAlone);
     if (t.change([&] { return repeat(t.s, isAlone ? t.s.subject : t.s.all(), step, 3); }))
         t.expectCopies(isAlone ? t.subject() : t.everything(), {step, step * step});
+}
+void changeCount(Trial& t) {
+    t.stayOnBase();
+    BaseArray* row = nullptr;
+    if (t.change([&] {
+            row = BaseArray::create(&t.s.doc, listOf(t.s.subject), Trf::translation(t.s.aside), 3);
+            return row ? Err_Success : Err_Failure;
+        }) &&
+        t.change([&] { return row->setCount(4); }) && t.change([&] { return row->setCount(2); }))
+        t.expectCopies(t.subject(), {Trf::translation(t.s.aside)});
 }
 void moveFirstOfRow(Trial& t, bool isAlone) {
     if (isAlone)
@@ -313,6 +339,8 @@ std::vector<Way> listMoves() {
         {"row alone", [](Trial& t) { makeRow(t, true); }, goesAlone},
         {"row, the first moved", [](Trial& t) { moveFirstOfRow(t, false); }, goesAlone},
         {"row alone, the first moved", [](Trial& t) { moveFirstOfRow(t, true); }, goesAlone},
+        {"row alone, longer and shorter", changeCount, goesAlone},
+        {"group placed and dissolved", placeAndUngroup},
         {"ring", makeRing},
         {"pasted upstairs, mirrored", pasteUpstairsMirrored, goesUpstairs},
     };
