@@ -85,12 +85,11 @@ void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstanc
     touchPlace();
 }
 
-// Alone it slides along the levels and walls that it was drawn on. Away from them it does not go, unless it is a new
-// copy that leaves them behind.
+// Alone it slides along the levels and walls that it was drawn on. Away from them it does not go, unless it is a copy
+// that leaves them behind.
 bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     Matrix basis;
-    const bool isNewCopy = FreePlacementScope::isOpen() && !m_instance->getGRep();
-    if (getInPlaceFamily() && !isNewCopy)
+    if (getInPlaceFamily() && !FreePlacementScope::isOpen())
         m_instance->getMoveRestrictionBasis(&basis);
     if (basis.numRows() == 0 || vecIsNull(step))
         return false;
