@@ -336,8 +336,8 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     if (!follows && isHeldBack(step))
         refuse(*m_instance, kKeepsItsDistance);
     const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
-    const bool isRaisedAlone = !follows && !isHostMoved && trf.isTranslation();
-    if (isRaisedAlone && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
+    const bool isShiftedAlone = !follows && !isHostMoved && trf.isTranslation();
+    if (isShiftedAlone && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
         refuseByItself(kStaysInHost);
     XYZ normal;
     m_instance->getPlacementNormal(&normal);
@@ -350,7 +350,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         detachAndTransform(trf);
     } else if (!isOnPlane) {
         shiftOrigin(step, isHostMoved);
-        if (isRaisedAlone && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
+        if (isShiftedAlone && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
             vecAlmostEqual(getPlace(), place))
             refuseByItself(kStaysInHost);
         XYZ direction, axis;
