@@ -122,7 +122,7 @@ Ids getAll(const Scene& s) {
 // it did not come out as geometry has it.
 bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
-    const Ids hosts = s.base, planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
+    const Ids planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
     Trial trial(s, start);
     first.work(trial);
     if (!trial.getFaults().empty())
@@ -147,6 +147,7 @@ bool begin(Scene& s, const Way& first) {
         }
         s.storey += trial.isUpstairs();
     }
+    const Ids hosts = s.base;
     Ids twins;
     for (const auto& [id, copy] : copies)
         twins.insert(copy);
