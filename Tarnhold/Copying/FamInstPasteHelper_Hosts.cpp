@@ -557,10 +557,24 @@ static bool hasSlid(const FamilyInstance& copy, const FamilyInstance& source, co
            vecAlmostEqual(place, way.mapPoint(former));
 }
 
+// What was drawn in place keeps its distance from walls that stay.
+static bool hasStayed(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
+    Outline box, former;
+    return copy.getBBox(&box) && source.getBBox(&former) && vecAlmostEqual(box.getCenter(), former.getCenter()) &&
+           !vecAlmostEqual(way.mapPoint(former.getCenter()), former.getCenter());
+}
+
 // The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
         return;
+    if (const Family* family = m_instance->getFamInstFamily(); family && family->isInPlace()) {
+        if (!args->isRegenerated())
+            args->setWaitsForRegeneration();
+        else if (hasStayed(*m_instance, source, *args->getWay()))
+            reportLost(doc, args);
+        return;
+    }
     const bool hasLeft = hasLeftFace(*m_instance, source);
     if (hasLeft || isOnGroundOf(*m_instance, source)) {
         if (!args->isRegenerated())

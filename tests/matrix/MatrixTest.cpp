@@ -88,6 +88,7 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
         {"desk on a slope", "ring", "group placed, moved"},
         {"ledge on a wall", "group alone", "group turned 37, a member moved"},
         {"shelf in place", "row alone", "group moved, a member of a group in it moved"},
+        {"shelf in place", "group alone", "off its host"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);

@@ -58,7 +58,6 @@ void drawShelfInPlace(Scene& s) {
         VarSketch* outline = s.d.addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
         ExtrusionElem::create(&s.doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}));
     }));
-    s.off = {};  // it stays there, also when a group around it goes
 }
 void drawBenchInPlace(Scene& s) {
     Floor* slab = nullptr;
