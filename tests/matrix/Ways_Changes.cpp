@@ -98,6 +98,19 @@ Err lengthenWall(VWall* wall) {
                                                     true);
 }
 
+Ids getHosts(const Scene& s) {
+    Ids hosts = s.base;
+    std::erase_if(hosts, [&](ElementId id) { return !s.doc.getElementAs<HostObj>(id); });
+    return hosts;
+}
+// With or without what stood on it: that it lasts is enough.
+void deleteHost(Trial& t) {
+    t.change([&] {
+        t.s.doc.deleteElementsAndChildren(listOf(getHosts(t.s)));
+        return Err_Success;
+    });
+}
+
 // ---- Families and types
 FamilyInstance* getComponent(const Trial& t, ElementId id) {
     auto* component = t.s.doc.getElementAs<FamilyInstance>(id);
@@ -355,6 +368,7 @@ std::vector<Way> listChanges() {
         {"edited in place", editInPlace},
         {"wall flipped there and back", [](Trial& t) { changeWallsAndBack(t, flipWall, flipWall); }, hasWall},
         {"wall longer and back", [](Trial& t) { changeWallsAndBack(t, lengthenWall<3>, lengthenWall<-3>); }, hasWall},
+        {"host deleted", deleteHost, [](const Scene& s) { return !getHosts(s).empty(); }, true},
         {"another type and back", changeType},
         {"in a design option", giveOption},
         {"pasted into an option", pasteIntoOption},
