@@ -307,6 +307,54 @@ bool tellsPlace(const std::string& param) {
                                                 "Structural Beam End1 Elevation"};
     return names.count(param) || param.starts_with("Structural Attachment");
 }
+// All places of the group show what is set in one, but doors have numbers of their own.
+void changeMembers(Trial& t) {
+    ADocument& doc = t.s.doc;
+    const Trf way = Trf::translation({40, 25, 0});
+    ElementGroup* group = nullptr;
+    if (!t.change([&] {
+            group = ElementGroup::create(&doc, listOf(t.s.all()), "Group");
+            return group && group->place(way) ? Err_Success : Err_Failure;
+        }))
+        return;
+    const int steps = doc.getTransactions().getNumUndoSteps();
+    for (const ElementId id : t.s.subject) {
+        Arr<ElementId> params;
+        if (doc.getElementAs<FamilyInstance>(id))
+            doc.getElement(id)->publicListParams(&params);
+        for (const ElementId param : params) {
+            const Owner<ParameterValue> other = getOther(t.s, id, param);
+            if (!other || !doc.getElement(id)->isParameterModifiable(param) || param == DOOR_NUMBER)
+                continue;
+            Err err = Err_Success;
+            const bool isRefused = change(doc, [&] {
+                group->beginModification();
+                err = doc.getElement(id)->setParameterValue(param, other.get());
+                group->finishModification();
+            });
+            const Looks now = lookAt(doc);
+            const std::string name = nameOfParam(doc, param);
+            const auto valueOf = [&](const Look& look) {
+                const auto found = look.values.find(name);
+                return found == look.values.end() ? "" : found->second;
+            };
+            for (const ElementId member : t.everything()) {
+                const auto own = now.find(member);
+                if (isRefused || err || own == now.end())
+                    continue;
+                const Shape due = own->second.shape.moved(way);
+                if (std::ranges::none_of(now, [&](const auto& pair) {
+                        const Look& look = pair.second;
+                        return look.kind == own->second.kind && look.shape.distanceTo(due) < 1e-3 &&
+                               std::abs(look.shape.volume - due.volume) < 1e-3 && valueOf(look) == valueOf(own->second);
+                    }))
+                    t.complain(own->second.kind + " has no twin when \"" + name + "\" is " + textOf(doc, *other));
+            }
+            while (doc.getTransactions().getNumUndoSteps() > steps)
+                doc.getTransactions().undo();
+        }
+    }
+}
 void changeSecondOfRow(Trial& t) {
     ADocument& doc = t.s.doc;
     const Ids ids = t.s.all();
@@ -386,6 +434,7 @@ std::vector<Way> listChanges() {
         {"values", [](Trial& t) { changeValues(t, t.s.subject); }},
         {"values of its type", [](Trial& t) { changeValues(t, getTypes(t)); }},
         {"values in a row", changeSecondOfRow},
+        {"values in a group", changeMembers},
     };
     for (const double rise : {0.5, 10.0, 25.0, -3.0})
         ways.push_back({"all levels raised by " + say(rise), [=](Trial& t) { raiseLevels(t, rise); }, isRaised});
