@@ -434,7 +434,7 @@ std::vector<Way> listChanges() {
         {"values", [](Trial& t) { changeValues(t, t.s.subject); }},
         {"values of its type", [](Trial& t) { changeValues(t, getTypes(t)); }},
         {"values in a row", changeSecondOfRow},
-        {"values in a group", changeMembers},
+        {"values in a group", changeMembers, {}, true},
     };
     for (const double rise : {0.5, 10.0, 25.0, -3.0})
         ways.push_back({"all levels raised by " + say(rise), [=](Trial& t) { raiseLevels(t, rise); }, isRaised});
