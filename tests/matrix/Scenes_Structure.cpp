@@ -90,6 +90,7 @@ void drawAttachedColumn(Scene& s) {
                                               ColumnAttachmentJustification::Midpoint, 0);
     });
     s.turns = false;
+    s.isCarried = false;
     s.isRaised = false;
     s.aside = {0, 4, 0};
 }
