@@ -158,7 +158,8 @@ void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADo
     const HostObj* host = instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!host || !type) {
-        A_WARN("Deleting level of hostless instance");
+        if (!instance->getHostElem())  // a wall that was drawn in place has no level that counts here
+            A_WARN("Deleting level of hostless instance");
         instance->invalidateAssocLevelId();
         return;
     }

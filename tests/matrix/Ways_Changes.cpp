@@ -103,10 +103,10 @@ Ids getHosts(const Scene& s) {
     std::erase_if(hosts, [&](ElementId id) { return !s.doc.getElementAs<HostObj>(id); });
     return hosts;
 }
-// With or without what stood on it: that it lasts is enough.
-void deleteHost(Trial& t) {
+// With or without what stood on them: that it lasts is enough.
+void deleteThese(Trial& t, const Ids& ids) {
     t.change([&] {
-        t.s.doc.deleteElementsAndChildren(listOf(getHosts(t.s)));
+        t.s.doc.deleteElementsAndChildren(listOf(ids));
         return Err_Success;
     });
 }
@@ -416,7 +416,9 @@ std::vector<Way> listChanges() {
         {"edited in place", editInPlace},
         {"wall flipped there and back", [](Trial& t) { changeWallsAndBack(t, flipWall, flipWall); }, hasWall},
         {"wall longer and back", [](Trial& t) { changeWallsAndBack(t, lengthenWall<3>, lengthenWall<-3>); }, hasWall},
-        {"host deleted", deleteHost, [](const Scene& s) { return !getHosts(s).empty(); }, true},
+        {"host deleted", [](Trial& t) { deleteThese(t, getHosts(t.s)); },
+         [](const Scene& s) { return !getHosts(s).empty(); }, true},
+        {"level deleted", [](Trial& t) { deleteThese(t, {t.s.ground->getId()}); }, {}, true},
         {"another type and back", changeType},
         {"in a design option", giveOption},
         {"pasted into an option", pasteIntoOption},
