@@ -311,10 +311,11 @@ bool tellsPlace(const std::string& param) {
 void changeMembers(Trial& t) {
     ADocument& doc = t.s.doc;
     const Trf way = Trf::translation({40, 25, 0});
-    ElementGroup* group = nullptr;
+    ElementId groupId;
     if (!t.change([&] {
-            group = ElementGroup::create(&doc, listOf(t.s.all()), "Group");
-            return group && group->place(way) ? Err_Success : Err_Failure;
+            ElementGroup* made = ElementGroup::create(&doc, listOf(t.s.all()), "Group");
+            groupId = made ? made->getId() : ElementId();
+            return made && made->place(way) ? Err_Success : Err_Failure;
         }))
         return;
     const int steps = doc.getTransactions().getNumUndoSteps();
@@ -328,6 +329,7 @@ void changeMembers(Trial& t) {
                 continue;
             Err err = Err_Success;
             const bool isRefused = change(doc, [&] {
+                auto* group = doc.getElementAs<ElementGroup>(groupId);
                 group->beginModification();
                 err = doc.getElement(id)->setParameterValue(param, other.get());
                 group->finishModification();
@@ -366,7 +368,8 @@ void changeSecondOfRow(Trial& t) {
         }))
         return;
     const int steps = doc.getTransactions().getNumUndoSteps();
-    for (const ElementId id : doc.getElementAs<BaseArray>(row)->getMember(1)) {
+    const Arr<ElementId> second = doc.getElementAs<BaseArray>(row)->getMember(1);
+    for (const ElementId id : second) {
         Arr<ElementId> params;
         if (doc.getElementAs<FamilyInstance>(id))
             doc.getElement(id)->publicListParams(&params);
