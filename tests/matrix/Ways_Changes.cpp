@@ -305,7 +305,7 @@ bool tellsPlace(const std::string& param) {
                                                 "Instance Sill Height",
                                                 "Structural Beam End0 Elevation",
                                                 "Structural Beam End1 Elevation"};
-    return names.count(param) || param.starts_with("Structural Attachment");
+    return names.count(param) || param.find("Attachment") != std::string::npos;
 }
 // All places of the group show what is set in one, but doors have numbers of their own.
 void changeMembers(Trial& t) {
