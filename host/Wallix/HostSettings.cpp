@@ -36,9 +36,16 @@ bool takeOverWall(const RegisterSettings::Comparison& comparison, Element* targe
 }
 const RegisterSettings kWall(takeOverWall);
 
+const SketchPlane* getPlane(const SketchedHost& host) {
+    return host.getSketch() ? host.getSketch()->getSketchPlane() : nullptr;
+}
 bool isSloping(const SketchedHost& host) {
-    const SketchPlane* plane = host.getSketch() ? host.getSketch()->getSketchPlane() : nullptr;
+    const SketchPlane* plane = getPlane(host);
     return plane && !vecsAreParallel(plane->getZVector(), {0.0, 0.0, 1.0});
+}
+bool slopeAlike(const SketchedHost& one, const SketchedHost& other) {
+    const SketchPlane *plane = getPlane(one), *otherPlane = getPlane(other);
+    return plane && otherPlane && vecsAreParallel(plane->getZVector(), otherPlane->getZVector());
 }
 
 // Before the change that is going on.
@@ -61,14 +68,19 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
     if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
         due == height)
         return false;
-    if (!target)
-        return !almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own));
     auto* host = asKindOf<SketchedHost>(target);
-    const auto* first = target->getDocument()->getElementAs<SketchedHost>(original->getId());
-    // Copies on a slope go aside, too, and keep their difference.
-    if (double now = 0.0; host && first && isSloping(*host) && first->getHeightAboveLevel(&now)) {
-        const FormerElements former = CommitRounds::getFormerElements(*host->getDocument());
-        height = now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
+    if (isSloping(*own)) {
+        const FormerElements former = CommitRounds::getFormerElements(*own->getDocument());
+        const Element* const* before = kvo::find(former, own->getId());
+        const bool isNew = before && !*before;  // it may have gone another way on its slope than the first on that
+        if (!target && isNew && almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own)))
+            return false;
+        // Copies go aside, too, and keep their difference.
+        const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
+        if (double now = 0.0; first && first->getHeightAboveLevel(&now))
+            height = isNew && !slopeAlike(*first, *host)
+                         ? now
+                         : now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
     }
     if (host)
         host->setHeightAboveLevel(height);

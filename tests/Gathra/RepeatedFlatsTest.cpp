@@ -640,6 +640,16 @@ TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
         ASSERT_TRUE(roof->getBBox(&first) && doc.getElement(copy)->getBBox(&second));
         EXPECT_TRUE(vecAlmostEqual(second.getMin() - first.getMin(), {30, 0, 0}, 1e-6)) << second.getMin().z;
     }
+    // One that lies higher keeps its height, also when the first gets as much lower on the slope.
+    auto* other = doc.getElementAs<Roof>(copy);
+    double height = 0;
+    Outline before, now;
+    ASSERT_TRUE(other->getHeightAboveLevel(&height));
+    must([&] { other->setHeightAboveLevel(height + 1); });
+    ASSERT_TRUE(other->getBBox(&before));
+    must([&] { transformElements(&doc, {roof->getId()}, Trf::translation({5, 0, 0})); });
+    ASSERT_TRUE(doc.getElement(copy)->getBBox(&now));
+    EXPECT_TRUE(vecAlmostEqual(now.getMin() - before.getMin(), {5, 0, 0}, 1e-6)) << now.getMin().z;
 }
 
 // Its outline has lain in a plane of its own since the group was turned.
