@@ -374,14 +374,13 @@ TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
                 ->setSegLocked(author.evaluator, 0, true);
         }
     });
-    const XYZ before = part->getTrf().getOrigin();
     for (const double more : {2.0, 1.0, 3.0}) {
         draft.change([&] {
             EXPECT_EQ(draft.family->setValues({{sizes[0], 5 + more}, {sizes[1], 5 + 2 * more}}), Err_Success);
         });
         Outline box;
         ASSERT_TRUE(part->getBBox(&box));
-        EXPECT_LT(vecDist(box.getMin(), before + XYZ(more, 2 * more, 0)), 1e-6) << more;
+        EXPECT_LT(vecDist(box.getMin(), {more, 10 + 2 * more, 0}), 1e-6) << more;
     }
 }
 
