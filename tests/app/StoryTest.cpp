@@ -11,6 +11,7 @@
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -31,6 +32,14 @@ TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
     EXPECT_EQ(text.find("contradict each other"), text.rfind("contradict each other")) << "told twice: " << text;
     EXPECT_NE(text.find("tried with other values: nothing is wrong"), std::string::npos) << text;
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
+}
+
+// They show what no other test asks for. After a change that is meant, tools/renew-pictures takes the new ones over.
+TEST(HostProgram, DrawsThePicturesOfTheDocumentation) {
+    const std::string docs = SOURCE_FOLDER "/docs/", &folder = HostProgram::get().folder;
+    for (const auto& [shown, drawn] : {std::pair("plan", "Plan"), std::pair("section", "Section"),
+                                       std::pair("front", "Front"), std::pair("pavilion", "PavilionPulled")})
+        EXPECT_TRUE(textOf(docs + shown + ".svg") == textOf(folder + "/" + drawn + ".svg")) << drawn;
 }
 
 TEST(HostProgram, FirstProgramOfTheDocumentationWorks) {
