@@ -36,8 +36,11 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/CopiedWalls.h"
@@ -432,8 +435,8 @@ const RegenHelper* VWall::getRegenHelper() const { return const_cast<VWall*>(thi
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
 
-int VWall::getSideFaceId(int side, bool withInsertHoles) const {
-    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+static int findSideFaceId(const VWall& wall, int side, bool withInsertHoles) {
+    const GeomStep* step = wall.getGeomSteps().findGStep(wall.getGeomSteps().firstBRepGStep());
     if (side < 0 || side > 1)
         A_WARN("A wall has no side of that index");
     if (!step || side < 0 || side > 1)
@@ -442,8 +445,17 @@ int VWall::getSideFaceId(int side, bool withInsertHoles) const {
                                            : FaceHist(HostBodyGStep::kUncutSide, side));
 }
 
+// A dimension that names no face would measure from the middle of the wall.
+int VWall::getSideFaceId(int side, bool withInsertHoles) const {
+    ADocument* doc = getDocument();
+    const RegenStepRepository* steps = doc && !getGeometry() ? doc->getRegenStepRepository() : nullptr;
+    if (steps && !steps->isSettled() && !steps->isRegenerating() && doc->getTransactions().isOpen())
+        doc->regenerate(RegenerateOptions("sides of a new wall"));
+    return findSideFaceId(*this, side, withInsertHoles);
+}
+
 const Face* VWall::getSideFace_(int side) const {
-    return asKindOf<Face>(getGeometryFromId(getSideFaceId(side, false)));
+    return asKindOf<Face>(getGeometryFromId(findSideFaceId(*this, side, false)));
 }
 
 int VWall::getTopOrBottomEndFaceId(bool top, bool, bool) const {

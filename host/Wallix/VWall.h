@@ -68,8 +68,8 @@ public:
     void getWallsAtControlJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false, bool = false) const;
     void getWallsAtSideJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false) const;
 
-    // The face of a side: as the solid has it, or the hidden one without the holes of inserts. -1 before the wall has
-    // been regenerated.
+    // The face of a side: as the solid has it, or the hidden one without the holes of inserts. A wall that has just
+    // been drawn is regenerated for it.
     int getSideFaceId(int side, bool withInsertHoles) const;
     const Face* getSideFace_(int side) const;
     // The ends as the solid has them, joined or not.

@@ -167,4 +167,34 @@ TEST_F(SampleHostsTest, ADrainThatOpensItsFloorHasNotLeftIt) {
     EXPECT_EQ(told(), "");
 }
 
+// Its back is held at the face of the sample.
+TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtThinOnes) {
+    ADocument family;
+    Drawing author(&family);
+    initStyleSettings(&family, UnitSystem::Metric);
+    DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&family, AString(), OST_Furniture);
+    change(family, [&] {
+        const Level* level = author.addLevel(0);
+        const ElementId layers = author.draw(new BasicWallType(&family, 2, WallFunction::Exterior))->getId();
+        const VWall* sample =
+            makeNewWall(WallClass::Basic, &family, GLine({-5, 0, 0}, {5, 0, 0}), layers, level->getId(), 9);
+        const RefPlane* back = author.addPlane(1, -1);
+        const GeomRef face(sample->getId(), sample->getSideFaceId(1, true));
+        LinearConstraint::create(&family, {face, Drawing::refTo(back)}, {0, 1, 0}, {0, 0, 1})
+            ->setSegLocked(author.evaluator, 0, true);
+        VarSketch* top =
+            author.addSketch(author.addSketchPlane(level), {{0, -3, 0}, {4, -3, 0}, {4, -1, 0}, {0, -1, 0}});
+        for (const int side : {0, 2})
+            author.addDimension(back, top->getCurveElem(side), {0, 1, 0}, top, true);
+        ExtrusionElem::create(&family, top, 0, 3);
+    });
+    EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&family, "Template", ElementId()));
+    ASSERT_EQ(KindProject::load(family), "");
+    const Instance* counter = nullptr;
+    change(doc, [&] { counter = d.place(type("Kind"), pointFor(Template::Wall), wall); });
+    Outline box;
+    ASSERT_TRUE(counter && counter->getBBox(&box)) << d.reason;
+    EXPECT_NEAR(box.getMax().y / kMm, 400, 1e-6);  // the wall is 200 thick, and lies about y = 500
+}
+
 }  // namespace
