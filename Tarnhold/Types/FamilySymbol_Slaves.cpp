@@ -406,8 +406,12 @@ ElementId FamilySymbol::createSlave(OwnerArr<FamilyRef>& refs, const FamilyParam
     if (master->getMayBeStretchable())
         slave->setStretchPrototypeId(prototype ? prototype->getId() : ElementId());
     // It belongs where its family does: to the one in which that is nested, and not to one that is drawn in place now.
+    // One that a part was given from outside is nested nowhere, and only visits the document of the family around it.
+    ElementId outerFamilyId = getSymbolFamily()->getFamilyId();
+    if (!outerFamilyId.isValid() && doc->isContentDocument())
+        outerFamilyId = doc->getOwnerFamilyId();
     const ElementId id = [&] {
-        const FamIdSetter besideFamily(doc, getSymbolFamily()->getFamilyId());
+        const FamIdSetter besideFamily(doc, outerFamilyId);
         return doc->addSymbol(slave, ElementId());
     }();
     addDetermStepsToRegen(slave, doc, nullptr);

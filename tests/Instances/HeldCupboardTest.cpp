@@ -140,6 +140,9 @@ TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
         EXPECT_NEAR(Drawing::volumeOfAll(place((std::string("Unit:") + size.name).c_str())),
                     size.width * 2 * thickness[size.front], 1e-6)
             << size.name;
+    ASSERT_EQ(load(fronts[1], "Own"), Err_Success);
+    EXPECT_EQ(set(findType("Unit:A"), "Front", findType("Own:Own")->getId()), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(place("Unit:A")), 4 * 2 * thickness[1], 1e-6) << "one that the project has";
 }
 
 }  // namespace
