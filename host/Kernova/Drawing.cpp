@@ -27,6 +27,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -350,6 +351,9 @@ Err Drawing::move(Element* element, const XYZ& way) {
         return Err_InvalidInput;
     if (const Err err = refuseToMoveAlone(*element))
         return err;
+    const auto* line = asKindOf<CurveElem>(element);
+    if (const Sketch* sketch = line ? line->getSketchAny() : nullptr; sketch && sketch->getCurveLoops().empty())
+        element->getDocument()->regenerate(RegenerateOptions("Drawing::move"));  // its lines don't hang together yet
     const kvo::Set<ElementId> moved{element->getId()};
     const Trf shift = Trf::translation(way);
     const EarlierCalls::Move call(element->getDocument(), moved, shift);

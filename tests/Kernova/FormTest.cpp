@@ -216,6 +216,16 @@ TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
     EXPECT_FALSE(GeomCombination::getContainingGeomCombination(doc.getElement(copies[first])));
 }
 
+TEST_F(World, ANewOutlineStaysClosedWhenOneOfItsLinesIsMoved) {
+    const ExtrusionElem* board = nullptr;
+    change([&] {
+        VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}});
+        board = ExtrusionElem::create(&doc, outline, 0, 1);
+        Drawing::move(outline->getCurveElem(2), {0, 1, 0});
+    });
+    EXPECT_NEAR(volumeOf(board), 12, 1e-9);
+}
+
 TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     SweepElem* rail = nullptr;
     VarSketch* path = nullptr;
