@@ -40,6 +40,11 @@ struct AuthorsFormsTest : Shop {
         EXPECT_TRUE(element->getBBox(&box));
         return box.getSize();
     }
+    static GeomRef refOf(const FamilyInstance* part, FamilyInstanceReferenceType::Enum kind) {
+        GeomRef ref;
+        EXPECT_TRUE(part->convertPickToGeomRef(*part->getReferences(kind)[0], &ref));
+        return ref;
+    }
     // Locks an end of a curve to a plane.
     void hold(const RefPlane* plane, const CurveElem* curve, int end, int axis) {
         auto* lock = LinearConstraint::create(&doc, {Drawing::refTo(plane), GeomRef(curve->getId(), -1, end)},
@@ -381,6 +386,36 @@ TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
         Outline box;
         ASSERT_TRUE(part->getBBox(&box));
         EXPECT_LT(vecDist(box.getMin(), {more, 10 + 2 * more, 0}), 1e-6) << more;
+    }
+}
+
+TEST_F(AuthorsFormsTest, APartThatIsHeldAtBothEdgesReachesFromPlaneToPlane) {
+    FamilyDraft board;
+    board.change([&] {
+        board.addBox(board.addLength("Width", 4, true), board.addLength("Depth", 1), board.addLength("Height", 1));
+        for (const ElementId id : board.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+            if (auto* plane = board.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
+                plane->setReferenceName(plane->getOrigin().x < 1 ? FamilyPredefRef::Left : FamilyPredefRef::Right);
+    });
+    board.addType("B");
+    ASSERT_EQ(load(&doc, board.doc, "Board"), Err_Success);
+    const FamilyInstance* part = draft.nest(findType(doc, "Board:B"));
+    ElementId width;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        for (const auto& [plane, edge] :
+             {std::pair(left, FamilyInstanceReferenceType::Left), std::pair(right, FamilyInstanceReferenceType::Right)})
+            LinearConstraint::create(&doc, {Drawing::refTo(plane), refOf(part, edge)}, {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(author.evaluator, 0, true);
+    });
+    for (const double wide : {6.0, 3.0}) {
+        give(width, wide);
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 0, 1e-6) << wide;
+        EXPECT_NEAR(box.getMax().x, wide, 1e-6) << wide;
     }
 }
 

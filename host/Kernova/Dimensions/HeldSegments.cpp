@@ -29,10 +29,10 @@ public:
         ElementEvaluator evaluator(&dimension);
         m_ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
         m_element = m_ref ? dimension.getDocument()->getElement(m_ref->getElementId()) : nullptr;
-        Arr<Atom> atoms;
         if (m_element)
-            Ref::addRefAtoms(*m_ref, &atoms, dimension.getDocument());
-        m_hasMoved = std::any_of(atoms.begin(), atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
+            Ref::addRefAtoms(*m_ref, &m_atoms, dimension.getDocument());
+        m_hasMoved =
+            std::any_of(m_atoms.begin(), m_atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
         m_isResized = asKindOf<Instance>(m_element) && std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) {
                           return atom.getType() == AtomType::Param && atom.getElementId() == m_element->getId();
                       });
@@ -47,12 +47,17 @@ public:
     bool hasMoved() const { return m_hasMoved; }
     bool isResized() const { return m_isResized; }
     bool isComponent() const { return getRank() == 0; }
-    // One can't move without the other. Each end of a line has a place of its own.
+    // One can't move without the other. Each end of a line has a place of its own, and so has each edge of a component
+    // that can be stretched.
     bool isTiedTo(const SegEnd& other) const {
         if (!m_element || m_element != other.m_element)
             return false;
         const int ends[] = {m_ref->getSubTag(), other.m_ref->getSubTag()};
-        return !asKindOf<CurveElem>(m_element) || ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
+        if (asKindOf<CurveElem>(m_element))
+            return ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
+        return m_isResized || !asKindOf<Instance>(m_element) ||
+               std::find_first_of(m_atoms.begin(), m_atoms.end(), other.m_atoms.begin(), other.m_atoms.end()) !=
+                   m_atoms.end();
     }
     Element* getElement() const { return m_element; }
     // A component that was just given a size keeps it, and goes there as a whole.
@@ -83,6 +88,7 @@ private:
     const Dimension& m_dimension;
     const GeomRef* m_ref;
     Element* m_element;
+    Arr<Atom> m_atoms;  // of its place
     bool m_hasMoved = false;
     bool m_isResized = false;
 };
