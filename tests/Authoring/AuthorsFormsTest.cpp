@@ -389,6 +389,37 @@ TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
     }
 }
 
+TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsShareTheWidthEvenly) {
+    FamilyDraft knob;
+    knob.change([&] {
+        knob.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::CenterLeftRight);
+        ExtrusionElem::create(&knob.doc,
+                              knob.author.addSketch(knob.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    knob.addType("K");
+    ASSERT_EQ(load(&doc, knob.doc, "Knob"), Err_Success);
+    FamilyInstance* const parts[] = {draft.nest(findType(doc, "Knob:K")), draft.nest(findType(doc, "Knob:K"))};
+    ElementId width;
+    draft.change([&] {
+        width = draft.addLength("Width", 6);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 6);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        constexpr auto kMiddle = FamilyInstanceReferenceType::CenterLeftRight;
+        const Arr<GeomRef> refs = {Drawing::refTo(left), refOf(parts[0], kMiddle), refOf(parts[1], kMiddle),
+                                   Drawing::refTo(right)};
+        LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
+    });
+    const auto expectThirds = [&](double wide, const char* when) {
+        for (const int i : {0, 1})
+            EXPECT_NEAR(parts[i]->getTrf().getOrigin().x, wide * (i + 1) / 3, 1e-6) << when << ", " << i;
+    };
+    expectThirds(6, "drawn");
+    give(width, 9.0);
+    expectThirds(9, "wider");
+    draft.change([&] { Drawing::move(parts[0], {1, 0, 0}); });
+    expectThirds(9, "dragged");
+}
+
 TEST_F(AuthorsFormsTest, APartThatIsHeldAtBothEdgesReachesFromPlaneToPlane) {
     FamilyDraft board;
     board.change([&] {

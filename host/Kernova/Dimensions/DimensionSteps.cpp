@@ -223,6 +223,8 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     const FamilyBase* family = getFamilyOf(dimension);
     for (int seg = 0; family && seg < dimension->getNumSegs(evaluator); ++seg)
         turnHeldLine(*dimension, seg);
+    if (family)
+        shareEvenly(*dimension, getRegeneratingAtoms());
     dimension->followReferences();
     const bool isOfOwner =
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();

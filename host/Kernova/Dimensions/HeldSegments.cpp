@@ -192,3 +192,31 @@ bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& 
     }
     return false;
 }
+
+void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved) {
+    ElementEvaluator evaluator(&dimension);
+    const int numSegs = dimension.getNumSegs(evaluator);
+    if (numSegs < 2 || !dimension.isSegAmongEquals(evaluator, 0) || dimension.getSketchAnyId().isValid())
+        return;
+    std::vector<double> places{0.0};
+    for (int seg = 0; seg < numSegs; ++seg) {
+        double measured = 0.0;
+        if (dimension.measureSeg(seg, &measured))
+            return;
+        places.push_back(places.back() + measured);
+    }
+    const SegEnd start(dimension, 0, moved);
+    if (start.isComponent() || SegEnd(dimension, numSegs, moved).isComponent())
+        return;
+    for (int i = 1; i < numSegs; ++i) {
+        const SegEnd part(dimension, i, moved);
+        const double wanted = places.back() * i / numSegs;
+        if (!part.isComponent() || !part.canFollow() || almostEqual(places[i], wanted))
+            continue;
+        if (const ElementId rival = findRival(dimension, i, part, start, moved); rival.isValid()) {
+            postContradiction(dimension.getDocument(), {dimension.getId(), rival});
+            return;
+        }
+        part.move((wanted - places[i]) * dimension.getDimDir());
+    }
+}

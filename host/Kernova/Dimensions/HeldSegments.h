@@ -16,3 +16,6 @@ void turnHeldLine(const Dimension& dimension, int seg);
 // moved by itself stays. False when neither can. What follows must not be held by something else; that goes to the
 // user.
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
+
+// Where segments of a family are equal, the components between its planes go to where these end.
+void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);
