@@ -450,6 +450,18 @@ TEST_F(AuthorsFormsTest, APartThatIsHeldAtBothEdgesReachesFromPlaneToPlane) {
     }
 }
 
+TEST_F(AuthorsFormsTest, OnlyWhatEachPartHasForItselfFollowsAParameter) {
+    Desk desk;
+    desk.addSize("D", 2);
+    ASSERT_EQ(load(&doc, desk.doc, "Desk"), Err_Success);
+    FamilyInstance* part = draft.nest(findType(doc, "Desk:D"));
+    draft.change([&] {
+        const ElementId size = draft.addLength("Size", 4);
+        EXPECT_EQ(PEP::bindProp(part, paramOf(part, "Height"), size), Err_Success);
+        EXPECT_EQ(PEP::bindProp(part, paramOf(part, "Width"), size), Err_NotInstanceParameter);
+    });
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -100,6 +101,15 @@ static void leaveToFamily(const Element* element) {
         family->setContentBehind(true);
 }
 
+// What all components of a type have in common.
+static bool belongsToType(const Element& element, ElementId propId) {
+    const ADocument* doc = element.getDocument();
+    const auto* type = doc ? doc->getElementAs<ElementType>(element.getTypeId()) : nullptr;
+    const FamilyBase* family = type && propId.getInt() >= 0 ? type->getSymbolFamilyBase() : nullptr;
+    const FamilyParams* params = family ? family->getDefaultParams() : nullptr;
+    return params && params->lookup(propId) && !params->isInstanceParam(propId);
+}
+
 Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
     if (!element || propId == ElementId())
         return Err_InvalidInput;
@@ -114,6 +124,8 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
     }
     if (ParamStorage own; getParamValue(element, propId, &own) == Err_NotFound)
         return Err_NotFound;  // it would follow in vain
+    if (belongsToType(*element, propId))
+        return Err_NotInstanceParameter;
     getCellForWrite(element)->m_bindings[propId] = paramId;
     leaveToFamily(element);
     const ADocument* doc = element->getDocument();

@@ -19,7 +19,8 @@ struct PEP {
     // -1 as property asks whether any is bound. The output may be null.
     static bool isBoundProp(const Element* element, ElementId propId, ElementId* paramId = nullptr);
     static bool isBoundSymbol(const Element* element, ElementId* paramId = nullptr);
-    static Err bindProp(Element* element, ElementId propId, ElementId paramId);  // -1 unbinds; only it sets the value
+    // -1 unbinds; only it sets the value. Refuses with Err_NotInstanceParameter what a component shares with its type.
+    static Err bindProp(Element* element, ElementId propId, ElementId paramId);
     static Err bindSymbol(Element* element, ElementId paramId);
     static void clearBindings(Element* element);
     static Arr<ElementId> listParametrizedPropIds(const Element* element);  // ascending, without the type
