@@ -622,6 +622,10 @@ TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
     everywhere([&](const ADocument& in) { expect(in, "1500|3000", 4500); });
     change([&] { Drawing::move(last, at(250, 0)); });
     expect(doc, "1750|3000", 4750);
+    change([&] { dimension->setSegsEqual(true); });
+    expect(doc, "1750|3000", 4750);
+    change([&] { Drawing::move(last, at(1250, 0)); });
+    expect(doc, "EQ|EQ", 6000);
 }
 
 TEST_F(DrawnInViewsTest, AChainMeasuresWhatHasPassedItsNeighbourInItsNewPlace) {

@@ -67,6 +67,7 @@ private:
         return width;
     }
     AString getText(int seg, int unitType) const;
+    bool areSegsEqual() const;
 
     const Dimension& m_dimension;
     const ADocument* m_doc;
@@ -167,13 +168,21 @@ void DimensionDrawer::addText(const AString& text, const XYZ& middle, const XYZ&
     m_graphics->attachSubNode(std::move(node));
 }
 
+// In buildings nothing keeps them so.
+bool DimensionDrawer::areSegsEqual() const {
+    for (int seg = 1; seg < m_dimension.getNumSegs(m_evaluator); ++seg)
+        if (!almostEqual(m_dimension.getSegValue(m_evaluator, seg), m_dimension.getSegValue(m_evaluator, 0)))
+            return false;
+    return true;
+}
+
 // Equal segments say so, and those of families which parameter they stand for. Drawings say once in which unit they
 // are; only feet are written out.
 AString DimensionDrawer::getText(int seg, int unitType) const {
     const auto* withTexts = asKindOf<LinearDimString>(&m_dimension);
     if (withTexts && !withTexts->getSegText(seg).isEmpty())
         return withTexts->getSegText(seg);
-    if (m_dimension.displayEq() && m_dimension.isSegAmongEquals(m_evaluator, seg))
+    if (m_dimension.displayEq() && m_dimension.isSegAmongEquals(m_evaluator, seg) && areSegsEqual())
         return "EQ";
     const AUnits& units = *getAUnits(m_doc);
     const bool showsUnit = unitType == UnitType::Angle || units.getDisplayUnitSystem_() != UnitSystem::Metric;
