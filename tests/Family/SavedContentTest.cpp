@@ -2,6 +2,7 @@
 #include "BoardFamily.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Files/SqlDatabase.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -50,6 +51,21 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
     EXPECT_EQ(transaction.commit(), Err_Success);
     EXPECT_NEAR(volumeOf(wholeAgain), 7, 1e-9);  // the hole is as far from both planes as it was
     EXPECT_EQ(facesOf(wholeAgain), facesOf(whole));
+}
+
+// Undo may make a project again of what was saved as a family, and a damaged file may have lost who follows whom.
+TEST_F(SavedContentTest, SolidsFollowPlanesOfWhichTheFileTellsNothing) {
+    const AString path((folder + "/board.fam").c_str());
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    change([&] { doc.setOwnerFamilyId(ElementId()); });
+    ASSERT_EQ(DocumentFile::save(&doc), Err_Success);
+    for (const char* damage : {"", "DELETE FROM dependencies"}) {
+        SqlDatabase(path.str(), SqlDatabase::OpenExisting).exec(damage);
+        const Owner<ADocument> copy = DocumentFile::open(path).document;
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(changeIn(copy.get(), [&] { move(copy->getElement(right->getId()), {2, 0, 0}); }), Err_Success);
+        EXPECT_NEAR(volumeOf(copy->getElement(board->getId())), 10, 1e-9) << damage;
+    }
 }
 
 }  // namespace

@@ -28,6 +28,7 @@ struct DocumentFileState {
     bool onlySaveAs = false;
     ChangedElements unsavedElements;
     std::unordered_set<int> unsavedDependencies;
+    bool lacksDependencies = false;  // the file was saved as a family
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
     // Left by the reading for later upgrades (getUpgradeNotes), by the type of the notes.

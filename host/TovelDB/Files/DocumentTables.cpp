@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -349,7 +350,7 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
         if (rows.getInt(1))
             dependencies.markChanged(id);
     }
-    if (!isAnyThere && !hasDependencies(doc))
+    if ((!isAnyThere && !hasDependencies(doc)) || hasLostRows(index))
         for (ElementId id : doc.getAllElementIds())
             dependencies.markChanged(id);
 }
@@ -432,8 +433,10 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     if (!hasDependencies(doc)) {
         dependencies.takeChangedTexts();
         m_numRowsGained -= SqlStatement(m_db, "DELETE FROM dependencies WHERE document = ?").run(index);
+        doc.getFileState()->lacksDependencies = true;
         return;
     }
+    all = std::exchange(doc.getFileState()->lacksDependencies, false) || all;  // undo has made it a project again
     const std::vector<int> changed = dependencies.getChanged();
     const std::unordered_set<int> stale(changed.begin(), changed.end());
     std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
