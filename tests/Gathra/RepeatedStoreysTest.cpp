@@ -298,6 +298,15 @@ TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     modify(room, wall->getId(), {1, 0, 0});
 }
 
+TEST_F(RepeatedStoreysTest, AGroupOfSlabsGoesWithItsOwnStorey) {
+    ElementGroup *group = makeGroup({drawSlab(floor)->getId()}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const ElementId groupId = group->getId(), aboveId = above->getId();
+    must([&] { doc.deleteElementAndChildren(floor->getId()); });
+    EXPECT_FALSE(doc.getElement(groupId));
+    EXPECT_TRUE(doc.getElement(aboveId));
+}
+
 // Nothing else of the group stood there.
 TEST_F(RepeatedStoreysTest, WhatWasDeletedInOnePlaceComesBackOnItsStorey) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();

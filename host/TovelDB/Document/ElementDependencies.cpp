@@ -37,6 +37,9 @@ void ElementDependencies::update() const {
                 continue;  // most changes are of something else
             forget(id);
             enter(id, std::move(parents));
+            const Element* element = m_doc->getElement(ElementId(id));
+            if (element && element->getGroupId().isValid())
+                m_changed.add(element->getGroupId());  // it goes with the level of its members
         }
     }
 }
