@@ -59,7 +59,7 @@ TEST_F(SavedContentTest, SolidsFollowPlanesOfWhichTheFileTellsNothing) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     change([&] { doc.setOwnerFamilyId(ElementId()); });
     ASSERT_EQ(DocumentFile::save(&doc), Err_Success);
-    for (const char* damage : {"", "DELETE FROM dependencies"}) {
+    for (const char* damage : {"", "UPDATE dependencies SET parents = 'x'", "DELETE FROM dependencies"}) {
         SqlDatabase(path.str(), SqlDatabase::OpenExisting).exec(damage);
         const Owner<ADocument> copy = DocumentFile::open(path).document;
         ASSERT_TRUE(copy);

@@ -346,8 +346,13 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
         const ElementId id(readId(rows, 0));
         if (!doc.getElement(id))
             continue;
-        dependencies.restore(id, AString(rows.getText(2)));
-        if (rows.getInt(1))
+        bool isStale = rows.getInt(1);
+        try {
+            dependencies.restore(id, AString(rows.getText(2)));
+        } catch (const CorruptDataException&) {
+            isStale = true;  // the element knows it
+        }
+        if (isStale)
             dependencies.markChanged(id);
     }
     if ((!isAnyThere && !hasDependencies(doc)) || hasLostRows(index))
