@@ -22,6 +22,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
@@ -127,6 +128,8 @@ Err FamDimConstrMgrImpl::redoAllConstraints(const WriteAccess<FamDimConstrMgr>& 
         *changed = false;
     const bool hasChanged = FamDimConstrRebuild(*this, access, loading).run();
     GrefAndDirRegistry::get().clear();
+    for (const auto& [key, owner] : m_drivenDimSegs)  // they follow others now, without a change of their own
+        getDoc()->getRegenDependencyIndex().markChanged(key.getElementId());
     if (changed)
         *changed = hasChanged;
     return Err_Success;

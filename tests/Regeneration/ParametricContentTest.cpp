@@ -48,6 +48,20 @@ TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {
     EXPECT_NEAR(volumeOf(board), 3, 1e-9);
 }
 
+TEST_F(ParametricContentTest, ABoardReachesUpToThePlaneToWhichItsTopIsLocked) {
+    RefPlane* ceiling = nullptr;
+    change([&] { ceiling = addPlane(2, 1); });
+    change([&] {
+        const GeomRef top(board->getId(), board->getEndFaceId(1));
+        LinearConstraint::create(&doc, {refTo(ceiling), top}, {0, 0, 1}, {0, 1, 0}, ElementId())
+            ->setSegLocked(evaluator, 0, true);
+    });
+    for (const double height : {2.0, 3.0}) {
+        change([&] { move(ceiling, {0, 0, 1}); });
+        EXPECT_NEAR(volumeOf(board), 6 * height, 1e-9);
+    }
+}
+
 TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     change([&] {
         LinearConstraint* depth =
