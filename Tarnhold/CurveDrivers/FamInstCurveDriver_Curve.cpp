@@ -13,6 +13,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 
 #include <algorithm>
@@ -82,6 +83,7 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
 Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach) {
     if (!inst || (end != 0 && end != 1))
         return Err_InvalidInput;
+    EarlierCalls::letFollow(inst->getDocument(), {inst->getId()});
     if (!hasComputedSketchPlane(inst)) {
         XYZ origin, normal;
         if (FamInstUtil::getSketchOrComputedPlaneParams(inst, &origin, &normal, true))

@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "Types/FamilySymbol.h"
@@ -171,6 +172,7 @@ Err StructCurveDriverBase::setRotation(FamilyInstance* inst, double angle, bool 
         return Err_InvalidInput;
     if (angle == m_rotation)
         return Err_Success;
+    EarlierCalls::letFollow(inst->getDocument(), {inst->getId()});
     inst->preTouch();
     inst->markAtomTouched(AtomType::Param, STRUCTURAL_BEND_DIR_ANGLE);
     touchWholeCurveAtoms(inst);

@@ -171,6 +171,22 @@ TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
         continue;
 }
 
+TEST_F(MovedFramingTest, AStudIsTurnedAndAnArchTiltedOnTheStoreyThatTheSameChangeRaises) {
+    FamilyInstance *stud = drawLine({0, 20, 0}, {0, 20, 8}),
+                   *arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
+    change([&] {
+        ground->setElevation_(1);
+        roof->setElevation_(9);
+        setLength(stud, STRUCTURAL_BEND_DIR_ANGLE, 0.3);
+        setLength(arch, STRUCTURAL_BEAM_END0_ELEVATION, 0.5);
+    });
+    expectEnd(stud, 0, {0, 20, 1}, "the foot of the stud");
+    expectEnd(arch, 0, {10, 0, 9.5}, "the higher end of the arch");
+    expectEnd(arch, 1, {0, 10, 9}, "its other end");
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
     FamilyInstance* beams[2] = {};
     const GLine lines[] = {GLine({0, 0, 8}, {10, 0, 8}), GLine({10, 0, 8}, {10, 10, 8})};
