@@ -162,6 +162,17 @@ TEST_F(MovedFramingTest, ABeamInAPlaneGoesUpWhenItIsPasted) {
     expectSettled();
 }
 
+TEST_F(MovedFramingTest, ACopiedColumnIsAsHighAsTheSameChangeHasMadeTheFirstOne) {
+    FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        setLength(column, FAMILY_TOP_LEVEL_OFFSET_PARAM, 0.5);
+        copyElementsInPlace(&project, nullptr, {column->getId()}, &copies);
+        transformElements(&project, {copies.at(column->getId())}, Trf::translation({0, 20, 0}));
+    });
+    expectBox(project.getElement(copies.at(column->getId())), {-0.5, 19.5, 0}, {0.5, 20.5, 8.5}, "the copy");
+}
+
 TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
     PasteOptions options;

@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Pasting/ElementCutting.h"
@@ -116,6 +117,8 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         const kvo::Map<ElementId, ElementId>* substitutions) {
     if (!doc || (cutting.withCopyChildren && refusePartsCopiedAlone(doc, ids)))
         return Err_InvalidInput;
+    if (cutting.withCopyChildren)
+        EarlierCalls::letStand(doc, {ids.begin(), ids.end()});
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
     const ElementId base = doc->reserveSequentialIds(static_cast<int>(toCopy.size()));
     kvo::Map<ElementId, ElementId> copyOf;

@@ -168,11 +168,12 @@ void EarlierCalls::letStand(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (!isAnyWaiting(doc))
         return;
     const kvo::Set<ElementId> all = withMembersOfGroups(doc, withPlacingElements(doc, ids));
-    const auto isNew = [&](ElementId id) {
+    const MovedSince* moved = findMoved(doc);
+    const auto isUnsettled = [&](ElementId id) {
         const auto* component = doc->getElementAs<Instance>(id);
-        return component && !component->getGRep();
+        return component && (!component->getGRep() || (moved && hasMoved(doc, *moved, id)));
     };
-    if (std::any_of(all.begin(), all.end(), isNew))
+    if (std::any_of(all.begin(), all.end(), isUnsettled))
         settle(doc);
     else
         letFollow(doc, ids);

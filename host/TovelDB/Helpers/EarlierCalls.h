@@ -16,7 +16,7 @@ namespace EarlierCalls {
 
 // Before a call that moves the elements: they catch up with what carries them, unless that moves along now.
 void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
-// Before a call that copies the elements: components that have just been drawn find out where they are.
+// Before a call that copies the elements: components that have just been drawn or changed find out where they are.
 void letStand(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that deletes the elements: what they connect follows through them a last time.
 void letPass(ADocument* doc, const Arr<ElementId>& ids);
