@@ -132,6 +132,8 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
+    if (id == INSTANCE_FREE_HOST_OFFSET_PARAM && isWorkPlaneBasedInst() && !isWorkPlaneBasedAttached())
+        EarlierCalls::letStand(getDocument(), {getId()});  // it has just been moved, and finds its face again
     // A value that it has already leaves nothing to undo, unless the same change has asked for another one.
     ParamStorage current, underway;
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);

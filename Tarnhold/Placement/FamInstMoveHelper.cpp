@@ -35,6 +35,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -217,7 +218,11 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
 
 // The instance leaves its work plane, and finds it again when it comes to rest there.
 void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
-    if (!m_instance->getGRep())  // placed in this change: it has been nowhere yet
+    const ADocument* doc = m_instance->getDocument();
+    const Atom placement(AtomType::InstancePlacement, m_instance->getId());
+    const bool isLifted =
+        m_instance->isWorkPlaneBasedAttached() && doc->getRegenStepRepository()->isAtomTouched(placement, doc);
+    if (!m_instance->getGRep() || isLifted)  // placed in this change, or given another distance from its face
         m_instance->regenTrf(nullptr);
     m_instance->detachFromWorkPlane(false);
     XYZ origin, direction, axis;

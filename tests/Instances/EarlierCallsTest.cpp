@@ -17,6 +17,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId deckId, beamId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
+    ElementId lampId;               // on the ceiling
     ElementGroup* group = nullptr;  // of another sign
 
     void SetUp() override {
@@ -47,6 +48,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
         change(doc, [&] {
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
+            lampId = place("Sign", at(4000, 4000, 2500), ceiling)->getId();
             group = ElementGroup::create(&doc, {place("Sign", at(8000, 300, 1500), wall)->getId()}, "Signs");
             beamId = d.placeAlong(type("Small", "Beam"), at(0, -30000, 3000), at(5000, -30000, 3000))->getId();
             truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
@@ -114,6 +116,11 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
     const auto raiseDeck = [&] { deck->setHeightAboveLevel(300 * kMm); };
     const auto putOnDeck = [&] { place("Desk", at(21000, 1000, 300), deck); };
     const auto slideSign = [&] { move(sign, at(700, 0)); };
+    const auto slideLamp = [&] { move(doc.getElement(lampId), at(700, 0)); };
+    const auto lowerLamp = [&] {
+        const DoubleParameterValue gap(50 * kMm);
+        EXPECT_FALSE(doc.getElement(lampId)->setParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM, &gap));
+    };
     ElementId postId;
     const struct {
         const char* name;
@@ -137,6 +144,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a wall gets thicker, and a sign slides along it", [&] { thickenWalls(); }, slideSign},
         {"a wall gets thicker, and the group of its sign slides along it", [&] { thickenWalls(); },
          [&] { move(group, at(700, 0)); }},
+        {"a lamp is moved on its ceiling, and lowered", slideLamp, lowerLamp},
+        {"a lamp is lowered, and moved on its ceiling", lowerLamp, slideLamp},
         {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
         {"a sign slides along its wall, and the wall is moved", slideSign, [&] { move(wall, at(0, -900)); }},
         {"a sign slides along its wall, and the wall gets thicker", slideSign, [&] { thickenWalls(); }},
