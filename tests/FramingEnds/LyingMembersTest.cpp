@@ -54,6 +54,17 @@ struct LyingMembersTest : FramedHall {
     }
 };
 
+TEST_F(LyingMembersTest, ABeamFollowsItsWallsAlsoWhenTheSameChangeLiftsItOffThem) {
+    FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
+    change([&] {
+        for (VWall* wall : {left, right})
+            EXPECT_EQ(wall->setHeight(9), Err_Success);
+        const DoubleParameterValue gap(0.3);
+        beam->setParameterValue(Z_OFFSET_VALUE, &gap);
+    });
+    expectLine(beam, {0, 3, 9}, {20, 3, 9}, "on a layer of 0.3");
+}
+
 TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
     for (const bool isBearing : {false, true}) {
         change([&] {
