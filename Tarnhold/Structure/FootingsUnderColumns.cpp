@@ -83,7 +83,8 @@ private:
     bool stoodOn(const FamilyInstance& footing, const FamilyInstance& column) const {
         const FamilyInstance* former = getFormer(column);
         Outline foot, box;
-        if (!former || !elemsCoexist(&footing, &column) || !former->getBBox(&foot) || !footing.getBBox(&box))
+        if (!former || !elemsCoexist(&footing, &column) || !former->getBBox(&foot) ||
+            !getFormer(footing)->getBBox(&box))
             return false;
         const XYZ middle = 0.5 * (foot.getMin() + foot.getMax());
         return std::abs(foot.getMin().z - box.getMax().z) <= kTouch && middle.x >= box.getMin().x &&

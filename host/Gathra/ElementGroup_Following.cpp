@@ -79,7 +79,8 @@ void ElementGroup::fieldsReplaced_() {
 Err ElementGroup::finishModification() {
     if (!m_isBeingModified)
         return Err_Failure;
-    RegisterSettledCheck::callThoseThatChangeMembers(getDocument());
+    for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last})
+        RegisterSettledCheck::callThoseThatChangeMembers(getDocument(), turn);
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();

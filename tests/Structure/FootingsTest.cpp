@@ -57,6 +57,20 @@ TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
     expectAt(other, {20, 5, 1}, "one of two has moved");
 }
 
+TEST_F(FootingsTest, AFootingGoesAlongAlsoWhenTheSameChangeRaisesBoth) {
+    const FamilyInstance *footing = drawFooting({10, 0, 0}), *column = drawColumn(post, {10, 0, 0});
+    change([&] {
+        transformElements(&project, {column->getId()}, Trf::translation({1, 2, 0}));
+        ground->setElevation_(1);
+        transformElements(&project, {column->getId()}, Trf::translation({0, 2, 0}));
+    });
+    expectAt(footing, {11, 4, 1}, "after all three");
+    ASSERT_TRUE(project.getTransactions().undo());
+    expectAt(footing, {10, 0, 0}, "undone");
+    ASSERT_TRUE(project.getTransactions().redo());
+    expectAt(footing, {11, 4, 1}, "done again");
+}
+
 TEST_F(FootingsTest, AFootingStaysOnItsSideOfAMirroredColumn) {
     FamilyInstance *footing = drawFooting({10.3, 0.2, 0}), *column = drawColumn(post, {10, 0, 0});
     change([&] { EXPECT_EQ(mirrorElements(&project, {column->getId()}, Plane({1, 0, 0}, {20, 0, 0})), Err_Success); });

@@ -17,6 +17,7 @@
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
 
 #include <algorithm>
@@ -59,10 +60,15 @@ void settle(ADocument* doc) {
     const Arr<ElementId> unjoined = findMoved(doc) ? findMoved(doc)->unjoined : Arr<ElementId>();
     const auto regenerate = [&] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier changes").commit(); };
     regenerate();
-    if (unjoined.empty())
-        return;
-    autoJoin(doc, false, unjoined);
-    regenerate();
+    if (!unjoined.empty()) {
+        autoJoin(doc, false, unjoined);
+        regenerate();
+    }
+    for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
+        RegisterSettledCheck::callThoseThatChangeMembers(doc, turn);
+        regenerate();
+    }
+    doc->getTransactions().noteSettled();
 }
 
 bool hasMoved(const ADocument* doc, const MovedSince& moved, ElementId id) {

@@ -206,7 +206,13 @@ void DocTransactions::endInner() {
     Open inner = std::move(m_open.back());
     m_open.pop_back();
     Open& outer = m_open.back();
-    std::erase_if(inner.items, [&](const auto& item) { return item->isNeedlessSince(outer.stamp); });
+    const auto isNeedless = [since = getRecordedSince()](const auto& item) { return item->isNeedlessSince(since); };
+    if (inner.numSettled) {
+        const auto settled = inner.items.begin() + *inner.numSettled;
+        outer.numSettled =
+            outer.items.size() + *inner.numSettled - std::count_if(inner.items.begin(), settled, isNeedless);
+    }
+    std::erase_if(inner.items, isNeedless);
     append(outer.items, inner.items);
     std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
 }
@@ -226,7 +232,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 void DocTransactions::finishCommit() {
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
-    m_former = {};
+    m_former = m_latest = {};
     m_doc->getRegenStepRepository()->forgetWorkedOff();
     m_doc->getFailures()->finish();
     if (transaction.items.empty())
@@ -291,32 +297,44 @@ void DocTransactions::releaseHistory() {
     trimHistory();
 }
 
-// As long as a transaction is open, its items only come at the end.
 FormerElements DocTransactions::getFormerElements() {
-    if (m_former.stamp != getStamp(m_former.depth) ||
-        (isOpen() && m_open[m_former.depth].items.size() < m_former.numItems))
-        m_former = {};
-    const bool isAnyNew =
-        isOpen() && (m_former.depth + 1 < getDepth() || m_former.numItems < m_open[m_former.depth].items.size());
-    if (isAnyNew && m_former.elements.use_count() > 1)  // somebody goes through them
-        m_former.elements = std::make_shared<FormerElements::Map>(*m_former.elements);
+    for (int depth = m_listsLatest ? getDepth() : 0; depth-- > 0;)
+        if (m_open[depth].numSettled)
+            return list(&m_latest, {depth, *m_open[depth].numSettled});
+    return list(&m_former, {});
+}
+
+// Elements that change later are recorded once more.
+void DocTransactions::noteSettled() {
+    m_open.back().numSettled = m_open.back().items.size();
+    m_settledStamp = ++m_lastStamp;
+}
+
+// As long as a transaction is open, its items only come at the end.
+FormerElements DocTransactions::list(Listed* listed, const Place& start) {
+    Place& end = listed->end;
+    if (listed->start != start || listed->stamp != getStamp(end.depth) ||
+        (isOpen() && m_open[end.depth].items.size() < end.numItems))
+        *listed = {start};
+    const bool isAnyNew = isOpen() && (end.depth + 1 < getDepth() || end.numItems < m_open[end.depth].items.size());
+    if (isAnyNew && listed->elements.use_count() > 1)  // somebody goes through them
+        listed->elements = std::make_shared<FormerElements::Map>(*listed->elements);
     while (isAnyNew) {
-        const Open& transaction = m_open[m_former.depth];
-        m_former.stamp = transaction.stamp;
-        for (; m_former.numItems < transaction.items.size(); ++m_former.numItems)
-            if (const UndoElement* item = transaction.items[m_former.numItems]->getUndoElement()) {
-                const auto [former, isFirst] = m_former.elements->emplace(item->getElementId(), item->getElement());
+        const Open& transaction = m_open[end.depth];
+        listed->stamp = transaction.stamp;
+        for (; end.numItems < transaction.items.size(); ++end.numItems)
+            if (const UndoElement* item = transaction.items[end.numItems]->getUndoElement()) {
+                const auto [former, isFirst] = listed->elements->emplace(item->getElementId(), item->getElement());
                 if (Element* element = isFirst ? item->getElement() : nullptr) {  // the first one counts
                     element->m_id = former->first;
                     element->m_document = m_doc;  // where it finds its type, its host and its level
                 }
             }
-        if (m_former.depth + 1 == getDepth())
+        if (end.depth + 1 == getDepth())
             break;
-        ++m_former.depth;
-        m_former.numItems = 0;
+        end = {end.depth + 1, 0};
     }
-    return FormerElements(m_former.elements);
+    return FormerElements(listed->elements);
 }
 
 // ---- Undo and redo -----------------------------------------------------------------------------------------------
@@ -404,9 +422,12 @@ bool DocTransactions::preTouch(Element* element) {
     return true;
 }
 
+// Elements that carry this stamp, or a later one, are recorded already.
+long DocTransactions::getRecordedSince() const { return std::max(m_open.back().stamp, m_settledStamp); }
+
 // Most calls are about such an element. Copies outside of the document have never been recorded.
 bool DocTransactions::isRecorded(const Element& element) const {
-    return isOpen() && element.m_preTouchStamp >= m_open.back().stamp &&
+    return isOpen() && element.m_preTouchStamp >= getRecordedSince() &&
            element.m_listedAt == ChangedElements::getNumTaken() && m_untouchable.empty();
 }
 
@@ -421,7 +442,7 @@ bool DocTransactions::preTouchAnew(Element* element) {
         m_doc->onElementChanged(element->getId());
         element->m_listedAt = ChangedElements::getNumTaken();
     }
-    if (isOpen() && element->m_preTouchStamp < m_open.back().stamp) {
+    if (isOpen() && element->m_preTouchStamp < getRecordedSince()) {
         const long lastSaved = std::exchange(element->m_preTouchStamp, m_lastStamp);
         if (isRecording() && !element->isTransient()) {
             const GeomRebuild::FormerGraphics former(*element);
@@ -470,7 +491,7 @@ void DocTransactions::elementMadeTransient(ElementId id) {
             return element && element->getElementId() == id;
         });
     }
-    m_former = {};
+    m_former = m_latest = {};
 }
 
 void DocTransactions::elementMadePermanent(ElementId id) {

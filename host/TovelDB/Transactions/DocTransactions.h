@@ -16,6 +16,8 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
 class ADocument;
@@ -113,6 +115,20 @@ public:
     long getInnermostStamp() const { return isOpen() ? m_open.back().stamp : 0; }
 
     FormerElements getFormerElements();  // of all that are open
+    void noteSettled();                  // all has followed the changes so far
+    // In its scope only those that have changed since then are listed.
+    class LatestChanges {
+    public:
+        explicit LatestChanges(DocTransactions* transactions)
+            : m_transactions(transactions), m_before(std::exchange(transactions->m_listsLatest, true)) {}
+        ~LatestChanges() { m_transactions->m_listsLatest = m_before; }
+        LatestChanges(const LatestChanges&) = delete;
+        LatestChanges& operator=(const LatestChanges&) = delete;
+
+    private:
+        DocTransactions* m_transactions;
+        bool m_before;
+    };
 
 private:
     struct Open {
@@ -126,7 +142,8 @@ private:
         kvo::Set<int> savedAppInfos;  // types whose image is among the items
         bool areWarningsSaved = false;
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
-        kvo::Set<ElementId> idsToDelete;  // asked for before
+        kvo::Set<ElementId> idsToDelete;        // asked for before
+        std::optional<std::size_t> numSettled;  // items that were there when all had followed them
     };
     struct Step {
         AString name;
@@ -134,12 +151,17 @@ private:
         long stateBefore;
         std::size_t memory;
     };
-    // What has been listed for those who ask, and how far: up to an item of an open transaction.
-    struct Listed {
-        std::shared_ptr<FormerElements::Map> elements = std::make_shared<FormerElements::Map>();
-        long stamp = 0;
+    // Among the items of the open transactions.
+    struct Place {
         int depth = 0;
         std::size_t numItems = 0;
+        bool operator==(const Place&) const = default;
+    };
+    // What has been listed for those who ask, and how far.
+    struct Listed {
+        Place start, end = start;
+        std::shared_ptr<FormerElements::Map> elements = std::make_shared<FormerElements::Map>();
+        long stamp = 0;
     };
     using Steps = std::deque<Step>;  // new ones come at the end, and old ones go at the front
 
@@ -149,7 +171,9 @@ private:
     void releaseLater(Steps::iterator begin, Steps::iterator end);
     void releaseSome(std::size_t number);
     void noteChange() { m_state = ++m_lastState; }
+    long getRecordedSince() const;
     bool isRecorded(const Element& element) const;
+    FormerElements list(Listed* listed, const Place& start);
     bool preTouchAnew(Element* element);
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
@@ -160,7 +184,9 @@ private:
 
     ADocument* m_doc;
     std::vector<Open> m_open;
-    Listed m_former;
+    Listed m_former, m_latest;
+    bool m_listsLatest = false;
+    long m_settledStamp = 0;
     Steps m_undo;
     Steps m_redo;
     std::size_t m_undoMemory = 0;                 // of all steps that can be undone

@@ -1,14 +1,26 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <optional>
+
 void RegisterSettledCheck::callAll(ADocument* doc, Turn turn) {
     for (const RegisterSettledCheck* one : getAll())
         if (one->m_turn == turn)
-            one->m_check(doc);
+            one->call(doc);
 }
 
-void RegisterSettledCheck::callThoseThatChangeMembers(ADocument* doc) {
-    for (const Turn turn : {Turn::First, Turn::Last})
-        for (const RegisterSettledCheck* one : getAll())
-            if (one->m_turn == turn && one->m_changes == Changes::AlsoMembers)
-                one->m_check(doc);
+void RegisterSettledCheck::callThoseThatChangeMembers(ADocument* doc, Turn turn) {
+    for (const RegisterSettledCheck* one : getAll())
+        if (one->m_turn == turn && one->m_changes == Changes::AlsoMembers)
+            one->call(doc);
+}
+
+// What has followed earlier changes does not do so again.
+void RegisterSettledCheck::call(ADocument* doc) const {
+    std::optional<DocTransactions::LatestChanges> latest;
+    if (m_changes == Changes::AlsoMembers)
+        latest.emplace(&doc->getTransactions());
+    m_check(doc);
 }

@@ -19,9 +19,11 @@ public:
         : m_check(check), m_changes(changes), m_turn(turn) {}
 
     static void callAll(ADocument* doc, Turn turn);
-    static void callThoseThatChangeMembers(ADocument* doc);
+    static void callThoseThatChangeMembers(ADocument* doc, Turn turn);
 
 private:
+    void call(ADocument* doc) const;
+
     Check m_check;
     Changes m_changes;
     Turn m_turn;
