@@ -61,6 +61,9 @@ Err ElementGroup::beginModification() {
     m_membersBefore.clear();
     for (const auto& [index, id] : m_members)
         m_membersBefore[id].reset(getDocument()->copyElement(id).release());
+    for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // who is in it, and in groups inside
+        if (getDocument()->getElementAs<ElementGroup>(id))
+            m_membersBefore[id].reset(getDocument()->copyElement(id).release());
     for (const auto& [index, id] : m_members)
         if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
                                  findHeightParam(*getDocument()->getElement(id), &height).isValid())
@@ -208,6 +211,26 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
+static const ElementGroup* findFormerGroup(const kvo::Map<ElementId, const Element*>& former, ElementId id) {
+    const Element* const* group = kvo::find(former, id);
+    return group ? asKindOf<const ElementGroup>(*group) : nullptr;
+}
+
+// A group leaves its members when it goes. Those of a twin go with it, unless their originals have stayed without
+// theirs.
+static void addWithMembersThatWent(const ADocument& doc, ElementId id, const ElementId* original,
+                                   const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone) {
+    gone->push_back(id);
+    const auto* group = doc.getElementAs<ElementGroup>(id);
+    const ElementGroup* formerGroup = group && original ? findFormerGroup(former, *original) : nullptr;
+    if (!formerGroup)
+        return;
+    for (const auto& [index, member] : group->getMembers())
+        if (const ElementId* its = kvo::find(formerGroup->getMembers(), index);
+            its && (doc.getElement(*original) || !doc.getElement(*its)))
+            addWithMembersThatWent(doc, member, its, former, gone);
+}
+
 // Takes over the other group's members: those that are here keep their ids.
 Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                          const kvo::Set<int>& unchanged) {
@@ -216,11 +239,13 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     preTouch();
     noteOwnHosts(source, former);
     Arr<ElementId> gone;
+    const ElementGroup* formerSource = findFormerGroup(former, source.getId());
     for (const auto& [index, id] : m_members) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         if (source.m_members.count(index) == 0 &&
             !(plane && plane->getSketchId_().isValid()))  // it goes with its sketch
-            gone.push_back(id);
+            addWithMembersThatWent(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
+                                   &gone);
     }
     doc->deleteElementsAndChildren(gone);
 

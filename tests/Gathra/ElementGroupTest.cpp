@@ -2,6 +2,7 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/ReportSinks.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -225,6 +226,24 @@ TEST_F(ElementGroupTest, GroupsThatWereSavedGoOnFollowingEachOther) {
     EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 2, 0)), 1e-9);
     ASSERT_TRUE(read->getTransactions().undo());
     EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 1, 0)), 1e-9);
+}
+
+TEST_F(ElementGroupTest, AGroupInsideIsDeletedWithItsMembersInAllPlaces) {
+    const auto countBoxes = [&] { return doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()).size(); };
+    ElementGroup* room = nullptr;
+    change([&] {
+        room = ElementGroup::create(&doc, {first->getId(), second->getId()}, "Room");
+        room->place(Trf::translation({0, 0, 10}));
+    });
+    ASSERT_EQ(countBoxes(), 4u);
+    change([&] { room->beginModification(); });
+    change([&] {
+        kvo::Set<ElementId> all{second->getId()};
+        second->getGroupHelper()->insertMemberIds(&all);
+        doc.deleteElementsAndChildren(all);
+    });
+    change([&] { EXPECT_EQ(room->finishModification(), Err_Success); });
+    EXPECT_EQ(countBoxes(), 2u);
 }
 
 TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
