@@ -616,13 +616,19 @@ void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstan
     const XYZ origin = source.getTrf().getOrigin();
     XYZ foot = origin;
     getHostElevationAtPoint(&source, former, false, &foot, nullptr);
-    // On a level way it stays on its ramp, however far that rises.
-    XYZ below = due;
-    const bool staysOnIt = almostEqual(due.z, origin.z) && args.getRefIterTest(true)->testId(doc, former) &&
-                           !getHostElevationAtPoint(m_instance, former, false, &below, nullptr);
-    const ElementId ground = staysOnIt ? former
-                                       : findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former,
-                                                      *args.getRefIterTest(true));
+    // On a level way it stays on its ramp, however far that rises, unless another floor is there beyond its edge.
+    const bool isOnLevelWay = almostEqual(due.z, origin.z) && args.getRefIterTest(true)->testId(doc, former);
+    const auto isAboveFormer = [&](bool withinEdges) {
+        XYZ below;
+        return isOnLevelWay && intersectHostWithRay(doc->getElement(former), GLine::unbounded(due, {0, 0, 1}), &below,
+                                                    nullptr, nullptr, nullptr, withinEdges);
+    };
+    ElementId ground;
+    if (!isAboveFormer(true))
+        ground =
+            findGroundAt(*m_instance, {due.x, due.y, due.z - (origin.z - foot.z)}, former, *args.getRefIterTest(true));
+    if (!ground.isValid() && isAboveFormer(false))
+        ground = former;
     if (ground == m_instance->getFreeFamilyHostId())
         return;
     m_instance->setFreeFamilyHostId(ground);

@@ -73,6 +73,15 @@ TEST_F(GroundTest, BenchesInARowAlongARampStandOnIt) {
     expectOnSlope(doc, 0.1, 8);
 }
 
+TEST_F(GroundTest, BenchesInARowStayOnTheirTerraceWhenTheFirstIsLifted) {
+    const FamilyInstance* first = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    addFloor(this, 10, 1);
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 10, 0}), 2); });
+    change([&] { transformElements(&doc, {first->getId()}, Trf::translation({0, 0, 0.5})); });
+    EXPECT_NEAR(doc.getElementAs<FamilyInstance>(row->getMember(1)[0])->getTrf().getOrigin().z, 1.5, 1e-6);
+}
+
 TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
     const FamilyInstance* placed = placeBench({10, 0, 1}, addRamp(this));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
