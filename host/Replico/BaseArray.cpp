@@ -264,14 +264,14 @@ bool haveSamePhases(const Element& a, const Element& b) {
 // when it was made, or last made again.
 class OwnSettings {
 public:
-    OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts,
+    OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts, double rise,
                 const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal)
-        : m_doc(doc), m_twins(twins) {
+        : m_doc(doc), m_twins(twins), m_rise(rise) {
         for (const auto& [id, twin] : twins) {
             const Element *original = findOriginal(id, twin), *copy = doc->getElement(twin);
             const bool isWhereBrought = ownHosts.count(twin) != 0;
             if (original && copy && !copy->isInAFamily() &&
-                (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought}) ||
+                (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought, false, rise}) ||
                  !haveSamePhases(*original, *copy)))
                 m_settings.push_back({twin, ADocument::copyOfCopy(*original), doc->copyElement(twin), isWhereBrought});
         }
@@ -279,7 +279,8 @@ public:
     void giveBack() const {
         for (const Setting& each : m_settings)
             if (Element* copy = m_doc->getElement(each.id)) {
-                RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.isWhereBrought}, copy);
+                RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.isWhereBrought, false, m_rise},
+                                           copy);
                 if (!haveSamePhases(*each.original, *each.own))
                     takePhasesOf(copy, *each.own);
             }
@@ -293,6 +294,7 @@ private:
     };
     ADocument* m_doc;
     const TwinIds& m_twins;
+    double m_rise;
     std::vector<Setting> m_settings;
 };
 
@@ -314,7 +316,8 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
     // Levels, ceilings and walls that the copy has found stay its own until it goes to another storey.
     const bool isNewRise = hasNewRise(former);
-    const LevelPartners levels = isNewRise ? LevelPartners() : findLevelPartners(*doc, before, former);
+    const LevelPartners formerLevels = findLevelPartners(*doc, before, former);
+    const LevelPartners levels = isNewRise ? LevelPartners() : formerLevels;
     const Trf way = getWayTo(index, former);
     const TwinIds ownFaces =
         isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
@@ -324,7 +327,11 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
         return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
     };
     const TwinIds ownHosts = findOwnHosts(index, former);
-    const OwnSettings own(doc, before, ownHosts, findOriginal);
+    // On another storey it is as high above its level as the original above its own.
+    const bool isOnStorey =
+        std::ranges::all_of(formerLevels, [](const auto& pair) { return pair.first == pair.second; });
+    const double rise = isOnStorey ? m_copies[index - 1].m_place * getFormerStep(former).getOrigin().z : 0.0;
+    const OwnSettings own(doc, before, ownHosts, rise, findOriginal);
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
     // What the copy has no more goes last: by now nothing of it hangs on that.

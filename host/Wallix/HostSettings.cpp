@@ -66,7 +66,7 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
                *own = asKindOf<const SketchedHost>(&comparison.own);
     double due = 0.0, height = 0.0;
     if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
-        due == height)
+        almostEqual(height, isSloping(*own) ? due : due + comparison.rise))
         return false;
     auto* host = asKindOf<SketchedHost>(target);
     if (isSloping(*own)) {
@@ -82,7 +82,7 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
                          ? now
                          : now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
     }
-    if (host)
+    if (host && host->getAssocLevelId() == own->getAssocLevelId())
         host->setHeightAboveLevel(height);
     return true;
 }

@@ -652,6 +652,17 @@ TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
     EXPECT_TRUE(vecAlmostEqual(now.getMin() - before.getMin(), {5, 0, 0}, 1e-6)) << now.getMin().z;
 }
 
+TEST_F(RepeatedFlatsTest, LandingsAreRaisedWithTheFirstOneOfTheirRow) {
+    Floor* landing = nullptr;
+    BaseArray* row = nullptr;
+    must([&] {
+        landing = addSlab({0, 0, 0}, {4, 4, 0}, addLayers(0.5), floor);
+        row = BaseArray::create(&doc, {landing->getId()}, Trf::translation({5, 0, 1}), 3);
+    });
+    must([&] { landing->setHeightAboveLevel(0.5); });
+    EXPECT_NEAR(lowOf(doc.getElement(row->getMember(2)[0])).z, lowOf(landing).z + 2, 1e-6);
+}
+
 // Its outline has lain in a plane of its own since the group was turned.
 TEST_F(RepeatedFlatsTest, ATurnedRoofIsStillThereInAllPlacesWhenTheGroupAroundItsGroupIsModified) {
     ElementGroup* inner = nullptr;

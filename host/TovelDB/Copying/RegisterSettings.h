@@ -18,6 +18,7 @@ public:
         const kvo::Map<ElementId, ElementId>& twins;
         bool isWhereBrought = false;  // then nobody has chosen another host for it
         bool wasLeftAlone = false;    // nothing took it along: where it stands has been set, too
+        double rise = 0.0;            // by which it is higher above its level without anybody's doing
         ElementId twinOf(ElementId id) const {
             const ElementId* twin = kvo::find(twins, id);
             return twin ? *twin : id;
