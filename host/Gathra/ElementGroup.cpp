@@ -161,7 +161,8 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addElement(group);
     group->takeInWithBelongings(withInserts(*doc, ids), {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
-    if (std::all_of(ids.begin(), ids.end(),
+    if (option != group->getDesignOptionId() &&  // or windows would leave theirs, in which their wall is not
+        std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
         group->setDesignOptionId(option);
     return group;
@@ -181,12 +182,13 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
 }
 
 // New twins of members of another group are in this one's design option, are not there before it, and are demolished
-// with it if the originals are with theirs.
+// with it if the originals are with theirs. In the main model, a window may be in an option by itself.
 void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former) {
     for (Element* member : getMembersInBuilding(*this)) {
         if (former.count(member->getId()))
             continue;
-        member->setDesignOptionId(getDesignOptionId());
+        if (getDesignOptionId().isValid() || member->getDesignOptionId() == source.getDesignOptionId())
+            member->setDesignOptionId(getDesignOptionId());
         // Groups inside pass phases on to all their members, and these may have others.
         if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() != getCreatedPhaseId() &&
             (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||

@@ -25,6 +25,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Parameters/UnitsElem.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -661,6 +662,22 @@ TEST_F(RepeatedFlatsTest, LandingsAreRaisedWithTheFirstOneOfTheirRow) {
     });
     must([&] { landing->setHeightAboveLevel(0.5); });
     EXPECT_NEAR(lowOf(doc.getElement(row->getMember(2)[0])).z, lowOf(landing).z + 2, 1e-6);
+}
+
+TEST_F(RepeatedFlatsTest, WindowsStayInTheirOptionsWhenTheirWallIsGrouped) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    FamilyInstance* window = placeIn(addInsertFamily("Window", OST_Windows, {0, 0, 1}, {1, 0, 2}), {3, 0, 0}, wall);
+    ElementId option;
+    must([&] {
+        option = draw(new DesignOptionSet(&doc, "Front"))->addOption("Small windows")->getId();
+        window->setDesignOptionId(option);
+    });
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId()}, "Front");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    EXPECT_EQ(window->getDesignOptionId(), option);
+    EXPECT_EQ(twinOf(window)->getDesignOptionId(), option);
 }
 
 // Its outline has lain in a plane of its own since the group was turned.
