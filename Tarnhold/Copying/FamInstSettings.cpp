@@ -146,6 +146,22 @@ bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own,
     return isOther;
 }
 
+// How high one of a row stands, or how far off its face, as long as it stays on its storey. Columns reach from level to
+// level, and members of repeated groups stand where these have them.
+bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
+                    FamilyInstance* target) {
+    const DoubleParameterValue height(own.getHeightAboveLevel());
+    const double rise = own.isWorkPlaneBasedInst() || own.getCurveDriver() ? 0.0 : comparison.rise;
+    if (own.getId() == original.getId() || hasLevelRefs(&own, true) || own.isElementGroupMember() ||
+        almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise))
+        return false;
+    for (const ElementId id : {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM, INSTANCE_ELEVATION_PARAM})
+        if (target && target->getAssocLevelId() == own.getAssocLevelId() && target->isParameterModifiable(id) &&
+            !target->setParameterValue(id, &height))
+            break;
+    return true;
+}
+
 // How far a column reaches. On another storey a copy has the levels of that. A leaning one ends where its line does.
 bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     if (own.getId() == original.getId() || !hasLevelRefs(&own, true) || own.getRefId(0) != original.getRefId(0))
@@ -188,13 +204,10 @@ bool takeOver(const Comparison& comparison, Element* target) {
         return false;  // a part is as the whole has it
     // An original that is gone from its document can't look its category up.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const bool isOther[] = {takeOverType(comparison, to),
-                            takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to),
-                            takeOverSettings(*original, *own, to),
-                            takeOverFreeEnds(*original, *own, to),
-                            takeOverReach(*original, *own, to),
-                            takeOverHost(comparison, *original, *own, to)};
+    const bool isOther[] = {takeOverType(comparison, to),          takeOverValues(*original, *own, to),
+                            takeOverFlips(*original, *own, to),    takeOverSettings(*original, *own, to),
+                            takeOverFreeEnds(*original, *own, to), takeOverHeight(comparison, *original, *own, to),
+                            takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
     return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);

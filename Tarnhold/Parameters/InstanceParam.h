@@ -22,7 +22,9 @@ struct InstanceParam {
         // The same for a value that also changes by itself: what somebody chose is noted with the component, and
         // counts.
         KeepsItsChoice,
-        TellsPlace,  // the first of a row decides where the others are; nobody sets it on one member of a group
+        // The first of a row decides where the others are, but heights of their own. Nobody sets it on one member of a
+        // group.
+        TellsPlace,
     };
 
     ElementId id;

@@ -49,6 +49,17 @@ struct RowsTest : FurnishedProject {
     }
 };
 
+TEST_F(RowsTest, AShelfKeepsTheHeightThatItWasGiven) {
+    auto* raised = doc.getElementAs<FamilyInstance>(ids[1][1]);
+    change([&] {
+        const DoubleParameterValue height(0.5);
+        EXPECT_EQ(raised->setParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM, &height), Err_Success);
+    });
+    const XYZ before = raised->getTrf().getOrigin();
+    change([&] { transformElements(&doc, {ids[0][0], ids[0][1], ids[0][2]}, Trf::translation({4, 0, 0})); });
+    expectShelf(1, 1, before + XYZ(4, 0, 0));
+}
+
 TEST_F(RowsTest, WhatWasDeletedFromOneRowStaysAway) {
     remove({ids[1][2]});
     changeAndBack(

@@ -291,19 +291,10 @@ void changeValues(Trial& t, const Ids& ids) {
 
 // What is set on the second of a row stays while the first one moves, except for where it is.
 bool tellsPlace(const std::string& param) {
-    static const std::set<std::string> names = {"Family Base Level Offset",
-                                                "Family Level",
-                                                "Family Top Level Offset",
-                                                "Floor Heightabovelevel",
-                                                "Flexible Instance Flip",
-                                                "Instance Elevation",
-                                                "Instance Free Host Offset",
-                                                "Instance Head Height",
-                                                "Instance Offset Pos",
-                                                "Instance Reference Level",
-                                                "Instance Schedule Only Level",
-                                                "Instance Sill Height",
-                                                "Structural Beam End0 Elevation",
+    static const std::set<std::string> names = {"Family Base Level Offset",      "Family Level",
+                                                "Family Top Level Offset",       "Flexible Instance Flip",
+                                                "Instance Offset Pos",           "Instance Reference Level",
+                                                "Instance Schedule Only Level",  "Structural Beam End0 Elevation",
                                                 "Structural Beam End1 Elevation"};
     return names.count(param) || param.find("Attachment") != std::string::npos;
 }
