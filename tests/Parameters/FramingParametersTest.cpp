@@ -70,6 +70,18 @@ TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
     expectEnds(project, 1, 1);
 }
 
+TEST_F(FramingParametersTest, BothEndsOfABraceGoToTheHeightsThatAreWrittenTogether) {
+    FamilyInstance* brace = draw(new GLine(XYZ(0, 9, 4), XYZ(4, 9, 8)), StructuralType::Brace);
+    const DoubleParameterValue low(0.5), high(4);
+    change([&] {
+        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION, &low), Err_Success);
+        EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION, &high), Err_Success);
+    });
+    const GCurve* line = brace->getCurveDriver()->getCurve();
+    EXPECT_TRUE(vecAlmostEqual(line->getEnd(0), XYZ(0, 9, 3.5)));
+    EXPECT_TRUE(vecAlmostEqual(line->getEnd(1), XYZ(4, 9, 7)));
+}
+
 TEST_F(FramingParametersTest, WhatCannotBeWrittenIsRefused) {
     FamilyInstance* upright = draw(new GLine(XYZ(9, 0, 4), XYZ(9, 0, 8)));
     const struct {
