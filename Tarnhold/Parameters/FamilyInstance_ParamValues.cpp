@@ -68,6 +68,18 @@ bool isRefused(const FamilyInstance& instance, ElementId id) {
     return true;
 }
 
+// What the component works out by itself begins with where it is now, and a head height with its size: earlier calls of
+// the same transaction must have taken effect.
+void letArrive(const FamilyInstance& instance, ElementId id) {
+    const bool hasLeftItsPlane = instance.isWorkPlaneBasedInst() && !instance.isWorkPlaneBasedAttached();
+    if (!InstanceParam::find(id))
+        return;
+    if (hasLeftItsPlane || id == INSTANCE_HEAD_HEIGHT_PARAM)
+        EarlierCalls::letArrive(instance.getDocument(), instance.getId());
+    else
+        EarlierCalls::letFollow(instance.getDocument(), {instance.getId()});
+}
+
 // What the family defines. Its formulas see the new value first.
 Err writeFamilyParam(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
     Err err = Err_InvalidInput;
@@ -132,8 +144,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
-    if (id == INSTANCE_FREE_HOST_OFFSET_PARAM && isWorkPlaneBasedInst() && !isWorkPlaneBasedAttached())
-        EarlierCalls::letStand(getDocument(), {getId()});  // it has just been moved, and finds its face again
+    letArrive(*this, id);
     // A value that it has already leaves nothing to undo, unless the same change has asked for another one.
     ParamStorage current, underway;
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);

@@ -220,9 +220,9 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
 void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
     const ADocument* doc = m_instance->getDocument();
     const Atom placement(AtomType::InstancePlacement, m_instance->getId());
-    const bool isLifted =
-        m_instance->isWorkPlaneBasedAttached() && doc->getRegenStepRepository()->isAtomTouched(placement, doc);
-    if (!m_instance->getGRep() || isLifted)  // placed in this change, or given another distance from its face
+    // Placed in this change, or given another distance from its face: it has not been there yet.
+    if (!m_instance->getGRep() ||
+        (m_instance->isWorkPlaneBasedAttached() && doc->getRegenStepRepository()->isAtomTouched(placement, doc)))
         m_instance->regenTrf(nullptr);
     m_instance->detachFromWorkPlane(false);
     XYZ origin, direction, axis;

@@ -5,6 +5,7 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
 #include "app/house/FrameFamilies.h"
+#include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
 #include "tests/support/TrussFamily.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 struct EarlierCallsTest : KindProject, testing::Test {
     Floor* deck = nullptr;
-    ElementId deckId, beamId;
+    ElementId deckId, beamId, windowId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
     ElementId lampId;               // on the ceiling
@@ -42,6 +43,13 @@ struct EarlierCallsTest : KindProject, testing::Test {
             Drawing(&posts).addType("Small");
         });
         ASSERT_EQ(load(posts, "Post"), "");
+        ADocument windows;
+        change(windows, [&] {
+            InsertFamily drawn(&windows, OST_Windows, 3, 4, 3, 0.2);
+            drawn.addType("Small", {{drawn.width, ParamStorage(3.0)}});
+            drawn.addType("Large", {{drawn.width, ParamStorage(4.0)}});
+        });
+        ASSERT_EQ(load(windows, "Window"), "");
         const TrussFamily trusses;
         trusses.draw(3);
         ASSERT_FALSE(d.load(trusses.path));
@@ -50,6 +58,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
             sign = place("Sign", at(4000, 300, 1500), wall);
             lampId = place("Sign", at(4000, 4000, 2500), ceiling)->getId();
             group = ElementGroup::create(&doc, {place("Sign", at(8000, 300, 1500), wall)->getId()}, "Signs");
+            windowId = place("Window", at(3000, 500), wall)->getId();
             beamId = d.placeAlong(type("Small", "Beam"), at(0, -30000, 3000), at(5000, -30000, 3000))->getId();
             truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
                                at(8000, -20000, 3000));
@@ -83,6 +92,9 @@ struct EarlierCallsTest : KindProject, testing::Test {
     }
     void move(const Element* element, const XYZ& way) {
         EXPECT_FALSE(transformElements(&doc, {element->getId()}, Trf::translation(way)));
+    }
+    void set(Element* element, ElementId param, const ParameterValue& value) {
+        EXPECT_FALSE(element->setParameterValue(param, &value));
     }
     void copy(const std::vector<const Element*>& elements, const XYZ& way) {
         Arr<ElementId> ids;
@@ -118,9 +130,9 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
     const auto slideSign = [&] { move(sign, at(700, 0)); };
     const auto slideLamp = [&] { move(doc.getElement(lampId), at(700, 0)); };
     const auto lowerLamp = [&] {
-        const DoubleParameterValue gap(50 * kMm);
-        EXPECT_FALSE(doc.getElement(lampId)->setParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM, &gap));
+        set(doc.getElement(lampId), INSTANCE_FREE_HOST_OFFSET_PARAM, DoubleParameterValue(50 * kMm));
     };
+    const auto liftSign = [&] { set(sign, INSTANCE_FREE_HOST_OFFSET_PARAM, DoubleParameterValue(50 * kMm)); };
     ElementId postId;
     const struct {
         const char* name;
@@ -149,6 +161,18 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
         {"a sign slides along its wall, and the wall is moved", slideSign, [&] { move(wall, at(0, -900)); }},
         {"a sign slides along its wall, and the wall gets thicker", slideSign, [&] { thickenWalls(); }},
+        {"a sign slides along its wall, and is set off from it", slideSign, liftSign},
+        {"a sign is set off from its wall, and slides along it", liftSign, slideSign},
+        {"a level is raised, and its beam gets another one", raiseUpper,
+         [&] {
+             set(doc.getElement(beamId), INSTANCE_REFERENCE_LEVEL_PARAM, ElementIdParameterValue(ground->getId()));
+         }},
+        {"a window gets another type, and is put under its lintel",
+         [&] {
+             const ElementId large = type("Large", "Window")->getId();
+             EXPECT_FALSE(doc.getElement(windowId)->changeTypeIdInternal(large, nullptr, false));
+         },
+         [&] { set(doc.getElement(windowId), INSTANCE_HEAD_HEIGHT_PARAM, DoubleParameterValue(7.5)); }},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));
