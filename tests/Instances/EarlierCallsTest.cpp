@@ -15,7 +15,7 @@ namespace {
 
 struct EarlierCallsTest : KindProject, testing::Test {
     Floor* deck = nullptr;
-    ElementId deckId, beamId, windowId;
+    ElementId thickLayers, deckId, beamId, windowId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
     ElementId lampId;               // on the ceiling
@@ -54,6 +54,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
         trusses.draw(3);
         ASSERT_FALSE(d.load(trusses.path));
         change(doc, [&] {
+            thickLayers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior))->getId();
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
             lampId = place("Sign", at(4000, 4000, 2500), ceiling)->getId();
@@ -161,6 +162,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a wall is moved, and then its sign", [&] { move(wall, at(0, -900)); }, slideSign},
         {"a sign slides along its wall, and the wall is moved", slideSign, [&] { move(wall, at(0, -900)); }},
         {"a sign slides along its wall, and the wall gets thicker", slideSign, [&] { thickenWalls(); }},
+        {"a sign slides along its wall, and the wall gets a thicker type", slideSign,
+         [&] { EXPECT_FALSE(wall->changeTypeIdInternal(thickLayers, nullptr, false)); }},
         {"a sign slides along its wall, and is set off from it", slideSign, liftSign},
         {"a sign is set off from its wall, and slides along it", liftSign, slideSign},
         {"a level is raised, and its beam gets another one", raiseUpper,
