@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -98,6 +99,7 @@ bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_
 Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* column) {
     if (!column)
         return Err_InvalidInput;
+    EarlierCalls::letArrive(column->getDocument(), column->getId());  // its line is where it stands now
     if (!column->getStructColumnCurveDriver() && column->getStructType() == StructuralType::Column &&
         column->getComputedSymbol()) {
         StructColumnCurveDriverCreationOptions options;

@@ -1,4 +1,5 @@
 // Two calls that build on each other lead to the same building in one transaction as in two.
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "TovelDB/Document/AtomType.h"
@@ -15,7 +16,7 @@ namespace {
 
 struct EarlierCallsTest : KindProject, testing::Test {
     Floor* deck = nullptr;
-    ElementId thickLayers, deckId, beamId, windowId;
+    ElementId thickLayers, deckId, beamId, columnId, windowId;
     Truss* truss = nullptr;
     Instance* sign = nullptr;
     ElementId lampId;               // on the ceiling
@@ -61,6 +62,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
             group = ElementGroup::create(&doc, {place("Sign", at(8000, 300, 1500), wall)->getId()}, "Signs");
             windowId = place("Window", at(3000, 500), wall)->getId();
             beamId = d.placeAlong(type("Small", "Beam"), at(0, -30000, 3000), at(5000, -30000, 3000))->getId();
+            columnId = placePost(at(-9000, -40000))->getId();
             truss = d.addTruss(d.findType("Truss", "Truss"), type("Small", "Beam"), at(0, -20000, 3000),
                                at(8000, -20000, 3000));
         });
@@ -134,6 +136,10 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         set(doc.getElement(lampId), INSTANCE_FREE_HOST_OFFSET_PARAM, DoubleParameterValue(50 * kMm));
     };
     const auto liftSign = [&] { set(sign, INSTANCE_FREE_HOST_OFFSET_PARAM, DoubleParameterValue(50 * kMm)); };
+    const auto leanPost = [&] {
+        set(doc.getElement(columnId), SLANTED_COLUMN_TYPE_PARAM,
+            IntegerParameterValue(SlantedOrVericalColumnType::CT_EndPointDriven));
+    };
     ElementId postId;
     const struct {
         const char* name;
@@ -176,6 +182,9 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
              EXPECT_FALSE(doc.getElement(windowId)->changeTypeIdInternal(large, nullptr, false));
          },
          [&] { set(doc.getElement(windowId), INSTANCE_HEAD_HEIGHT_PARAM, DoubleParameterValue(7.5)); }},
+        {"a level is raised, and its post leans", raiseUpper, leanPost},
+        {"a post gets another height, and leans",
+         [&] { set(doc.getElement(columnId), FAMILY_TOP_LEVEL_OFFSET_PARAM, DoubleParameterValue(1)); }, leanPost},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

@@ -120,7 +120,7 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
         *error = err;
     if (err != Err_Success)
         return err;
-    if (touch && element->getCurveDriver() == this)
+    if (touch && m_oCurve && element->getCurveDriver() == this)
         EarlierCalls::letFollow(element->getDocument(), {element->getId()});
     keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
