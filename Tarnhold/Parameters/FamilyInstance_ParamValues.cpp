@@ -150,6 +150,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
         return Err_Success;
+    EarlierCalls::letRest(getDocument(), {getId()});
     EarlierCalls::noteMoved(getDocument(), {getId()});
     for (int i = 0; i < m_refs.size(); ++i)
         if (FamilyRef* ref = m_refs[i])

@@ -153,6 +153,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
         return Err_InvalidInput;
     if (height == m_heightAboveLevel)
         return Err_Success;
+    EarlierCalls::letRest(getDocument(), {getId()});
     preTouch();
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::TypeInUse);

@@ -133,6 +133,7 @@ static bool risesWithWall(Element* element, ElementId wallId) {
 void VWall::setHeightAboveLevel(double height) {
     if (height == m_heightAboveLevel)
         return;
+    EarlierCalls::letRest(getDocument(), {getId()});
     preTouch();
     const XYZ way(0.0, 0.0, height - m_heightAboveLevel);
     m_heightAboveLevel = height;

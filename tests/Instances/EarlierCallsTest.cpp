@@ -21,6 +21,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     Instance* sign = nullptr;
     ElementId lampId;               // on the ceiling
     ElementGroup* group = nullptr;  // of another sign
+    ElementId deskId, onDeskId;     // a desk on the deck, with a sign on it
 
     void SetUp() override {
         KindFamily desks, signs;
@@ -67,6 +68,12 @@ struct EarlierCallsTest : KindProject, testing::Test {
                                at(8000, -20000, 3000));
         });
         deckId = deck->getId();
+        ASSERT_EQ(told(), "");
+        change(doc, [&] {
+            Instance* desk = place("Desk", at(23000, 1000), deck);
+            deskId = desk->getId();
+            onDeskId = place("Sign", at(23100, 1100, 500), desk)->getId();
+        });
         ASSERT_EQ(told(), "");
     }
 
@@ -140,6 +147,7 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         set(doc.getElement(columnId), SLANTED_COLUMN_TYPE_PARAM,
             IntegerParameterValue(SlantedOrVericalColumnType::CT_EndPointDriven));
     };
+    const auto slideOnDesk = [&] { move(doc.getElement(onDeskId), at(100, 0)); };
     ElementId postId;
     const struct {
         const char* name;
@@ -185,6 +193,15 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a level is raised, and its post leans", raiseUpper, leanPost},
         {"a post gets another height, and leans",
          [&] { set(doc.getElement(columnId), FAMILY_TOP_LEVEL_OFFSET_PARAM, DoubleParameterValue(1)); }, leanPost},
+        {"a sign slides along its wall, and the wall is raised", slideSign,
+         [&] { wall->setHeightAboveLevel(200 * kMm); }},
+        {"a sign slides on a desk, and the desk gets higher", slideOnDesk,
+         [&] {
+             const DoubleParameterValue high(900 * kMm);
+             EXPECT_FALSE(
+                 doc.getElement(deskId)->setParameterValue(d.findParameter(type("Small", "Desk"), "Height"), &high));
+         }},
+        {"a sign slides on a desk, and the floor below is raised", slideOnDesk, raiseDeck},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

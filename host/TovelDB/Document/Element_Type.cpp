@@ -10,8 +10,10 @@
 
 Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const ElementId former = getTypeId();
-    if (former.isValid() && newTypeId != former)
+    if (former.isValid() && newTypeId != former) {
         EarlierCalls::letFollow(m_document, {m_id});  // its faces and connectors may get elsewhere
+        EarlierCalls::letRest(m_document, {m_id});
+    }
     const Err result = changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (result == Err_Success && m_document)
         m_document->needsMakeConsistent(m_id);

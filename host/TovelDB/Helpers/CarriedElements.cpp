@@ -2,6 +2,7 @@
 
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/Instance.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -88,8 +89,11 @@ bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const Mov
     const auto carriesMoved = [&](ElementId id) {
         return doc->getElementAs<SketchPlane>(id) && dependencies.isAnyChild(id, hasMoved);
     };
+    const auto carriesMovedOnFurniture = [&](ElementId id) {
+        return carriesMoved(id) || (doc->getElementAs<Instance>(id) && dependencies.isAnyChild(id, carriesMoved));
+    };
     return std::any_of(carriers.begin(), carriers.end(),
-                       [&](ElementId id) { return dependencies.isAnyChild(id, carriesMoved); });
+                       [&](ElementId id) { return dependencies.isAnyChild(id, carriesMovedOnFurniture); });
 }
 
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {

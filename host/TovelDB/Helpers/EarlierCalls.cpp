@@ -115,9 +115,10 @@ public:
                 element && (isCarried(*element, m_before) || isPulled(*element)))
                 return true;
         const std::vector<Element*> carried = findWhatStandsOn(m_doc, ids);
-        return isAnyMovedOn(m_doc, ids, m_otherwise) ||
+        return isAnyOn(ids) ||
                std::any_of(carried.begin(), carried.end(), [this](const Element* each) { return isPulled(*each); });
     }
+    bool isAnyOn(const kvo::Set<ElementId>& ids) const { return isAnyMovedOn(m_doc, ids, m_otherwise); }
 
     // Whether a connector of the element or of its parts waits for another, or is waited for.
     bool isPulled(const Element& element) const {
@@ -169,6 +170,12 @@ void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* 
 }  // namespace
 
 void EarlierCalls::letFollow(ADocument* doc, const kvo::Set<ElementId>& ids) { letFollowBefore(doc, ids, nullptr); }
+
+void EarlierCalls::letRest(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
+    if (moved && Waiting(doc, *moved, nullptr).isAnyOn(ids))
+        settle(doc);
+}
 
 void EarlierCalls::letStand(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (!isAnyWaiting(doc))

@@ -16,6 +16,9 @@ namespace EarlierCalls {
 
 // Before a call that moves the elements: they catch up with what carries them, unless that moves along now.
 void letFollow(ADocument* doc, const kvo::Set<ElementId>& ids);
+// Before a call that gives the elements another shape or height: what was moved on them has come to rest, and goes
+// along.
+void letRest(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that copies the elements: components that have just been drawn or changed find out where they are.
 void letStand(ADocument* doc, const kvo::Set<ElementId>& ids);
 // Before a call that deletes the elements: what they connect follows through them a last time.
