@@ -148,6 +148,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
             IntegerParameterValue(SlantedOrVericalColumnType::CT_EndPointDriven));
     };
     const auto slideOnDesk = [&] { move(doc.getElement(onDeskId), at(100, 0)); };
+    const auto moveDesk = [&] { move(doc.getElement(deskId), at(0, 400)); };
+    const auto mirrorDesk = [&] { EXPECT_FALSE(mirrorElements(&doc, {deskId}, Plane({1, 0, 0}, at(22500, 0)))); };
     ElementId postId;
     const struct {
         const char* name;
@@ -202,6 +204,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
                  doc.getElement(deskId)->setParameterValue(d.findParameter(type("Small", "Desk"), "Height"), &high));
          }},
         {"a sign slides on a desk, and the floor below is raised", slideOnDesk, raiseDeck},
+        {"a desk is moved, and mirrored with its sign", moveDesk, mirrorDesk},
+        {"a desk is mirrored with its sign, and moved", mirrorDesk, moveDesk},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

@@ -104,6 +104,7 @@ public:
         : m_doc(doc),
           m_moved(moved),
           m_isTogether(way && moved.onlyWay && moved.onlyWay->isEqual(*way)),
+          m_isMirror(way && way->det() < 0.0),
           m_before(doc, moved),
           m_otherwise(doc, moved, way) {}
 
@@ -115,7 +116,7 @@ public:
                 element && (isCarried(*element, m_before) || isPulled(*element)))
                 return true;
         const std::vector<Element*> carried = findWhatStandsOn(m_doc, ids);
-        return isAnyOn(ids) ||
+        return (m_isMirror && !carried.empty()) || isAnyOn(ids) ||
                std::any_of(carried.begin(), carried.end(), [this](const Element* each) { return isPulled(*each); });
     }
     bool isAnyOn(const kvo::Set<ElementId>& ids) const { return isAnyMovedOn(m_doc, ids, m_otherwise); }
@@ -143,7 +144,7 @@ public:
 private:
     ADocument* m_doc;
     const MovedSince& m_moved;
-    const bool m_isTogether;
+    const bool m_isTogether, m_isMirror;
     const MovedBefore m_before, m_otherwise;
 };
 
@@ -246,6 +247,9 @@ EarlierCalls::LevelMove::~LevelMove() {
 EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way)
     : m_doc(doc), m_ids(ids), m_way(way) {
     letFollowBefore(doc, ids, &way);
+    if (isBetweenCalls(doc) && way.det() < 0.0)
+        for (const Element* carried : findWhatStandsOn(doc, ids))
+            m_mirrored.insert(carried->getId());
     if (doc && isAnyLevel(doc, ids))
         m_levels.emplace(doc);
     ++s_numCalls;
@@ -268,5 +272,9 @@ EarlierCalls::Move::~Move() {
             moved.ways.erase(id);
             moved.onlyWay.reset();
         }
+    }
+    for (const ElementId id : m_mirrored) {
+        moved.ids.insert(id);
+        moved.ways.erase(id);
     }
 }

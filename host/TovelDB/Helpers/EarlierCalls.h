@@ -66,6 +66,7 @@ private:
     ADocument* m_doc;
     const kvo::Set<ElementId>& m_ids;
     const Trf& m_way;
+    kvo::Set<ElementId> m_mirrored;  // with what they stand on
     std::optional<LevelMove> m_levels;
 };
 
