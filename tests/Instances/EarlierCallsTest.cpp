@@ -2,6 +2,7 @@
 #include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Grid.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
@@ -22,6 +23,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId lampId;               // on the ceiling
     ElementGroup* group = nullptr;  // of another sign
     ElementId deskId, onDeskId;     // a desk on the deck, with a sign on it
+    ElementId gridId, onGridId;
 
     void SetUp() override {
         KindFamily desks, signs;
@@ -73,6 +75,8 @@ struct EarlierCallsTest : KindProject, testing::Test {
             Instance* desk = place("Desk", at(23000, 1000), deck);
             deskId = desk->getId();
             onDeskId = place("Sign", at(23100, 1100, 500), desk)->getId();
+            gridId = d.draw(new Grid(&doc, at(50000, -2000), at(50000, 2000), "A"))->getId();
+            onGridId = placePost(at(50000, 0))->getId();
         });
         ASSERT_EQ(told(), "");
     }
@@ -206,6 +210,8 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
         {"a sign slides on a desk, and the floor below is raised", slideOnDesk, raiseDeck},
         {"a desk is moved, and mirrored with its sign", moveDesk, mirrorDesk},
         {"a desk is mirrored with its sign, and moved", mirrorDesk, moveDesk},
+        {"a grid line is moved, and then the post on it", [&] { move(doc.getElement(gridId), at(500, 0)); },
+         [&] { move(doc.getElement(onGridId), at(300, 0)); }},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

@@ -2,6 +2,7 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/Trf.h"
@@ -158,8 +159,9 @@ kvo::Set<ElementId> withThoseOfTypes(ADocument* doc, kvo::Set<ElementId> ids) {
     return ids;
 }
 
-bool isAnyLevel(const ADocument* doc, const kvo::Set<ElementId>& ids) {
-    return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return doc->getElementAs<Level>(id); });
+bool isAnyLevelOrGrid(const ADocument* doc, const kvo::Set<ElementId>& ids) {
+    return std::any_of(ids.begin(), ids.end(),
+                       [&](ElementId id) { return doc->getElementAs<Level>(id) || doc->getElementAs<Grid>(id); });
 }
 
 void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* way) {
@@ -250,7 +252,7 @@ EarlierCalls::Move::Move(ADocument* doc, const kvo::Set<ElementId>& ids, const T
     if (isBetweenCalls(doc) && way.det() < 0.0)
         for (const Element* carried : findWhatStandsOn(doc, ids))
             m_mirrored.insert(carried->getId());
-    if (doc && isAnyLevel(doc, ids))
+    if (doc && isAnyLevelOrGrid(doc, ids))
         m_levels.emplace(doc);
     ++s_numCalls;
 }
