@@ -99,7 +99,9 @@ bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_
 Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* column) {
     if (!column)
         return Err_InvalidInput;
-    EarlierCalls::letArrive(column->getDocument(), column->getId());  // its line is where it stands now
+    // Its type is made at its height, and its line is where it stands now.
+    EarlierCalls::letStand(column->getDocument(), {column->getId()});
+    EarlierCalls::letArrive(column->getDocument(), column->getId());
     if (!column->getStructColumnCurveDriver() && column->getStructType() == StructuralType::Column &&
         column->getComputedSymbol()) {
         StructColumnCurveDriverCreationOptions options;

@@ -96,6 +96,16 @@ TEST_F(LeaningColumnTest, EndsLevelOrSquareToItsAxis) {
     expectSize(read, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright again");
 }
 
+TEST_F(LeaningColumnTest, StandsOnALineInTheChangeThatPlacesIt) {
+    const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
+    change([&] {
+        column = ColumnFamily::place(&building, thin, {2, 3, 0}, ground, roof);
+        const IntegerParameterValue leaning(SlantedOrVericalColumnType::CT_EndPointDriven);
+        EXPECT_EQ(column->setParameterValue(SLANTED_COLUMN_TYPE_PARAM, &leaning), Err_Success);
+    });
+    expectSize(column, 3, {1.75, 2.75, 0}, {2.25, 3.25, 12}, "as high as its levels");
+}
+
 TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
     lean();
     change([&] { roof->setElevation_(24); });
