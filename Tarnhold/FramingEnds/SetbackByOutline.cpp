@@ -307,5 +307,6 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         if (isOn && (end == 0 ? param >= furthest + kVecTolerance : param <= furthest + kVecTolerance))
             furthest = param;
     }
-    return give(getLengthFromEnd(*center, end, furthest));
+    const double length = getLengthFromEnd(*center, end, furthest);
+    return length > kVecTolerance ? give(length) : Err_NotApplicable;  // both lie below their lines, as rafters do
 }

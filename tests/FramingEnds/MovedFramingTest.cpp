@@ -232,6 +232,19 @@ TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
     }
 }
 
+// Whether their line lies above, within or below them.
+TEST_F(MovedFramingTest, ARafterEndsAtTheOneThatGoesOnPastTheRidge) {
+    for (const double lineAboveBottom : {0.0, 0.5, 1.0}) {
+        type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = std::to_string(lineAboveBottom)}.load(&project);
+        const double y = 10 * lineAboveBottom;
+        const XYZ ridge(12, y, 14);
+        drawLine({0, y, 8}, ridge);
+        const FamilyInstance* other = drawLine({24, y, 8}, ridge);
+        join();
+        EXPECT_NEAR(volumeOf(other), 0.5 * (std::hypot(12, 6) - 1.25), 1e-6) << lineAboveBottom;
+    }
+}
+
 // It does not matter whether the posts were there before: the tie ends at them, and not at the rafters.
 TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
