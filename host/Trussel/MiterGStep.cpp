@@ -12,6 +12,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Wallix/HostSolids.h"
@@ -104,6 +105,8 @@ const MiterGStep* MiterGStep::find(const Element* member, int end) {
 }
 
 Err MiterGStep::make(Element* member, int end, Element* other, int otherEnd) {
+    if (member && other)
+        EarlierCalls::letFollow(member->getDocument(), {member->getId(), other->getId()});  // and be joined
     if (!member || !other || member == other || !areJoined(*member, end, {other->getId(), otherEnd}))
         return Err_InvalidInput;
     if (isOfConcrete(*member) && isOfConcrete(*other))

@@ -570,6 +570,15 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
         }
 }
 
+TEST_F(MovedFramingTest, BeamsMakeAMitreInTheChangeThatDrawsThem) {
+    change([&] {
+        Instance* beams[] = {building.placeAlong(type, {0, 0, 8}, {10, 0, 8}),
+                             building.placeAlong(type, {10, 0, 8}, {10, 10, 8})};
+        EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
+        EXPECT_EQ(DLLAccess_Trussel::getInstance().makeMiter(beams[0], 1, beams[1], 0), Err_Success);
+    });
+}
+
 // Two timber beams share the corner, and a third one ends at both.
 TEST_F(MovedFramingTest, TwoBeamsMakeAMitre) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
