@@ -56,13 +56,22 @@ bool isLength(const ADocument* doc, ElementId paramId) {
     return definition && definition->getUnitType() == UnitType::Length;
 }
 
+// Whether nobody has set it: a formula works it out, or it is new and as the type says.
+bool comesByItself(const FamilyInstance& own, const FamilyParam& param, bool isNew) {
+    const FamilySymbol* type = own.getMasterFamilySymbol();
+    ParamStorage ofType;
+    return type && (type->getParams().getExpression(param.m_id) ||
+                    (isNew && !type->getParams().getParam_(param.m_id, &ofType) && ofType == param.m_value));
+}
+
 bool takeOverValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     bool isOther = false;
     const FamilyParams params = getValues(own), due = getValues(original);
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         const ElementId id = params[i].m_id;
         ParamStorage value;
-        if (!due.getParam_(findParamOf(original, id), &value) && value == params[i].m_value)
+        const bool isNew = due.getParam_(findParamOf(original, id), &value) != Err_Success;
+        if ((!isNew && value == params[i].m_value) || comesByItself(own, params[i], isNew))
             continue;
         isOther = true;
         const ElementId paramId = target ? findParamOf(*target, id) : ElementId();

@@ -2,6 +2,7 @@
 // whatever the author has renamed, added or taken away.
 #include "Annora/DBViewSchedule.h"
 #include "Authoring/FamilyTypeAPI.h"
+#include "Gathra/ElementGroup.h"
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
@@ -350,6 +351,20 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
     expectWidths({2, 3, 4});
     desk.change([&] { desk.family->setShared(false); });
     expectRefused("is shared, and this one is not");
+}
+
+// A formula gives each component a value that nobody has set.
+TEST_F(NextEditionTest, ComponentsInGroupsFollowTheFormulasOfEachEdition) {
+    change([&] {
+        ElementGroup::create(&project, {placed[0]->getId()}, "Corner")->place(Trf::translation({50, 0, 0}));
+    });
+    desk.change([&] {
+        const ElementId rim = desk.addLength("Rim", 3, true);
+        EXPECT_EQ(desk.family->setFormula(rim, "Height + Depth"), Err_Success);
+    });
+    loadNext();
+    loadNext();
+    EXPECT_NEAR(read(placed[0], "Rim"), 4, 1e-9);
 }
 
 TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {
