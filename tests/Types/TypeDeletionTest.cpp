@@ -1,6 +1,7 @@
 // What becomes of a type when something that it names is deleted.
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ReportSinks.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Views/MaterialElem.h"
@@ -83,6 +84,22 @@ TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
     expectLeft("1111");
     change([&] { doc.deleteElementAndChildren(table->getId()); });
     expectLeft("0000");
+}
+
+// As when a library is tidied up: the first of a row gets another type, and the former one goes.
+TEST_F(TypeDeletionTest, ARowMayLeaveATypeInTheChangeThatDeletesIt) {
+    Instance* first = nullptr;
+    BaseArray* row = nullptr;
+    change([&] {
+        first = place(small, {0, 0, 0});
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation({9, 0, 0}), 3);
+    });
+    change([&] {
+        EXPECT_EQ(first->changeTypeIdInternal(large->getId(), nullptr, false), Err_Success);
+        EXPECT_EQ(doc.deleteElementAndChildren(small->getId()), Err_Success);
+    });
+    ASSERT_EQ(row->getCount(), 3);
+    EXPECT_EQ(doc.getElement(row->getMember(2)[0])->getTypeId(), large->getId());
 }
 
 }  // namespace

@@ -9,7 +9,9 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -17,6 +19,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -164,6 +167,16 @@ bool isAnyLevelOrGrid(const ADocument* doc, const kvo::Set<ElementId>& ids) {
                        [&](ElementId id) { return doc->getElementAs<Level>(id) || doc->getElementAs<Grid>(id); });
 }
 
+// Whether types or families are deleted together with components.
+bool takeComponentsAlong(ADocument* doc, const Arr<ElementId>& ids) {
+    const auto isComponent = [doc](ElementId id) { return doc->getElementAs<Instance>(id) != nullptr; };
+    const auto isOfComponents = [doc](ElementId id) {
+        return doc->getElementAs<ElementType>(id) || doc->getElementAs<FamilyBase>(id);
+    };
+    return std::ranges::any_of(ids, isOfComponents) &&
+           std::ranges::any_of(ElementDeletion(doc).getAllThatGoes(ids), isComponent);
+}
+
 void letFollowBefore(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf* way) {
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
     if (moved && Waiting(doc, *moved, way).isAny(withThoseOfTypes(doc, withMembersOfGroups(doc, ids))))
@@ -196,6 +209,11 @@ void EarlierCalls::letStand(ADocument* doc, const kvo::Set<ElementId>& ids) {
 }
 
 void EarlierCalls::letPass(ADocument* doc, const Arr<ElementId>& ids) {
+    if (isAnyWaiting(doc) && takeComponentsAlong(doc, ids)) {
+        settle(doc);
+        const Whole scope;
+        doc->getAfterExecutionQueue().run();  // copies in rows get the type that the first one has got
+    }
     const MovedSince* moved = isAnyWaiting(doc) ? findMoved(doc) : nullptr;
     if (!moved)
         return;
