@@ -10,6 +10,7 @@
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -121,6 +122,15 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
         addCounter();
         expectRefused();
     });
+}
+
+// It would be empty. What it is made of can be copied while it is open.
+TEST_F(Building, WhatIsDrawnInPlaceIsNotTakenOutAsAFile) {
+    const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
+    Owner<ADocument> taken;
+    ProjectRef scratch;
+    EXPECT_EQ(LoadedFamilySaver(&doc, counter->getFamInstFamilyId()).exec(scratch, true, &taken, nullptr), Err_Failure);
+    EXPECT_FALSE(taken);
 }
 
 TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {

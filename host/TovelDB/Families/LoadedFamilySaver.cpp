@@ -18,7 +18,7 @@ Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* fa
     if (hasProblems)
         *hasProblems = false;
     auto* family = m_doc->getElementAs<FamilyBase>(m_familyId);
-    if (!family || !DLLAccess_FamilySaveUtil::getInstance())
+    if (!family || family->isInPlace() || family->isAdHoc() || !DLLAccess_FamilySaveUtil::getInstance())
         return Err_Failure;
     Owner<ADocument> target;
     const Err result =

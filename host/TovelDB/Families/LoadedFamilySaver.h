@@ -16,7 +16,8 @@ class LoadedFamilySaver {
 public:
     LoadedFamilySaver(ADocument* doc, ElementId familyId);
 
-    // The scratch project holds what is made on the way. The new document knows the family as its owner family.
+    // The scratch project holds what is made on the way. The new document knows the family as its owner family. Fails
+    // for families that were drawn in place: their contents belong to the building.
     Err exec(ProjectRef& scratchProject, bool fullDocument, Owner<ADocument>* familyDoc, bool* hasProblems);
     // Makes the new document the family's content document, in the place of the one that it may have, and brings those
     // of the families nested in it. All or nothing.
