@@ -38,6 +38,12 @@ A_CLASS_DEF(KeynoteTag, IndependentTag, A_KIND_ONLY)
 IndependentTag::IndependentTag() = default;
 IndependentTag::~IndependentTag() = default;
 
+// Undo and refusals take back the way, too.
+void IndependentTag::fieldsReplaced_() {
+    Element::fieldsReplaced_();
+    m_moved = XYZ();
+}
+
 IndependentTag::IndependentTag(ADocument* doc, ElementId viewId, const HostOrLinkElementId& tagged, const XYZ& head,
                                bool withLeader, int orientation, ElementId typeId, int)
     : Element(doc), m_tagged(tagged), m_head(head), m_orientation(orientation) {

@@ -32,6 +32,7 @@ public:
 
 protected:
     IndependentTag();
+    void fieldsReplaced_() override;
 
 private:
     friend class TagMoveHelper;

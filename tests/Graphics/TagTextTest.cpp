@@ -7,6 +7,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Views/DBView.h"
 
 namespace {
@@ -50,6 +51,25 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     });
     EXPECT_EQ(module->getTagTextForIndependentTag(tag), "b = 1200");
     EXPECT_EQ(module->getTagTextForIndependentTag(reopen()->getElementAs<IndependentTag>(tag->getId())), "b = 1200");
+}
+
+TEST_F(TagTextTest, ATagGoesWithItsElementAfterAMoveThatWasGivenUp) {
+    FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
+                                            [&](Family*) {
+                                                addBlock({0, 0, 0}, {1, 1, 1});
+                                            }),
+                                  {3, 0, 0});
+    IndependentTag* tag = nullptr;
+    change([&] {
+        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+        tag = draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(chair->getId()), {3, 5, 0}));
+    });
+    {
+        Transaction givenUp({"Tags", 0}, &doc, "Move");
+        EXPECT_EQ(transformElements(&doc, {tag->getId()}, Trf::translation({1, 0, 0})), Err_Success);
+    }
+    change([&] { move(chair, {2, 0, 0}); });
+    EXPECT_TRUE(vecAlmostEqual(tag->getHead(), {5, 5, 0}));
 }
 
 TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
