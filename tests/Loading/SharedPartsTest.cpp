@@ -228,6 +228,26 @@ TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
     expectSound("its own knob after all, by the same file");
 }
 
+// The first brings a newer knob, the second the old one.
+TEST_F(SharedPartsTest, TwoEditionsMayComeInOneChange) {
+    SharedKnob knob;
+    Desk desk, next, last(3);
+    putInto(desk, knob, *this, "Knob");
+    putInto(last, knob, *this, "Knob");
+    knob.change([&] { EXPECT_EQ(knob.family->setValue(knob.depth, 1.5), Err_Success); });
+    putInto(next, knob, *this, "Knob");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const FamilyInstance* placed = place("Desk:K");
+    setFamilyReloadAnswer({true, true, false});
+    EXPECT_EQ(change([&] {
+                  EXPECT_EQ(load(next, "Desk"), Err_Success);
+                  EXPECT_EQ(load(last, "Desk"), Err_Success);
+              }),
+              Err_Success);
+    EXPECT_NEAR(sizeOf(placed).x, 3, 1e-6);
+    expectSound("the last one");
+}
+
 // As when the knob itself is loaded.
 TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
     Desk counter(6);

@@ -12,6 +12,7 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/DrivenTransaction.h"
 
 #define A_SOURCE "TovelDB\\ContentTable"
 
@@ -94,7 +95,7 @@ void ContentTable::add(const GUIDvalue& guid, Owner<ADocument> document) {
 void ContentTable::remove(const GUIDvalue& guid) {
     if (!contains(guid))
         return;
-    getDocument(guid);
+    m_topLevelDoc->getTransactions().takeDriven(getDocument(guid));  // nobody ends what was begun in it
     recordExchange(guid, exchange(guid, Entry{0, nullptr}));
 }
 
