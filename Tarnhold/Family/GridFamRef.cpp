@@ -109,6 +109,8 @@ void GridSymbFamRef::updateRef(Family* family, int index) const {
         const double way = (isPanel ? panel[i] : mullion[i]) - plane->getOrigin().data()[axis];
         if (!almostEqual(way, 0.0))
             plane->move((way * vecGetBasis(axis)).data(), nullptr);
+        else
+            plane->markAtomTouched(AtomType::DatumPlane);  // one that only stays would follow the others
     }
 }
 

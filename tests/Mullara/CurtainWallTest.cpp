@@ -18,6 +18,8 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
@@ -48,6 +50,33 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
         front->getCurveDriverForWrite()->setLineEnd(front, 1, {24, 5, 0});
     });
     changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
+}
+
+// Where its height has a label, or is measured: then the panel is 1/60 of it thick.
+TEST_F(CurtainWallTest, PanelsFillTheirCellWhateverTheirHeightIsCalled) {
+    for (const bool isMeasured : {false, true}) {
+        const FamilySymbol* type =
+            loadDrawnFamily(&doc, isMeasured ? "Measured" : "Labelled", OST_GenericModel, [&](ADocument* drawn) {
+                Drawing drawing(drawn);
+                FamilyBase* family = drawn->getOwnerFamilyBase();
+                const RefPlane *left = drawing.addPlane(0, -1), *right = drawing.addPlane(0, 1),
+                               *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 2);
+                const ElementId height = drawing.addParameter("Height", 2),
+                                thickness = drawing.addParameter("Thickness", 0.1);
+                family->getDefaultParamsForWrite()->setReportingParam(height, isMeasured);
+                drawing.addDimension(bottom, top, {0, 0, 1})->setSegParamId(drawing.evaluator, 0, height);
+                CurtainFamilies::drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, 0.1, {left, right, bottom, top}, true);
+                EXPECT_EQ(drawing.makePanel(left, right, bottom, top), Err_Success);
+                if (isMeasured) {
+                    EXPECT_EQ(family->setFormula(thickness, "Height / 60"), Err_Success);
+                }
+                for (const ElementId id : drawn->getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()))
+                    EXPECT_EQ(PEP::bindProp(drawn->getElement(id), ExtrusionElem::getEndParamId(1), thickness),
+                              Err_Success);
+            });
+        change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, type->getId()), Err_Success); });
+        EXPECT_EQ(getVolumes(front), std::vector<double>{7.2}) << isMeasured;
+    }
 }
 
 TEST_F(CurtainWallTest, WhatHangsOnAPanelStaysWhenTheLinesMove) {
