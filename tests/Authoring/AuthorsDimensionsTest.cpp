@@ -213,6 +213,42 @@ TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
     EXPECT_NEAR(Drawing::volumeOf(doc.getElement(box)), 3, 1e-6);
 }
 
+// The section of an angle bar, as profiles and details are drawn: without a sketch.
+TEST_F(AuthorsDimensionsTest, LinesThatStandAloneKeepTheirCorners) {
+    ElementId leg, thickness;
+    std::vector<const CurveElem*> lines;
+    const auto getCorners = [](double a, double t) {
+        return std::vector<XYZ>{{0, 0, 0}, {a, 0, 0}, {a, t, 0}, {t, t, 0}, {t, a, 0}, {0, a, 0}};
+    };
+    change([&] {
+        leg = author.addParameter("Leg", 4), thickness = author.addParameter("Thickness", 1);
+        const RefPlane* planes[2][3];
+        for (const int axis : {0, 1}) {
+            for (const int i : {0, 1, 2})
+                planes[axis][i] = author.addPlane(axis, i * i);  // 0, 1, 4
+            label(planes[axis][0], planes[axis][1], axis, thickness),
+                label(planes[axis][0], planes[axis][2], axis, leg);
+        }
+        const std::vector<XYZ> corners = getCorners(4, 1);
+        constexpr int kPlanes[] = {0, 2, 1, 1, 2, 0};
+        for (int i = 0; i < 6; ++i) {
+            lines.push_back(CurveElem::create(&doc, Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 6])),
+                                              floor->getId(), CurveElem::Type::Symbolic));
+            author.addDimension(planes[1 - i % 2][kPlanes[i]], lines[i], vecGetBasis(1 - i % 2), nullptr, true);
+        }
+    });
+    for (const auto& [a, t] : {std::pair(8.0, 4.0), {2.0, 0.5}, {12.0, 2.0}}) {
+        change([&, a = a, t = t] {
+            StdMessage message;
+            EXPECT_EQ(family->setValues({{leg, a}, {thickness, t}}, &message), Err_Success);
+        });
+        const std::vector<XYZ> corners = getCorners(a, t);
+        for (int i = 0; i < 6; ++i)
+            for (const int end : {0, 1})
+                EXPECT_LT(vecDist(lines[i]->getCurve()->getEnd(end), corners[(i + end) % 6]), 1e-6) << a << ", " << i;
+    }
+}
+
 // A side that is locked, dragged, and then unlocked on request is where it was dragged to.
 TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
     CurveElem* side = nullptr;

@@ -5,6 +5,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/VecOps.h"
@@ -13,12 +14,15 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <vector>
 
 namespace {
 
@@ -60,6 +64,9 @@ public:
                    m_atoms.end();
     }
     Element* getElement() const { return m_element; }
+    bool isLineOfFamily() const {
+        return m_ref && m_ref->getSubTag() < 0 && asKindOf<CurveElem>(m_element) && getFamilyOf(&m_dimension);
+    }
     // A component that was just given a size keeps it, and goes there as a whole.
     bool move(const XYZ& way) const {
         if (m_isResized)
@@ -130,6 +137,80 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
     return ElementId();
 }
 
+// How far a line is to go as a whole, and in which direction.
+struct LineWay {
+    XYZ across;
+    double length = 0.0;
+};
+
+// Where the corner of several lines goes: to where those that are held cross.
+XYZ getWayOfCorner(const std::vector<LineWay>& held) {
+    for (const LineWay& way : held)
+        if (!vecsAreParallel(held[0].across, way.across)) {
+            const double cosine = vecDot(held[0].across, way.across);
+            return 1 / (1 - cosine * cosine) *
+                   ((held[0].length - cosine * way.length) * held[0].across +
+                    (way.length - cosine * held[0].length) * way.across);
+        }
+    return held.empty() ? XYZ() : held[0].length * held[0].across;
+}
+
+// Of a family: where dimensions want those lines that stand alone.
+kvo::Map<ElementId, LineWay> findWaysOfLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
+    kvo::Map<ElementId, LineWay> ways;
+    const ADocument* doc = family.getDocument();
+    for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
+        const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+        if (dimension->getFamilyId() != family.getId() || dimension->getSketchAnyId().isValid())
+            continue;
+        ElementEvaluator evaluator(dimension);
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+            if (!isSegHeld(*dimension, seg))
+                continue;
+            const SegEnd ends[] = {{*dimension, seg, moved}, {*dimension, seg + 1, moved}};
+            const int end = ends[0] < ends[1] ? 0 : 1;
+            if (!ends[end].isLineOfFamily() || !ends[end].canFollow())
+                continue;
+            LineWay& way = ways[ends[end].getElement()->getId()];
+            if (way.length == 0.0)
+                way = {dimension->getDimDir(), (end == 1 ? 1 : -1) * getWayToGo(*dimension, seg)};
+        }
+    }
+    return ways;
+}
+
+// Brings the lines of a family that stand alone to where they are held, all together: they are stretched, so that
+// corners stay closed. None is pushed aside by another one.
+void moveLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
+    struct HeldEnd {
+        ElementId lineId;
+        XYZ point;
+        LineWay way;
+    };
+    std::vector<HeldEnd> heldEnds;
+    const ADocument* doc = family.getDocument();
+    for (const auto& [id, way] : findWaysOfLines(family, moved))
+        for (const int end : {0, 1})
+            heldEnds.push_back({id, doc->getElementAs<CurveElem>(id)->getCurve()->getEnd(end), way});
+    const auto getWay = [&](ElementId lineId, const XYZ& point, const XYZ& along) {
+        std::vector<LineWay> ways;
+        for (const HeldEnd& end : heldEnds)
+            if (vecAlmostEqual(end.point, point) && (end.lineId == lineId || !vecsAreOrthogonal(end.way.across, along)))
+                ways.insert(end.lineId == lineId ? ways.begin() : ways.end(), end.way);
+        return getWayOfCorner(ways);
+    };
+    for (const ElementId id : doc->getElementTable().getIds(CurveElem::s_GetARunTimeClass())) {
+        auto* line = doc->getElementAs<CurveElem>(id);
+        const auto* straight = asKindOf<GLine>(line->getCurve());
+        if (!straight || line->getFamilyId() != family.getId() || line->getSketchAnyId().isValid())
+            continue;
+        const XYZ from = straight->getEnd(0), to = straight->getEnd(1), along = straight->getDirection();
+        const XYZ ways[] = {getWay(id, from, along), getWay(id, to, along)};
+        if (!vecAlmostEqual(ways[0], {}) || !vecAlmostEqual(ways[1], {}))
+            line->setCurve(Owner<GCurve>(new GLine(from + ways[0], to + ways[1])));
+    }
+}
+
 }  // namespace
 
 bool isSegHeld(const Dimension& dimension, int seg) {
@@ -175,7 +256,7 @@ void turnHeldLine(const Dimension& dimension, int seg) {
 }
 
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {
-    const double way = getWayToGo(dimension, seg);
+    double way = getWayToGo(dimension, seg);
     if (way == 0.0)
         return true;
     const SegEnd ends[] = {{dimension, seg, moved}, {dimension, seg + 1, moved}};
@@ -187,7 +268,11 @@ bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& 
             postContradiction(dimension.getDocument(), {dimension.getId(), rival});
             return true;
         }
-        if (ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
+        if (ends[end].isLineOfFamily()) {
+            moveLines(*getFamilyOf(&dimension), moved);
+            way = getWayToGo(dimension, seg);
+        }
+        if (way == 0.0 || ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
             return true;
     }
     return false;
