@@ -297,6 +297,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     EXPECT_NE(nullptr, std::strstr(error.m_message.c_str(), "row 3, column 3")) << error.m_message.c_str();
     EXPECT_FALSE(tables->importSizeTable(&m_doc, path, &error));
     EXPECT_EQ(Err_InvalidInput, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, 32 deg)"));
+    EXPECT_EQ(Err_NotFound, setFormula(wall, "size_lookup(\"Pipes\", \"Wal\", 1 mm, Size)"));
     // The table may be named by a parameter.
     auto* element = new ParamElemFamily(&m_doc, m_family->getId(), false);
     const ElementId table = m_doc.addElement(element);

@@ -193,6 +193,8 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     Err err = expression ? FamilySizeTableManager::checkLookups(*this, *expression) : Err_Success;
     if (err == Err_LookupTableFailed)
         reason = StdMessage(ResourceId("IDS_FORMULA_NO_TABLE", 60207), definition->getName());
+    else if (err == Err_NotFound)
+        reason = StdMessage(ResourceId("IDS_FORMULA_NO_COLUMN", 60242), definition->getName());
     else if (err != Err_Success)
         reason = StdMessage(ResourceId("IDS_FORMULA_INCONSISTENT_UNITS", 60202));
     else if (err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason); err == Err_LookupTableFailed)

@@ -200,7 +200,10 @@ Err FamilySizeTableManager::checkLookups(const FamilyBase& family, const Express
                    (computeFormulaUnits(helper, *argument, &units) &&
                     units.isSameDimension(getFormulaUnitsOfUnitType(table->m_unitTypes[column])));
         };
-        if (columnName && !fits(table->findColumn(columnName->getValue()), lookup->getSubexpression(2)))
+        const int column = columnName ? table->findColumn(columnName->getValue()) : -1;
+        if (columnName && column < 0)
+            return Err_NotFound;
+        if (!fits(column, lookup->getSubexpression(2)))
             return Err_InvalidInput;
         for (int i = 3; i < lookup->getNumSubexpressions(); ++i)
             if (!fits(i - 3, lookup->getSubexpression(i)))

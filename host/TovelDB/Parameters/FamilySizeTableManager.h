@@ -52,7 +52,8 @@ public:
                double* value) const;
 
     // The lookups of a formula that name their table: Err_LookupTableFailed when the family does not have it,
-    // Err_InvalidInput when the units of its columns fit neither the keys nor the default value.
+    // Err_NotFound when it lacks the column, Err_InvalidInput when the units of its columns fit neither the keys nor
+    // the default value.
     static Err checkLookups(const FamilyBase& family, const Expression& formula);
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;
