@@ -63,7 +63,17 @@ double getReach(const StructMemberBox& member, const StructMemberBox& joined, in
     return reach;
 }
 
-// How far the solid of a post reaches into the member. Seen aslant, a round one begins behind its box.
+// Whether a solid ends below the member or begins above it.
+bool isBelowOrAbove(const StructMemberBox& member, const Geometry& solid, const Trf& place) {
+    return std::any_of(member.faces + 2, member.faces + 6, [&](const Plane& side) {
+        const XYZ out = side.getNorm();
+        const double low = solid.getReach(place.invert().mapVector(out)).low;
+        return std::abs(out.z) > kTolerance && low + vecDot(place.getOrigin() - side.getOrigin(), out) > -kTolerance;
+    });
+}
+
+// How far the solids of a post reach into the member, but for those at another height, such as its base plate. Seen
+// aslant, a round one begins behind its box.
 double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post, int end) {
     const FamilySymbol* type = post.getComputedSymbol();
     Arr<const Geometry*> solids;
@@ -74,6 +84,8 @@ double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post,
     double reach = kNone;
     for (int i = 0; i < solids.size(); ++i) {
         const Trf place = post.getTrf() * places[i];
+        if (isBelowOrAbove(member, *solids[i], place))
+            continue;
         const Reach own = solids[i]->getReach(place.invert().mapVector(inwards));
         if (!own.isEmpty())
             reach = std::max(reach, own.high + vecDot(place.getOrigin() - member.edges[0].getEnd(end), inwards));
@@ -93,7 +105,7 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
         return {};
     EndSetback result{getReach(member, joined, end), -1.0};
     if (other.getStructType() == StructuralType::Column && !other.getCurveDriver() && result.solid > kTolerance)
-        if (const double reach = getReachOfPost(member, other, end); reach > kTolerance)
+        if (const double reach = getReachOfPost(member, other, end); reach > kNone)
             result.solid = std::min(result.solid, reach);
     const GLine* line = getLine(inst.getCurveDriver());
     if (result.solid > kTolerance && line && result.solid > line->approxLength())

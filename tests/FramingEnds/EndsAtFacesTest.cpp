@@ -3,6 +3,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
+#include "tests/support/DrawnFamily.h"
 
 #include <cmath>
 
@@ -41,6 +42,30 @@ TEST_F(EndsAtFacesTest, ABeamTouchesARoundPostFromEverySide) {
         const FamilyInstance* beam = drawLine(at, at + XYZ(10 * std::cos(angle), 10 * std::sin(angle), 0));
         join();
         EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6) << angle;
+    }
+}
+
+// Its shaft is 1 wide, and stands in the middle of the plate or at its edge.
+TEST_F(EndsAtFacesTest, ABeamAtTheHeadOfAPostDoesNotMindItsBasePlate) {
+    for (const double aside : {0.0, 0.5}) {
+        const FamilySymbol* post =
+            loadDrawnFamily(&project, aside ? "Edge" : "Middle", OST_StructuralColumns, [&](ADocument* drawn) {
+                Drawing author(drawn);
+                const auto* lower = drawn->getElementAs<Level>(getOwnerFamily(drawn)->getDummyRefId(0));
+                const SketchPlane* plane = author.addSketchPlane(lower);
+                const auto draw = [&](double from, double to, double height) {
+                    ExtrusionElem::create(
+                        drawn, author.addSketch(plane, {{from, -1, 0}, {to, -1, 0}, {to, 1, 0}, {from, 1, 0}}), 0,
+                        height);
+                };
+                draw(-1, 1, 0.1), draw(aside - 0.5, aside + 0.5, 10);
+            });
+        const XYZ at(0, 50 * aside, 8);
+        drawColumn(post, {at.x, at.y, 0});
+        drawColumn(post, {at.x + 10, at.y, 0});
+        const FamilyInstance* beam = drawLine(at, at + XYZ(10, 0, 0));
+        join();
+        EXPECT_NEAR(volumeOf(beam) * 2, 9, 1e-6) << aside;
     }
 }
 
