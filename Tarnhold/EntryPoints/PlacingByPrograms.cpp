@@ -108,6 +108,9 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     if (kind == FamHost::Floor &&
         (wall || (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) != FamHost::Floor)))
         return "IDS_PLACED_ON_FLOOR";
+    if (kind == FamHost::None && asKindOf<SketchPlane>(host) && !host->getAssocLevelId().isValid() &&
+        FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
+        return "IDS_PLACED_ON_PLANE";
     // Only what is made for faces goes along with the component below it.
     if (kind == FamHost::None && asKindOf<FamilyInstance>(host) &&
         getHostTypeForFamilyInstance(host) == FamHost::None &&

@@ -668,6 +668,17 @@ TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
               "face can be placed on other components.]");
 }
 
+TEST_F(PlacedByProgramsTest, FurnitureIsNotPutOnAPlaneThatWouldNotTakeItAlong) {
+    KindFamily furniture;
+    ASSERT_EQ(furniture.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(load(furniture.doc), "");
+    change(doc, [&] {
+        EXPECT_TRUE(d.place(type("Large"), at(2300, 1700), plane)) << "of a level";
+        EXPECT_FALSE(d.place(type("Large"), at(2300, 5700), d.addSketchPlane(d.addPlane(0, 2300 * kMm))));
+    });
+    EXPECT_NE(told().find("any face can be placed on other planes"), std::string::npos) << told();
+}
+
 // Its author has left the type with the lower sill current.
 TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
     KindFamily window;
