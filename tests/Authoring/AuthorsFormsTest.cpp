@@ -16,6 +16,7 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "tests/Loading/Shop.h"
 
@@ -114,6 +115,26 @@ TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
         EXPECT_LT(vecDist(swing->getCurve()->getEnd(1), {0, size, 0}), 1e-6);
         EXPECT_NEAR(swing->getCurve()->approxLength(), size * std::numbers::pi / 2, 1e-6);
     }
+}
+
+// As soon as something is placed on a face, for one, the document is regenerated before the change ends.
+TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
+    ElementId radius;
+    const ExtrusionElem* pipe = nullptr;
+    draft.change([&] {
+        radius = draft.addLength("Radius", 1);
+        const RefPlane *left = author.addPlane(0, -1), *middle = author.addPlane(0, 0), *right = author.addPlane(0, 1);
+        author.addDimension(left, middle, {1, 0, 0})->setSegParamId(author.evaluator, 0, radius);
+        author.addDimension(middle, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, radius);
+        auto* outline = author.draw(new VarSketch(&doc, draft.floor->getId()));
+        for (const double from : {0.0, std::numbers::pi})
+            outline->addCurve(
+                Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, from, from + std::numbers::pi)));
+        pipe = ExtrusionElem::create(&doc, outline, 0, 1);
+        doc.regenerate(RegenerateOptions("before the change ends"));
+    });
+    give(radius, 3.0);
+    EXPECT_NEAR(Drawing::volumeOf(pipe), 9 * std::numbers::pi, 1e-6);
 }
 
 TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
