@@ -137,6 +137,28 @@ TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
     EXPECT_NEAR(Drawing::volumeOf(pipe), 9 * std::numbers::pi, 1e-6);
 }
 
+// A circle begins at its right side, which is nearer to the edge than to the middle.
+TEST_F(AuthorsFormsTest, ACircleStaysInTheMiddleOfItsPlate) {
+    ElementId width;
+    const ExtrusionElem* pipe = nullptr;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *middle = author.addPlane(0, 0), *left = author.addPlane(0, -2), *right = author.addPlane(0, 2);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        LinearConstraint::create(&doc, {Drawing::refTo(left), Drawing::refTo(middle), Drawing::refTo(right)}, {1, 0, 0},
+                                 {0, 0, 1})
+            ->setSegsEqual(true);
+        auto* outline = author.draw(new VarSketch(&doc, draft.floor->getId()));
+        outline->addCurve(Owner<GCurve>(new GArc(GArc::circle({0, 0, 0}, {0, 0, 1}, 1.5))));
+        pipe = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    give(width, 8.0);
+    Outline box;
+    ASSERT_TRUE(pipe->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, -1.5, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 1.5, 1e-6);
+}
+
 TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
     ElementId height, count;
     BaseArray* shelves = nullptr;

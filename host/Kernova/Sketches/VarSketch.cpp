@@ -15,6 +15,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 #include "Replico/DLLAccess_Replico.h"
@@ -308,6 +309,13 @@ const AutodimTarget* findTarget(const std::vector<AutodimTarget>& targets, const
     return found == targets.end() ? nullptr : &*found;
 }
 
+// Where an end of a curve belongs along a direction. A whole circle begins anywhere, and belongs where its centre is.
+double findPlaceOfEnd(const GCurve& curve, int end, const XYZ& dir) {
+    const auto* arc = asKindOf<GArc>(&curve);
+    const bool isCircle = arc && vecDist(arc->getEnd(0), arc->getEnd(1)) < kJoinDistance;
+    return vecDot(isCircle ? arc->getCenter() : curve.getEnd(end), dir);
+}
+
 // When a parameter has come to move another plane at the place from which a side is measured, it is measured from that.
 // The dimension stays, as the family knows whether it holds its side or follows it.
 void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
@@ -331,9 +339,12 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
     std::optional<double> side;
     for (int i = 0; i < weak.getNumWitnessRefs(evaluator); ++i) {
         const GeomRef* ref = weak.getWitnessRef(evaluator, i)->getDefiningGeomRef();
+        const auto* curve = ref ? weak.getDocument()->getElementAs<CurveElem>(ref->getElementId()) : nullptr;
         double position = 0;
         if (const AutodimTarget* target = findTarget(targets, ref))
             own = target;
+        else if (curve && asKindOf<GArc>(curve->getCurve()))
+            side = findPlaceOfEnd(*curve->getCurve(), ref->getSubTag() == 1, weak.getDimDir());
         else if (ref &&
                  !getPositionAlongDir(weak.getDocument(), GeomSegInPlaneRef(*ref), weak.getDimDir(), normal, &position))
             side = position;
@@ -362,8 +373,9 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
             GeomRef ref = curve.element->getWholeElementGeomRef();
             if (!equations->isAcross(curve.element, dir))
                 ref.setSubTag(end);
-            LinearConstraint* weak = LinearConstraint::create(
-                sketch.getDocument(), {findNearest(targets, position).ref, ref}, dir, sketch.getNorm(), sketch.getId());
+            const AutodimTarget& target = findNearest(targets, findPlaceOfEnd(*curve.element->getCurve(), end, dir));
+            LinearConstraint* weak = LinearConstraint::create(sketch.getDocument(), {target.ref, ref}, dir,
+                                                              sketch.getNorm(), sketch.getId());
             if (!weak)
                 return Err_Failure;
             weak->setWeak(true);
