@@ -24,6 +24,8 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -150,8 +152,8 @@ static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     doc->deleteElementsAndChildren(planes);
 }
 
-// It goes along with the form from whose face it leads, and needs no planes of its own then.
-static void layOnForm(ConnectorElem* connector) {
+// It goes along with the form from whose face it leads, and needs no planes of its own then. False without such a form.
+static bool layOnForm(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
     for (ElemIter it(*doc, GenSweep::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* form = static_cast<const GenSweep*>(it.getElement());
@@ -164,8 +166,9 @@ static void layOnForm(ConnectorElem* connector) {
         connector->setWorkPlaneId(
             Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
         deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
-        return;
+        return true;
     }
+    return false;
 }
 
 ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ& facing,
@@ -178,7 +181,12 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));
     const SketchPlane* plane = drawing.addSketchPlane(datum);
     ConnectorElem* connector = create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
-    callLater<layOnForm>(*connector);  // forms that are drawn with it have no faces yet
+    // Types and values that are given in the same change may move the form at once, or before its end.
+    if (const RegenStepRepository& steps = *doc->getRegenStepRepository();
+        !steps.isSettled() && !steps.isRegenerating())
+        doc->regenerate(RegenerateOptions("faces for a new connector"));
+    if (!layOnForm(connector))
+        callLater<layOnForm>(*connector);  // it may be drawn next
     return connector;
 }
 

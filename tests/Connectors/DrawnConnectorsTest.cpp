@@ -14,6 +14,7 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "tests/Loading/FamilyFile.h"
@@ -66,6 +67,24 @@ TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
     file.change([&] { transformElements(&file.doc, {box->getId()}, Trf::translation({0, -3, 0})); });
     expectAt(file.doc, knob->getId(), connector->getId(), {5, -2.25, 0.5});
     expectAt(file.doc, copies[knob->getId()], copies[connector->getId()], {5, 5.75, 0.5});
+}
+
+// Types and values come in the change that draws them, as in a whole family drawn at once.
+TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
+    for (const bool isByType : {true, false}) {
+        const ConnectorElem* end = nullptr;
+        file.change([&] {
+            const ElementId length = file.addParameter(isByType ? "Length" : "Other length", 3);
+            VarSketch* outline = file.addSketch(file.addSketchPlane(file.addPlane(0, 20)),
+                                                {{20, 0, 0}, {20, 1, 0}, {20, 1, 1}, {20, 0, 1}});
+            ExtrusionElem* pipe = ExtrusionElem::create(&file.doc, outline, 0, 3);
+            EXPECT_EQ(PEP::bindProp(pipe, ExtrusionElem::getEndParamId(1), length), Err_Success);
+            end = ConnectorElem::create(&file.doc, {23, 0.5, 0.5}, {1, 0, 0}, ConnectorDomainType::Piping);
+            EXPECT_EQ(isByType ? file.addType("Long", {{length, 5.0}}) : file.family->setValue(length, 5.0),
+                      Err_Success);
+        });
+        EXPECT_TRUE(vecAlmostEqual(end->getFrame().getOrigin(), {25, 0.5, 0.5}, 1e-6)) << isByType;
+    }
 }
 
 TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
