@@ -6,6 +6,7 @@
 #include "Kernova/Drawing.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -24,6 +25,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -130,17 +132,32 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     return connector;
 }
 
-static const Face* findFaceAt(const GenSweep& form, const Trf& place) {
-    const Geometry* solid = form.isVoid() ? nullptr : form.getGeometry();
-    for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
-        const Face* face = solid->getFace(i);
-        double distance = 0.0;
-        if (face->isPlanar() && !face->projectPntToSurf(place.getOrigin(), nullptr, &distance) &&
-            std::abs(distance) <= kVecTolerance && face->isPntWithinFace(place.getOrigin(), kVecTolerance) &&
-            vecsAreParallel(face->getNormal(place.getOrigin()), place.getZ()) == 1)
-            return face;
+// A flat face of a form, or of a part from another family, that looks as the place does; of no element if there is
+// none.
+static GeomRef findFaceAt(const Element& body, const Trf& place) {
+    const auto* form = asKindOf<GenSweep>(&body);
+    Arr<const Geometry*> solids;
+    Arr<Trf> trfs;
+    if (!form) {
+        parseForGeometryIn3d(body.getGRep(), &solids, &trfs);
+    } else if (form->getGeometry() && !form->isVoid()) {
+        solids.append(form->getGeometry());
+        trfs.append(Trf());
     }
-    return nullptr;
+    for (int k = 0; k < solids.size(); ++k) {
+        const Trf inSolid = trfs[k].invert() * place;
+        for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
+            const Face* face = solids[k]->getFace(i);
+            const GeomRef ref(body.getId(), face->getTag(), !form);
+            double distance = 0.0;
+            if (face->isPlanar() && !face->projectPntToSurf(inSolid.getOrigin(), nullptr, &distance) &&
+                std::abs(distance) <= kVecTolerance && face->isPntWithinFace(inSolid.getOrigin(), kVecTolerance) &&
+                vecsAreParallel(face->getNormal(inSolid.getOrigin()), inSolid.getZ()) == 1 &&
+                (form || getGNodeFromGeomRef(&body, ref) == face))  // what a part is made of has other faces
+                return ref;
+        }
+    }
+    return GeomRef();
 }
 
 // By none but each other, and the family itself.
@@ -152,22 +169,22 @@ static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     doc->deleteElementsAndChildren(planes);
 }
 
-// It goes along with the form from whose face it leads, and needs no planes of its own then. False without such a form.
+// It goes along with the form or part from whose face it leads, and needs no planes of its own then. False without one.
 static bool layOnForm(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
-    for (ElemIter it(*doc, GenSweep::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* form = static_cast<const GenSweep*>(it.getElement());
-        const Face* face =
-            form->getFamilyId() == connector->getFamilyId() ? findFaceAt(*form, connector->getFrame()) : nullptr;
-        if (!face)
-            continue;
-        const GeomRef ref(form->getId(), face->getTag());
-        const ElementId formerId = connector->getWorkPlaneId();
-        connector->setWorkPlaneId(
-            Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
-        deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
-        return true;
-    }
+    for (const ARuntimeClass* kind : {GenSweep::s_GetARunTimeClass(), Instance::s_GetARunTimeClass()})
+        for (ElemIter it(*doc, kind); !it.isDone(); it.increment()) {
+            const Element* body = it.getElement();
+            const GeomRef ref =
+                body->getFamilyId() == connector->getFamilyId() ? findFaceAt(*body, connector->getFrame()) : GeomRef();
+            if (!ref.getElementId().isValid())
+                continue;
+            const ElementId formerId = connector->getWorkPlaneId();
+            connector->setWorkPlaneId(
+                Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
+            deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
+            return true;
+        }
     return false;
 }
 

@@ -22,8 +22,8 @@ public:
     // the plane from that of the plane. Null without a plane.
     static ConnectorElem* create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
                                  ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
-    // With planes of its own, square to the way that it faces; where it leads out of the flat face of a form it lies on
-    // that, and goes along with it. Null for the null vector.
+    // With planes of its own, square to the way that it faces; where it leads out of the flat face of a form, or of a
+    // part from another family, it lies on that, and goes along with it. Null for the null vector.
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;

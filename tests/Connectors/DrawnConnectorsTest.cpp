@@ -6,6 +6,7 @@
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "tests/Loading/FamilyFile.h"
@@ -85,6 +87,39 @@ TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
         });
         EXPECT_TRUE(vecAlmostEqual(end->getFrame().getOrigin(), {25, 0.5, 0.5}, 1e-6)) << isByType;
     }
+}
+
+// A unit with the motor of another maker, whose top has the connector.
+TEST_F(DrawnConnectorsTest, GoAlongWithThePartFromWhichTheyLead) {
+    const TempFile saved;
+    FamilyFile motor;
+    motor.change([&] {
+        const ElementId height = motor.addParameter("Height", 3);
+        EXPECT_EQ(motor.family->setInstanceParam(height, true), Err_Success);
+        VarSketch* outline =
+            motor.addSketch(motor.addSketchPlane(motor.addLevel(0)), {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+        EXPECT_EQ(
+            PEP::bindProp(ExtrusionElem::create(&motor.doc, outline, 0, 3), ExtrusionElem::getEndParamId(1), height),
+            Err_Success);
+        motor.addType("M");
+    });
+    const AString path = (saved.folder + "/Motor.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&motor.doc, path), Err_Success);
+    Instance* part = nullptr;
+    const ConnectorElem* power = nullptr;
+    const ElementType* type = nullptr;
+    file.change([&] {
+        ASSERT_EQ(file.load(path), Err_Success);
+        type = file.findType("Motor", "M");
+        part = file.place(type, {20, 0, 0});
+        power = ConnectorElem::create(&file.doc, {20.5, 0.5, 3}, {0, 0, 1}, ConnectorDomainType::Electrical);
+    });
+    file.change([&] {
+        const DoubleParameterValue height(4.0);
+        EXPECT_EQ(part->setParameterValue(file.findParameter(type, "Height"), &height), Err_Success);
+        transformElements(&file.doc, {part->getId()}, Trf::translation({5, 0, 0}));
+    });
+    EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.5, 0.5, 4}, 1e-6));
 }
 
 TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
