@@ -31,6 +31,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Types/TypeShape.h"
 #include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/InsertHosts.h"
@@ -126,15 +127,6 @@ bool hasConnectors(const FamilySymbol& type) {
     Arr<const ConnectorDataCell*> cells;
     MEPConnectorUtils::getConnectorDataCells(&type, &cells);
     return !cells.empty();
-}
-
-// A type that nobody has used yet has no shape: it knows neither its own sill nor its connectors, nor the planes to
-// which the author of a family locks it.
-void makeShape(ADocument* doc, FamilySymbol* type) {
-    const RegenStepRepositorySwapper swapper(doc);
-    type->setActive(true, doc);
-    type->markTouchedAfterParamChange();
-    doc->regenerate(RegenerateOptions("placeInstance"));
 }
 
 // ---- In what was drawn in place

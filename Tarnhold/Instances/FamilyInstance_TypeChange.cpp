@@ -35,6 +35,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 #include "Types/FamilySymbolPredicate.h"
+#include "Types/TypeShape.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/VWall.h"
@@ -298,6 +299,9 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
             return Err_Success;
         isOtherFamily = oldFamily && oldFamily != newFamily;
     }
+    if (isOtherFamily && m_pConnectorManager && !newType->isActive() &&
+        !doc->getRegenStepRepository()->isRegenerating())
+        makeShape(doc, newType);  // it says where its connectors are
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
     std::optional<KeptSides> sides;

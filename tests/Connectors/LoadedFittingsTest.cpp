@@ -157,6 +157,34 @@ TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
     }
 }
 
+// Nobody has used it yet, and its maker drew the same connectors in another order.
+TEST_F(LoadedFittingsTest, PipesStayOnTheirSideOfAValveThatWasJustLoaded) {
+    const auto addEnds = [](FamilyFile* file, double first) {
+        file->change([&] {
+            file->family->setFamilyCategoryId(OST_PipeAccessory);
+            for (const double x : {first, -first})
+                ConnectorElem::create(&file->doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
+        });
+    };
+    addEnds(&fitting, -1);
+    load(&project);
+    FamilyInstance* valve = place(&project, {10, 0, 0});
+    const MEPCurve* pipe = addCurve(ConnectorDomainType::Piping, {0, 0, 0}, {9, 0, 0});
+    join(pipe->getEndConnector(1), valve->getConnectorManager()->getAt(0));
+
+    FamilyFile other;
+    addEnds(&other, 1);
+    const AString path = (folder.folder + "/Other.zpk").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&other.doc, path), Err_Success);
+    World::changeIn(&project, [&] {
+        Drawing drawing(&project);
+        ASSERT_EQ(drawing.load(path), Err_Success);
+        valve->changeTypeIdInternal(drawing.findType("Other", "Other")->getId(), nullptr, false);
+    });
+    claimReport("Uugh - could not find a preview-worthy view");
+    EXPECT_TRUE(vecAlmostEqual(pipe->getEnd(1), {9, 0, 0}, 1e-6)) << pipe->getEnd(1).x;
+}
+
 TEST_F(LoadedFittingsTest, ReloadedElbowsGetTheirNewConnectorAndKeepTheirPipes) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_PipeFitting);
