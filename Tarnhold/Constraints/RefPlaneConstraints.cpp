@@ -16,6 +16,7 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 
@@ -65,10 +66,11 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
                        [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
+// Without sample walls and floors, which never follow a plane.
 kvo::Set<ElementId> findDrawnNow(const ADocument& doc) {
     kvo::Set<ElementId> ids;
     for (const auto& [id, before] : CommitRounds::getFormerElements(doc))
-        if (!before)
+        if (!before && !doc.getElementAs<HostObj>(id))
             ids.insert(id);
     return ids;
 }

@@ -197,4 +197,28 @@ TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtT
     EXPECT_NEAR(box.getMax().y / kMm, 400, 1e-6);  // the wall is 200 thick, and lies about y = 500
 }
 
+// Its front was drawn first, but its back is held at the face of the sample.
+TEST_F(SampleHostsTest, ACounterGetsDeeperIntoTheRoomInTheChangeThatDrawsIt) {
+    ADocument family;
+    Drawing author(&family);
+    initStyleSettings(&family, UnitSystem::Metric);
+    DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&family, AString(), OST_Furniture);
+    const RefPlane *front = nullptr, *back = nullptr;
+    change(family, [&] {
+        const ElementId layers = author.draw(new BasicWallType(&family, 2, WallFunction::Exterior))->getId();
+        const VWall* sample = makeNewWall(WallClass::Basic, &family, GLine({-5, 0, 0}, {5, 0, 0}), layers,
+                                          author.addLevel(0)->getId(), 9);
+        const ElementId depth = author.addParameter("Depth", 2);
+        front = author.addPlane(1, -3), back = author.addPlane(1, -1);
+        const GeomRef face(sample->getId(), sample->getSideFaceId(1, true));
+        LinearConstraint::create(&family, {face, Drawing::refTo(back)}, {0, 1, 0}, {0, 0, 1})
+            ->setSegLocked(author.evaluator, 0, true);
+        author.addDimension(front, back, {0, 1, 0})->setSegParamId(author.evaluator, 0, depth);
+        EXPECT_EQ(author.addType("Deep", {{depth, 3.0}}), Err_Success);
+        EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&family, "Template", ElementId()));
+    });
+    EXPECT_NEAR(back->getOrigin().y, -1, 1e-9);
+    EXPECT_NEAR(front->getOrigin().y, -4, 1e-9);
+}
+
 }  // namespace
