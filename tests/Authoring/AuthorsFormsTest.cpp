@@ -505,6 +505,42 @@ TEST_F(AuthorsFormsTest, OnlyWhatEachPartHasForItselfFollowsAParameter) {
     });
 }
 
+// Width 3 and height 3 between planes, for what is drawn and changed in one go.
+struct AuthorsOneChangeTest : AuthorsFormsTest {
+    ElementId width, height;
+    RefPlane *right = nullptr, *top = nullptr;
+
+    void drawPlanes() {
+        width = author.addParameter("Width", 3), height = author.addParameter("Height", 3);
+        const RefPlane *left = author.addPlane(0, 0), *bottom = author.addPlane(2, 0);
+        right = author.addPlane(0, 3), top = author.addPlane(2, 3);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        author.addDimension(bottom, top, {0, 0, 1})->setSegParamId(author.evaluator, 0, height);
+    }
+    ExtrusionElem* drawBoard(const SketchPlane* plane, double from, double z = 0) {
+        return ExtrusionElem::create(&doc, author.addSketch(plane, {{from, 0, z}, {3, 0, z}, {3, 1, z}, {from, 1, z}}),
+                                     0, 1);
+    }
+    static void expectSpan(const Element* element, int axis, double low, double high) {
+        Outline box;
+        ASSERT_TRUE(element->getBBox(&box));
+        EXPECT_NEAR(box.getMin()[axis], low, 1e-6);
+        EXPECT_NEAR(box.getMax()[axis], high, 1e-6);
+    }
+};
+
+TEST_F(AuthorsOneChangeTest, AShelfLiesOnItsPlaneWhenThatMovesAtOnce) {
+    draft.change([&] { drawPlanes(); });
+    for (const double high : {4.0, 5.0}) {
+        ExtrusionElem* shelf = nullptr;
+        draft.change([&] {
+            shelf = drawBoard(author.addSketchPlane(top), 0, high - 1);
+            Drawing::move(top, {0, 0, 1});
+        });
+        expectSpan(shelf, 2, high, high + 1);
+    }
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

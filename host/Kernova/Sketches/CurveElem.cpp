@@ -162,7 +162,7 @@ public:
     explicit CurveFollowsPlaneStep(ElementId curve) : RegenStep(AtomType::CurveSketchPlane, curve) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         auto* curve = doc->getElementAs<CurveElem>(getElementId());
-        if (!curve)
+        if (!curve || curve->getSketchAnyId().isValid())  // one that was just drawn goes along with its sketch
             return Err_Success;
         if (parents)
             parents->push_back(SketchPlane::atom_(curve->getSketchPlaneId()));
