@@ -541,6 +541,21 @@ TEST_F(AuthorsOneChangeTest, AShelfLiesOnItsPlaneWhenThatMovesAtOnce) {
     }
 }
 
+// Pasting brings the document up to date in the middle of the change.
+TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) {
+    ExtrusionElem* board = nullptr;
+    draft.change([&] {
+        drawPlanes();
+        board = drawBoard(draft.floor, 0);
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {board->getId()}), Err_Success);
+        Arr<ElementId> pasted;
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {}, &pasted), Err_Success);
+    });
+    give(width, 5.0);
+    expectSpan(board, 0, 0, 5);
+    clearClipboards();
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -67,8 +68,19 @@ void ADocument::needsMakeConsistent(ElementId id) {
 
 // ---- Regeneration ------------------------------------------------------------------------------------------------
 
+// The document forgets then what is new. So a family first measures what was drawn from the planes around it, as it
+// does before each commit.
+static void measureNewOutlines(ADocument* doc) {
+    const RegenStepRepository& repository = *doc->getRegenStepRepository();
+    FamilyBase* family = doc->getOwnerFamilyBase();
+    if (family && doc->getTransactions().isOpen() && !doc->isLoading() && !repository.isRegenerating() &&
+        !repository.getRegeneratingFamilyId().isValid() && !isFamilyUserInaccessible(family->getId(), doc))
+        family->autodimFamSketches(false, nullptr, true, false, false, nullptr);
+}
+
 Err ADocument::regenerate(const RegenerateOptions& options, const ElemRecIterTest* elements,
                           const RegenStepPredicate* steps) {
+    measureNewOutlines(this);
     return RegenEngine(this, options, elements, steps).run();
 }
 

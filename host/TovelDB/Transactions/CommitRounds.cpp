@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -142,7 +143,7 @@ void CommitRounds::makeConsistent() {
         family->catchUpContent();
 }
 
-Err CommitRounds::regenerate() { return m_doc->regenerate(RegenerateOptions("commit")); }
+Err CommitRounds::regenerate() { return RegenEngine(m_doc, RegenerateOptions("commit"), nullptr, nullptr).run(); }
 
 void CommitRounds::deleteDeferred() {
     const Arr<ElementId> ids = m_doc->takeIdsToDelete();
