@@ -556,6 +556,20 @@ TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) 
     clearClipboards();
 }
 
+// Also by dimensions that do not name their sketch.
+TEST_F(AuthorsOneChangeTest, OutlinesStayWhereTheyWereDrawnAndLockedWhenValuesFollowAtOnce) {
+    ExtrusionElem *held = nullptr, *other = nullptr;
+    draft.change([&] { drawPlanes(); });
+    draft.change([&] {
+        other = drawBoard(draft.floor, 0), held = drawBoard(draft.floor, 2);
+        for (const int side : {1, 3})
+            author.addDimension(right, held->getSketch()->getCurveElem(side), {1, 0, 0}, nullptr, true);
+        EXPECT_EQ(draft.family->setValue(width, 5.0), Err_Success);
+    });
+    expectSpan(held, 0, 4, 5);
+    expectSpan(other, 0, 0, 5);
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

@@ -12,6 +12,7 @@
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ValueRefusal.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -66,12 +67,19 @@ static void measureChangedSketches(FamilyBase* family) {
     family->autodimFamSketches(false, nullptr, true, false, false, nullptr);
 }
 
+// What was drawn before in the same change is held where it was drawn, and only then goes along with other values.
+static void letDrawingSettle(ADocument* doc, ElementId familyId) {
+    if (doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DrivenDimsRedo, familyId), doc))
+        Transaction({A_SOURCE, __LINE__}, doc, AString()).commit();
+}
+
 // The inner transaction takes everything back when a step fails, with the failures that it met. Those that the user can
 // still resolve are left to the outer one.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
     ADocument* doc = getDocument();
     StdMessage unused;
     StdMessage* reason = message ? message : &unused;
+    letDrawingSettle(doc, getId());
     const int lastFailure = doc->getFailures()->getLastKey();
     Transaction change({A_SOURCE, __LINE__}, doc, AString());
     measureChangedSketches(this);
