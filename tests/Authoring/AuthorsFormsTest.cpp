@@ -570,6 +570,32 @@ TEST_F(AuthorsOneChangeTest, OutlinesStayWhereTheyWereDrawnAndLockedWhenValuesFo
     expectSpan(other, 0, 0, 5);
 }
 
+TEST_F(AuthorsOneChangeTest, APartIsLockedAtTheSizeThatItWasJustGiven) {
+    FamilyDraft rod;
+    rod.change([&] {
+        const ElementId length = rod.addLength("Length", 1, true);
+        RefPlane *start = rod.author.addPlane(0, 0), *end = rod.author.addPlane(0, 1);
+        end->setReferenceName(FamilyPredefRef::Right);
+        rod.author.addDimension(start, end, {1, 0, 0})->setSegParamId(rod.author.evaluator, 0, length);
+        ExtrusionElem::create(&rod.doc, rod.author.addSketch(rod.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
+                              0, 1);
+    });
+    rod.addType("K");
+    ASSERT_EQ(load(&doc, rod.doc, "Rod"), Err_Success);
+    FamilyInstance* part = nullptr;
+    draft.change([&] {
+        drawPlanes();
+        const FamilySymbol* type = findType(doc, "Rod:K");
+        part = asKindOf<FamilyInstance>(author.place(type, {1, 5, 0}));
+        EXPECT_EQ(PEP::bindProp(part, paramOf(type, "Length"), width), Err_Success);
+        GeomRef end;
+        ASSERT_TRUE(part->convertPickToGeomRef(*part->getReferences(FamilyInstanceReferenceType::Right)[0], &end));
+        LinearConstraint::create(&doc, {Drawing::refTo(right), end}, {1, 0, 0}, {0, 0, 1})
+            ->setSegLocked(author.evaluator, 0, true);
+    });
+    expectSpan(part, 0, 1, 4);
+}
+
 // They stand apart from all else, which looks like its category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {

@@ -14,7 +14,9 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 
@@ -48,8 +50,13 @@ LinearConstraint::LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs,
 // Components that were placed or changed in the same transaction have to be where they belong before they are measured.
 static void updateComponents(ADocument* doc, const Arr<GeomRef>& refs) {
     const RegenStepRepository& steps = *doc->getRegenStepRepository();
-    const auto isComponent = [&](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
-    if (std::ranges::any_of(refs, isComponent) && !steps.isSettled() && !steps.isRegenerating())
+    const auto getComponent = [&](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
+    if (!std::ranges::any_of(refs, getComponent) || steps.isRegenerating())
+        return;
+    const auto followsFamily = [&](const GeomRef& ref) { return PEP::isBoundAny(getComponent(ref)); };
+    if (FamilyBase* family = doc->getOwnerFamilyBase(); family && std::ranges::any_of(refs, followsFamily))
+        family->catchUpContent();
+    if (!steps.isSettled())
         doc->regenerate(RegenerateOptions("LinearConstraint"));
 }
 
