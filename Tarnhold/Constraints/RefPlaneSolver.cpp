@@ -496,14 +496,14 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
     dimension.getDimPlane(&dimPlane);
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
-    // A plane that lies on its base turns about that, wherever the base goes.
-    const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned) {
+    // A plane that lies on its base turns about that, wherever the base goes. Others may only happen to lie there.
+    const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned, ElementId base) {
         ElementId found;
         for (const auto& [id, column] : m_columns) {
             Plane plane;
             getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
             if (almostEqual(plane.signedDistance(centre), 0.0) && vecsAreParallel(plane.getNorm(), normalToFind) &&
-                !(id == turned && found.isValid() && mayGoAlong(id)))
+                !(id == turned && found.isValid() && mayGoAlong(id)) && found != base)
                 found = id;
         }
         return found;
@@ -524,11 +524,15 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
             continue;
         if (side == 0)
             angle = -angle;
-        const Rotation rotation{normal,
-                                centre,
-                                angle,
-                                planeId,
-                                {findCentrePlane(dimPlane.getX(), planeId), findCentrePlane(dimPlane.getY(), planeId)}};
+        const ElementId base = WitnessRefOp::getWitnessRef<AngularDim>(
+                                   evaluator, dimension, (s + 1 - side) % dimension.getNumWitnessRefs(evaluator))
+                                   ->getElementId();
+        const Rotation rotation{
+            normal,
+            centre,
+            angle,
+            planeId,
+            {findCentrePlane(dimPlane.getX(), planeId, base), findCentrePlane(dimPlane.getY(), planeId, base)}};
         if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
             m_turnedBy.insert({dimension.getId(), s});
     }

@@ -123,6 +123,27 @@ TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
     }
 }
 
+// A shelf is lifted to the hinge of a lid, and comes down again without it.
+TEST_F(AuthorsDimensionsTest, ALidStaysOnItsBoxWhenAnotherPlaneGetsToItsHinge) {
+    ElementId shelfHeight;
+    const RefPlane* lid = nullptr;
+    change([&] {
+        const ElementId height = author.addParameter("Height", 3), opening = addAngle("Opening", 20);
+        shelfHeight = author.addParameter("Shelf", 1);
+        const RefPlane *ground = author.addPlane(2, 0), *base = author.addPlane(2, 3);
+        label(ground, base, 2, height);
+        lid = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3},
+                                       {std::cos(20 * kDegree), 0, 3 + std::sin(20 * kDegree)}));
+        addAngularDim(base, lid, {0, 0, 3}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
+        label(ground, author.addPlane(2, 1), 2, shelfHeight);
+    });
+    for (const double shelf : {3.0, 1.0}) {
+        give(shelfHeight, shelf);
+        const XYZ normal = lid->getNrmVec(), at = lid->getOrigin();
+        EXPECT_NEAR(at.z + normal.x / normal.z * at.x, 3, 1e-6) << shelf;
+    }
+}
+
 // The head of a lamp, 3 long, is drawn on a plane that tilts. Nothing but that plane holds it.
 TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
     ElementId tilt;
