@@ -100,8 +100,7 @@ Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* colu
     if (!column)
         return Err_InvalidInput;
     // Its type is made at its height, and its line is where it stands now.
-    EarlierCalls::letStand(column->getDocument(), {column->getId()});
-    EarlierCalls::letArrive(column->getDocument(), column->getId());
+    const EarlierCalls::Whole call(column->getDocument());
     if (!column->getStructColumnCurveDriver() && column->getStructType() == StructuralType::Column &&
         column->getComputedSymbol()) {
         StructColumnCurveDriverCreationOptions options;

@@ -83,7 +83,7 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
 Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach) {
     if (!inst || (end != 0 && end != 1))
         return Err_InvalidInput;
-    EarlierCalls::letFollow(inst->getDocument(), {inst->getId()});
+    const EarlierCalls::Whole call(inst->getDocument());
     if (!hasComputedSketchPlane(inst)) {
         XYZ origin, normal;
         if (FamInstUtil::getSketchOrComputedPlaneParams(inst, &origin, &normal, true))

@@ -172,7 +172,7 @@ Err StructCurveDriverBase::setRotation(FamilyInstance* inst, double angle, bool 
         return Err_InvalidInput;
     if (angle == m_rotation)
         return Err_Success;
-    EarlierCalls::letFollow(inst->getDocument(), {inst->getId()});
+    const EarlierCalls::Whole call(inst->getDocument());
     inst->preTouch();
     inst->markAtomTouched(AtomType::Param, STRUCTURAL_BEND_DIR_ANGLE);
     touchWholeCurveAtoms(inst);

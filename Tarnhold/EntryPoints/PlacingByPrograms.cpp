@@ -35,7 +35,6 @@
 #include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/InsertHosts.h"
-#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -371,17 +370,6 @@ void turnToSide(FamilyInstance* instance, const XYZ& point) {
     instance->flipY();
 }
 
-// Doors need no more of their wall than its line, and that is there already.
-void letHostArrive(ADocument* doc, const FamilySymbol& type, const Element* host) {
-    const ElementId hostId = host ? host->getId() : ElementId();
-    if (!type.isStandAlone() && asKindOf<VWall>(host))
-        EarlierCalls::letFollow(doc, {hostId});
-    else
-        EarlierCalls::letArrive(doc, hostId);
-    if (asKindOf<SketchedHost>(host) && !host->getGeometry())  // drawn in this change
-        doc->regenerate(RegenerateOptions("placeInstance"));
-}
-
 // The view that the content of a flat family is drawn in. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -396,8 +384,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
-    letHostArrive(doc, *type, host);
-    const EarlierCalls::Whole scope;
+    const EarlierCalls::Whole call(doc);
     if (const ResourceId obstacle = findWrongWay(*doc, *type, true, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
         return nullptr;
@@ -413,8 +400,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
-    letHostArrive(doc, *type, host);
-    const EarlierCalls::Whole scope;
+    const EarlierCalls::Whole call(doc);
     if (type->getFamilyHostType(0) == FamHost::Wall)  // signs hang on the face of the masonry
         host = getWallAround(host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {

@@ -40,6 +40,7 @@
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -616,6 +617,7 @@ Err AddFamilyToDocument::execute(ADocument* host, ADocument* familyDoc, const AS
         wouldHoldItself(host, familyDoc, name ? *name : host->getTitle());
         return Err_Failure;
     }
+    const EarlierCalls::Whole call(host);
     const ADocument::LoadingScope loading(familyDoc);
     if (options)
         options->isReset = false;

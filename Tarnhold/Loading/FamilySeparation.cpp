@@ -26,6 +26,7 @@
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
@@ -294,6 +295,7 @@ void checkIntegrity(const ADocument* doc) {
 
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
     const BlockTimerToJournal timer("separateAllLoadedFamilies");
+    const EarlierCalls::Whole call(doc);
     if (DebugModes::enableVerboseVQTS)
         debugDumpAllElements(doc, dbgOut());
     std::optional<DebugElemCountData> countBefore;

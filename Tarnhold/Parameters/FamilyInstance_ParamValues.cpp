@@ -68,18 +68,6 @@ bool isRefused(const FamilyInstance& instance, ElementId id) {
     return true;
 }
 
-// What the component works out by itself begins with where it is now, and a head height with its size: earlier calls of
-// the same transaction must have taken effect.
-void letArrive(const FamilyInstance& instance, ElementId id) {
-    const bool hasLeftItsPlane = instance.isWorkPlaneBasedInst() && !instance.isWorkPlaneBasedAttached();
-    if (!InstanceParam::find(id))
-        return;
-    if (hasLeftItsPlane || id == INSTANCE_HEAD_HEIGHT_PARAM)
-        EarlierCalls::letArrive(instance.getDocument(), instance.getId());
-    else
-        EarlierCalls::letFollow(instance.getDocument(), {instance.getId()});
-}
-
 // What the family defines. Its formulas see the new value first.
 Err writeFamilyParam(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
     Err err = Err_InvalidInput;
@@ -144,14 +132,12 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
-    letArrive(*this, id);
+    const EarlierCalls::Whole call(getDocument());
     // A value that it has already leaves nothing to undo, unless the same change has asked for another one.
     ParamStorage current, underway;
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
         return Err_Success;
-    EarlierCalls::letRest(getDocument(), {getId()});
-    EarlierCalls::noteMoved(getDocument(), {getId()});
     for (int i = 0; i < m_refs.size(); ++i)
         if (FamilyRef* ref = m_refs[i])
             if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)

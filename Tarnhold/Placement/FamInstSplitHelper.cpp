@@ -34,6 +34,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -111,6 +112,7 @@ public:
 protected:
     Err splitElem_(ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, SplitInfo*,
                    ElementId* newId) override {
+        const EarlierCalls::Whole call(doc);
         double place = 0.0;
         if (!canSplit(false) || !findPlace(doc, point, view, tolerance, &place))
             return Err_InvalidInput;

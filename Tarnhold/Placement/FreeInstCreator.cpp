@@ -21,6 +21,7 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
@@ -228,6 +229,7 @@ private:
 }  // namespace
 
 Err FreeInstCreator::createFamilyInstance(FamilyInstance** out, ElementStatus status) {
+    const EarlierCalls::Whole call(m_pDoc);
     static JournalLines lines;
     const Err err = createFamilyInstance_(out, status);
     lines.write(AString::format("QX_FIC createFamilyInstance: freeInstType(DB):%d, es:%d, famInst:%d, err:%d\n",

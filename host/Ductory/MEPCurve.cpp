@@ -400,17 +400,14 @@ XYZ MEPCurve::getDirection() const {
 }
 
 void MEPCurve::setEnds(XYZ start, XYZ end) {
-    const kvo::Set<ElementId> ids{getId()};
     const XYZ way = start - m_ends[0];
     if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole of it is moved
-        const Trf shift = Trf::translation(way);
-        const EarlierCalls::Move call(getDocument(), ids, shift);
+        const EarlierCalls::Whole call(getDocument(), {getId()}, Trf::translation(way));
         takeEnds(start, end);
         return;
     }
-    EarlierCalls::letFollow(getDocument(), ids);
-    if (takeEnds(start, end))
-        EarlierCalls::noteMoved(getDocument(), ids);
+    const EarlierCalls::Whole call(getDocument());
+    takeEnds(start, end);
 }
 
 bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {

@@ -149,6 +149,7 @@ static bool refuseMembers(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, const AString& name) {
+    const EarlierCalls::Whole call(doc);
     if (refuseMembers(doc, ids))
         return nullptr;
     if (!std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canBeGrouped(doc->getElement(id)); }))
@@ -280,7 +281,7 @@ bool ElementGroup::forgetMember(ElementId id) {
 }
 
 ElementGroup* ElementGroup::place(const Trf& trf) {
-    EarlierCalls::letStand(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     ElementGroup* group = placeMembers(trf);
     if (!group || findCarriersOf(getDocument(), {group->getId()}, *this, {}) == Err_Success)
         return group;

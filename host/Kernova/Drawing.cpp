@@ -354,9 +354,7 @@ Err Drawing::move(Element* element, const XYZ& way) {
     const auto* line = asKindOf<CurveElem>(element);
     if (const Sketch* sketch = line ? line->getSketchAny() : nullptr; sketch && sketch->getCurveLoops().empty())
         element->getDocument()->regenerate(RegenerateOptions("Drawing::move"));  // its lines don't hang together yet
-    const kvo::Set<ElementId> moved{element->getId()};
-    const Trf shift = Trf::translation(way);
-    const EarlierCalls::Move call(element->getDocument(), moved, shift);
+    const EarlierCalls::Whole call(element->getDocument(), {element->getId()}, Trf::translation(way));
     return element->move(way.data(), nullptr);
 }
 

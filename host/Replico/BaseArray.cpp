@@ -155,7 +155,7 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
         refusePartsCopiedAlone(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
-    EarlierCalls::letStand(doc, {ids.begin(), ids.end()});
+    const EarlierCalls::Whole call(doc);
     auto* array = new BaseArray(doc, withDoors(*doc, ids), step);
     doc->addElement(array);
     if (array->setCount(count) == Err_Success)
@@ -580,6 +580,7 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 Err BaseArray::setCount(int count) {
+    const EarlierCalls::Whole call(getDocument());
     FamilyBase* family = m_countParamId.isValid() ? getFamilyOf(this) : nullptr;
     return family ? family->setValue(m_countParamId, count) : applyCount(count);
 }

@@ -105,8 +105,7 @@ const MiterGStep* MiterGStep::find(const Element* member, int end) {
 }
 
 Err MiterGStep::make(Element* member, int end, Element* other, int otherEnd) {
-    if (member && other)
-        EarlierCalls::letFollow(member->getDocument(), {member->getId(), other->getId()});  // and be joined
+    const EarlierCalls::Whole call(member ? member->getDocument() : nullptr);  // they may have just been joined
     if (!member || !other || member == other || !areJoined(*member, end, {other->getId(), otherEnd}))
         return Err_InvalidInput;
     if (isOfConcrete(*member) && isOfConcrete(*other))

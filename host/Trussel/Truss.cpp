@@ -253,7 +253,7 @@ void Truss::shareCorners() {
 Err Truss::setEnds(const XYZ& start, const XYZ& end) {
     if (!canCarryTruss(start, end))
         return Err_InvalidInput;
-    EarlierCalls::letFollow(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     for (ElementId& column : m_columnIds)
         column = ElementId();

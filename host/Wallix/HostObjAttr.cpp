@@ -28,15 +28,13 @@ Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
     structure.nameLayers();
     if (structure == m_structure)
         return Err_Success;
-    EarlierCalls::letFollow(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
     preTouch();
     m_structure = structure;
     markAtomTouched(AtomType::CompoundStructure);
-    if (!sameWidth) {
+    if (!sameWidth)
         markAtomTouched(AtomType::TotalLayersWidth);
-        EarlierCalls::noteMoved(getDocument(), {getId()});
-    }
     return Err_Success;
 }
 

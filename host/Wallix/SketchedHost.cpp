@@ -153,11 +153,10 @@ Err SketchedHost::setHeightAboveLevel(double height) {
         return Err_InvalidInput;
     if (height == m_heightAboveLevel)
         return Err_Success;
-    EarlierCalls::letRest(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument(), {getId()}, Trf());
     preTouch();
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::TypeInUse);
-    EarlierCalls::noteMoved(getDocument(), {getId()});
     return Err_Success;
 }
 

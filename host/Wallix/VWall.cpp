@@ -133,7 +133,7 @@ static bool risesWithWall(Element* element, ElementId wallId) {
 void VWall::setHeightAboveLevel(double height) {
     if (height == m_heightAboveLevel)
         return;
-    EarlierCalls::letRest(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     const XYZ way(0.0, 0.0, height - m_heightAboveLevel);
     m_heightAboveLevel = height;
@@ -142,7 +142,6 @@ void VWall::setHeightAboveLevel(double height) {
     for (const ElementId id : doc ? ElemDepFunctions::getChildren(doc, getId()) : Arr<ElementId>())
         if (Element* element = doc->getElement(id); risesWithWall(element, getId()))
             element->move(way.data(), nullptr);
-    EarlierCalls::noteMoved(doc, {getId()});
 }
 
 bool VWall::getGridFace(Trf* frame, double (*spans)[2]) const {
@@ -207,10 +206,10 @@ Err VWall::setHeight(double height) {
         return Err_InvalidInput;
     if (height == m_height)
         return Err_Success;
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     m_height = height;
     markAtomTouched(AtomType::Param, WALL_USER_HEIGHT_PARAM);
-    EarlierCalls::noteMoved(getDocument(), {getId()});
     return Err_Success;
 }
 

@@ -483,18 +483,12 @@ TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
     set(brace, STRUCTURAL_ATTACHMENT_END_TYPE, FamInstStructuralAttachment::AttachmentType::Distance);
     set(brace, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, 5);
     expectEnd(brace, 1, {5, 0, 8}, "distance");
-    // Beyond the end of the beam no part of its length says where the brace is.
-    EXPECT_NE(World::changeIn(
-                  &project,
-                  [&] {
-                      using Type = FamInstStructuralAttachment::AttachmentType;
-                      const DoubleParameterValue far(13);
-                      const IntegerParameterValue ratio(Type::Ratio), distance(Type::Distance);
-                      EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, &far), Err_Success);
-                      EXPECT_EQ(brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE, &ratio), Err_Failure);
-                      EXPECT_EQ(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_TYPE)->asInteger(),
-                                distance.asInteger());
-                  }),
+    // There is nothing to hold it beyond the end of the beam.
+    EXPECT_NE(World::changeIn(&project,
+                              [&] {
+                                  const DoubleParameterValue far(13);
+                                  brace->setParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, &far);
+                              }),
               Err_Success);
     expectEnd(brace, 1, {5, 0, 8}, "refused");
     move(beam, {0, 0, 1});

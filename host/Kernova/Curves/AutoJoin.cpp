@@ -323,10 +323,8 @@ Err joinNowOrWhenMade(ADocument* doc, const Arr<ElementId>& ids) {
         const Element* element = doc->getElement(id);
         (element && !element->getGRep() && isStructuralMember(*element) ? unmade : made).push_back(id);
     }
-    if (!unmade.empty()) {
+    if (!unmade.empty())
         autoJoinLater(doc, unmade);
-        EarlierCalls::noteUnjoined(doc, unmade);
-    }
     return DocumentJoinHandler::get(doc)->forceAutojoin(&made);
 }
 
@@ -341,6 +339,7 @@ void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {
+    const EarlierCalls::Whole call(doc);
     if (!all) {
         const kvo::Set<ElementId> asking = withMembersOfGroups(doc, {ids.begin(), ids.end()});
         return joinNowOrWhenMade(doc, {asking.begin(), asking.end()});

@@ -5,6 +5,7 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/InaccurateCurve.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
@@ -89,9 +90,13 @@ void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
     // Within a regeneration, ends follow what they meet.
     if (const ADocument* doc = element->getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
         MemberOwner::onMemberDrawn(element);
-    EarlierCalls::noteMoved(element->getDocument(), {element->getId()});
 }
 }  // namespace
+
+// Walls and the lines of an outline are changed one after another, and hang together again after the last.
+static ADocument* findToSettle(const Element& element) {
+    return asKindOf<Instance>(&element) ? element.getDocument() : nullptr;
+}
 
 GCurve* CurveDriver::getCurveForWrite(Element* element) {
     element->preTouch();
@@ -120,8 +125,8 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
         *error = err;
     if (err != Err_Success)
         return err;
-    if (touch && m_oCurve && element->getCurveDriver() == this)
-        EarlierCalls::letFollow(element->getDocument(), {element->getId()});
+    const bool isChange = touch && m_oCurve && element->getCurveDriver() == this;
+    const EarlierCalls::Whole call(isChange ? findToSettle(*element) : nullptr);
     keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
     std::swap(m_oCurve, curve);
@@ -191,7 +196,7 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
 }
 
 Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool touch) {
-    EarlierCalls::letFollow(element->getDocument(), {element->getId()});
+    const EarlierCalls::Whole call(findToSettle(*element));
     XYZ ends[2];
     if (end < 0 || end > 1 || getEnds(&ends[0], &ends[1]) != Err_Success)
         return Err_InvalidInput;

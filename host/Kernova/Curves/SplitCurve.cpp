@@ -8,6 +8,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Search/ElemIter.h"
 
 namespace {
@@ -51,6 +52,7 @@ Arr<Arr<EndInfo>> collectJoins(const ADocument* doc, const Element* element, con
 
 Err splitHorizAtRuntime(ADocument* doc, Element* element, Element* copy, double place, ElementId, ElementId,
                         const kvo::Map<GeomRef, GeomRef>& refs) {
+    const EarlierCalls::Whole call(doc);
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
     if (!driver || !driver->getCurve() || !copy || !copy->getCurveDriver() || !(place > 0.0 && place < 1.0))
         return Err_InvalidInput;

@@ -5,7 +5,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/Presence.h"
 
@@ -158,7 +157,6 @@ Err Connector::addRef(Connector* other) {
     if ((m_type | other->m_type) & ConnectorType::Logical)
         return Err_Success;
     other->m_owner->markAtomTouched(AtomType::ConnectorPosition, other->m_index);
-    EarlierCalls::noteMoved(getDocument(), {ownerId(), other->ownerId()});  // they are not together yet
     return Err_Success;
 }
 

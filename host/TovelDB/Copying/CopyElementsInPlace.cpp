@@ -117,8 +117,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         const kvo::Map<ElementId, ElementId>* substitutions) {
     if (!doc || (cutting.withCopyChildren && refusePartsCopiedAlone(doc, ids)))
         return Err_InvalidInput;
-    if (cutting.withCopyChildren)
-        EarlierCalls::letStand(doc, {ids.begin(), ids.end()});
+    const EarlierCalls::Whole call(cutting.withCopyChildren ? doc : nullptr);  // others know all that they copy
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
     const ElementId base = doc->reserveSequentialIds(static_cast<int>(toCopy.size()));
     kvo::Map<ElementId, ElementId> copyOf;
@@ -168,5 +167,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     if (result == Err_Success && map)
         for (const auto& [id, copyId] : copyOf)
             (*map)[id] = copyId;  // also when it was copied before
+    if (result == Err_Success)
+        EarlierCalls::noteCopied(doc, allCopies);
     return result;
 }

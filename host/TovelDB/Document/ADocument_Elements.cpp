@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
@@ -16,6 +17,7 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
@@ -211,7 +213,19 @@ static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
 Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
     if (areAnyPartsAlone(this, ids))
         return Err_Forbidden;
-    EarlierCalls::letPass(this, ids);
+    const auto hasConnectors = [this](ElementId id) {
+        const Element* element = getElement(id);
+        return element && element->getConnectorManager();
+    };
+    if (std::ranges::any_of(ids, hasConnectors))
+        EarlierCalls::settle(this);  // what they connect follows through them a last time
+    const auto isOfComponents = [this](ElementId id) {
+        return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
+    };
+    if (std::ranges::any_of(ids, isOfComponents) && EarlierCalls::settle(this)) {
+        const EarlierCalls::Whole scope;
+        m_callbacks->run();  // copies in rows get the type that the first one has got
+    }
     return ElementDeletion(this).exec(ids);
 }
 

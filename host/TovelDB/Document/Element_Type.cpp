@@ -10,15 +10,10 @@
 
 Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const ElementId former = getTypeId();
-    if (former.isValid() && newTypeId != former) {
-        EarlierCalls::letFollow(m_document, {m_id});  // its faces and connectors may get elsewhere
-        EarlierCalls::letRest(m_document, {m_id});
-    }
+    const EarlierCalls::Whole call(former.isValid() && newTypeId != former ? m_document : nullptr);
     const Err result = changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (result == Err_Success && m_document)
         m_document->needsMakeConsistent(m_id);
-    if (result == Err_Success && former.isValid() && getTypeId() != former)
-        EarlierCalls::noteMoved(m_document, {m_id});
     return result;
 }
 

@@ -133,7 +133,7 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
                     ClipboardType::Enum clipboard) {
     const SetPasteClipboard current(doc, clipboard);
     kvo::Set<ElementId> toCopy(ids.begin(), ids.end());
-    EarlierCalls::letStand(doc, toCopy);
+    const EarlierCalls::Whole call(doc);
     for (const ElementId part : findPartsCopiedAlone(*doc, ids)) {
         toCopy.erase(part);
         if (messages)
@@ -163,7 +163,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
         return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
     const LeaveNotes leave;
-    EarlierCalls::letFollow(doc, {});
+    const EarlierCalls::Whole call(doc);
     Arr<ElementId> ids;
     const Err err = tryOrRefuse(doc, [&] {
         environment->setLevelId(options.levelId);
