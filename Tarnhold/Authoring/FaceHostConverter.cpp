@@ -37,6 +37,7 @@
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -535,6 +536,7 @@ bool FamilyUtils::familyCanConvertToFaceHostBased_(const ADocument* doc, Element
 }
 
 Err FamilyUtils::convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId) {
+    const EarlierCalls::Whole call(doc);
     VisitedFamilies visited;
     if (const Err err = convertInternal(doc, familyId, &visited))
         return err;

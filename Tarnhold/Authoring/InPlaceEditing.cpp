@@ -23,6 +23,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ProxyLink.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Project/EditModeMgr.h"
@@ -301,6 +302,7 @@ FamilySymbol* addOwnerSymbol(ADocument* doc, Family* family) {
 }
 
 Err beginEditingFamilyInPlace(ADocument* doc, FamilyInstance* instance) {
+    const EarlierCalls::Whole call(doc);
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     Family* family = type ? const_cast<FamilySymbol*>(type)->getSymbolFamily() : nullptr;
     if (!family || !family->isInPlace() || !doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) ||

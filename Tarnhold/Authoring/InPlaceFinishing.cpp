@@ -35,6 +35,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/PartitionTableInterface.h"
 #include "TovelDB/Helpers/SketchHelper.h"
@@ -500,6 +501,7 @@ Err finishFamilyImplForIFC(ADocument* doc, Family* family, const ElementId& leve
 }
 
 Err DLLAccess_TarnholdImpl::finishInPlaceFamily(ADocument* doc, ElementId* instanceId) {
+    const EarlierCalls::Whole call(doc);
     if (instanceId)
         *instanceId = ElementId();
     Family* family = getOwnerFamily(doc);

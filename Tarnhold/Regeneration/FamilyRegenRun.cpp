@@ -21,6 +21,7 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -150,6 +151,7 @@ FamilyRegenRun::FamilyRegenRun(ADocument* doc, Family* family, const FamilyParam
 FamilyRegenRun::~FamilyRegenRun() = default;
 
 Err FamilyRegenRun::run() {
+    const EarlierCalls::Whole scope;
     RegenTimer timer("FSRT:applyParamsAndRegen");
     const AllowUnplacedElemAccess access(m_doc);
     const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(&m_family, true);

@@ -8,17 +8,13 @@
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearDimString.h"
-#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
-#include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,26 +43,13 @@ LinearConstraint::LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs,
     }
 }
 
-// Components that were placed or changed in the same transaction have to be where they belong before they are measured.
-static void updateComponents(ADocument* doc, const Arr<GeomRef>& refs) {
-    const RegenStepRepository& steps = *doc->getRegenStepRepository();
-    const auto getComponent = [&](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
-    if (!std::ranges::any_of(refs, getComponent) || steps.isRegenerating())
-        return;
-    const auto followsFamily = [&](const GeomRef& ref) { return PEP::isBoundAny(getComponent(ref)); };
-    if (FamilyBase* family = doc->getOwnerFamilyBase(); family && std::ranges::any_of(refs, followsFamily))
-        family->catchUpContent();
-    if (!steps.isSettled())
-        doc->regenerate(RegenerateOptions("LinearConstraint"));
-}
-
 LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir,
                                            const XYZ& planeNormal, ElementId sketch, ElementId view) {
     XYZ unitDir = dir, unitNormal = planeNormal;
     if (refs.size() < 2 || vecUnit(&unitDir) != Err_Success || vecUnit(&unitNormal) != Err_Success ||
         !vecsAreOrthogonal(unitDir, unitNormal))
         return nullptr;
-    updateComponents(doc, refs);
+    const EarlierCalls::Whole call(doc);
 
     // References are in the order in which the dimension passes them, so that values are not negative.
     struct Placed {

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -77,6 +78,7 @@ static void letDrawingSettle(ADocument* doc, ElementId familyId) {
 // still resolve are left to the outer one.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
     ADocument* doc = getDocument();
+    const EarlierCalls::Whole call(doc);
     StdMessage unused;
     StdMessage* reason = message ? message : &unused;
     letDrawingSettle(doc, getId());

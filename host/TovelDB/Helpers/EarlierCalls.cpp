@@ -7,6 +7,7 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
@@ -21,11 +22,9 @@ namespace {
 
 thread_local int s_numCalls = 0;  // that are under way
 
-// Families say themselves when their content follows.
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
-           !doc->isFamilyOwned() && !doc->isContentDocument() && !doc->isLoading() &&
-           !doc->getRegenStepRepository()->isRegenerating();
+           !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
 }
 
 // What the last calls have done, when the next move may belong to it. Filed in the document until its next
@@ -76,7 +75,9 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 
 // As if the transaction had ended here.
 bool EarlierCalls::settle(ADocument* doc) {
-    if (!isBetweenCalls(doc) || doc->getRegenStepRepository()->isSettled())
+    const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
+    const bool isAnyValueNew = family && family->isContentBehind();
+    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew))
         return false;
     const Whole scope;
     const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
