@@ -244,19 +244,11 @@ bool findFaceAlong(const Element& host, const Arr<const Geometry*>& solids, cons
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& from, const XYZ& to,
                  FoundFace* found) {
     const XYZ middle = 0.5 * (from + to);
-    const Element* carrier = nullptr;
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
-    const auto hasSolids = [&] {
-        carrier = DLLAccess_Mullara::getInstance().getPanelNear(host, middle);
-        if (carrier)
-            findSolids(*carrier, &solids, &trfs);
-        return !solids.empty();
-    };
-    if (!hasSolids()) {  // drawn in this change
-        doc->regenerate(RegenerateOptions("placeInstance"));
-        hasSolids();
-    }
+    const Element* carrier = DLLAccess_Mullara::getInstance().getPanelNear(host, middle);
+    if (carrier)
+        findSolids(*carrier, &solids, &trfs);
     if (carrier && (vecAlmostEqual(from, to) ? findNearestFace(*carrier, solids, trfs, {from, to}, found)
                                              : findFaceAlong(*carrier, solids, trfs, from, to, found)))
         return true;

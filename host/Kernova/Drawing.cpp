@@ -27,7 +27,6 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -351,9 +350,6 @@ Err Drawing::move(Element* element, const XYZ& way) {
         return Err_InvalidInput;
     if (const Err err = refuseToMoveAlone(*element))
         return err;
-    const auto* line = asKindOf<CurveElem>(element);
-    if (const Sketch* sketch = line ? line->getSketchAny() : nullptr; sketch && sketch->getCurveLoops().empty())
-        element->getDocument()->regenerate(RegenerateOptions("Drawing::move"));  // its lines don't hang together yet
     const EarlierCalls::Whole call(element->getDocument(), {element->getId()}, Trf::translation(way));
     return element->move(way.data(), nullptr);
 }

@@ -36,11 +36,8 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/CopiedWalls.h"
@@ -447,10 +444,8 @@ static int findSideFaceId(const VWall& wall, int side, bool withInsertHoles) {
 
 // A dimension that names no face would measure from the middle of the wall.
 int VWall::getSideFaceId(int side, bool withInsertHoles) const {
-    ADocument* doc = getDocument();
-    const RegenStepRepository* steps = doc && !getGeometry() ? doc->getRegenStepRepository() : nullptr;
-    if (steps && !steps->isSettled() && !steps->isRegenerating() && doc->getTransactions().isOpen())
-        doc->regenerate(RegenerateOptions("sides of a new wall"));
+    if (!getGeometry())
+        EarlierCalls::settle(getDocument());
     return findSideFaceId(*this, side, withInsertHoles);
 }
 

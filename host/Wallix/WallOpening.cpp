@@ -5,7 +5,6 @@
 #include "Kernova/Sketches/VarSketch.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -21,8 +20,6 @@ Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite) 
     const XYZ width = vecDot(opposite - corner, along) * along, height(0, 0, opposite.z - corner.z);
     if (vecLength(width) < shortest || vecLength(height) < shortest)
         return nullptr;
-    if (wall->getSideFaceId(0, false) < 0)  // a new wall has no sides yet
-        doc->regenerate(RegenerateOptions("wall for an opening"));
     const int side = wall->getSideFaceId(0, false);
     if (side < 0)
         return nullptr;
