@@ -83,19 +83,6 @@ std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>
     return CarriedSearch(doc, carriers, members).execute();
 }
 
-bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const MovePickPredicate& moved) {
-    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    const auto hasMoved = [&](ElementId id) { return moved.isMoved(id); };
-    const auto carriesMoved = [&](ElementId id) {
-        return doc->getElementAs<SketchPlane>(id) && dependencies.isAnyChild(id, hasMoved);
-    };
-    const auto carriesMovedOnFurniture = [&](ElementId id) {
-        return carriesMoved(id) || (doc->getElementAs<Instance>(id) && dependencies.isAnyChild(id, carriesMoved));
-    };
-    return std::any_of(carriers.begin(), carriers.end(),
-                       [&](ElementId id) { return dependencies.isAnyChild(id, carriesMovedOnFurniture); });
-}
-
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     kvo::Set<ElementId> groups;  // the outermost ones

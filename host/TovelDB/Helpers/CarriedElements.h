@@ -17,10 +17,6 @@ enum class MembersOfGroups { Stay, GoAlong };
 std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers,
                                        MembersOfGroups members = MembersOfGroups::Stay);
 
-// Whether anything has been moved in a plane on one of the carriers. It comes back to its plane when it is regenerated;
-// until then it does not follow.
-bool isAnyMovedOn(ADocument* doc, const kvo::Set<ElementId>& carriers, const MovePickPredicate& moved);
-
 // Groups whose members all hang on what was moved, such as windows in a wall, have moved with it, and are notified.
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
 
