@@ -8,6 +8,7 @@
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearDimString.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
@@ -49,7 +50,10 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
     if (refs.size() < 2 || vecUnit(&unitDir) != Err_Success || vecUnit(&unitNormal) != Err_Success ||
         !vecsAreOrthogonal(unitDir, unitNormal))
         return nullptr;
-    const EarlierCalls::Whole call(doc);
+    const auto isComponent = [doc](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
+    if (std::ranges::any_of(refs, isComponent))  // planes and lines know where they are
+        EarlierCalls::settle(doc);
+    const EarlierCalls::Whole call;
 
     // References are in the order in which the dimension passes them, so that values are not negative.
     struct Placed {
