@@ -275,6 +275,23 @@ struct KindProject {
     FamilySymbol* type(const char* name, const char* family = "Kind") const {
         return asKindOf<FamilySymbol>(d.findType(family, name));
     }
+    // A component of the family's first type.
+    ElementId placeOne(KindFamily& family, Template kind = Template::Plain, DBView* view = nullptr) {
+        EXPECT_EQ(load(family.doc), "");
+        FamilyInstance* placed = nullptr;
+        EXPECT_EQ(change(doc,
+                         [&] {
+                             if (view)
+                                 FreeInstCreator::create2dInstanceAtPoint(&doc, view, type("Small")->getId(), at(0, 0),
+                                                                          &placed);
+                             else
+                                 placed =
+                                     asKindOf<FamilyInstance>(d.place(type("Small"), pointFor(kind), hostFor(kind)));
+                         }),
+                  0)
+            << told();
+        return placed ? placed->getId() : ElementId();
+    }
     // On the same place of the upper storey.
     Arr<ElementId> pasteUpstairs(const Arr<ElementId>& ids) {
         Arr<ElementId> pasted;

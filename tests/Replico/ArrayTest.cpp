@@ -9,7 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemIter.h"
-#include "World.h"
+#include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
 
 TEST_F(World, ArrayKeepsTheMembersThatStay) {

@@ -1,0 +1,335 @@
+// Doors, windows, shelves and ledges in and on walls: their depth and height, and warnings when they lose their place.
+#include "Graphics/ControlIconElem.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
+#include "Pictal/GFilterTestData.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "app/house/InsertFamily.h"
+#include "tests/Instances/Kinds.h"
+
+namespace {
+
+struct KindsInWallsTest : KindProject, testing::Test {
+    // From the new family's own planes: a box between two depths, in a wall 200 mm thick whose middle is y = 0.
+    void expectDepths(ElementId category, bool ownWall, double from, double to) {
+        KindFamily f;
+        initStyleSettings(&f.doc, UnitSystem::Metric);
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, AString(), category));
+        ASSERT_FALSE(change(f.doc, [&] {
+            if (!ownWall) {
+                const ElementId type = f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Exterior))->getId();
+                ASSERT_TRUE(makeNewWall(WallClass::Basic, &f.doc, GLine(at(-2000, 0), at(2000, 0)), type,
+                                        f.level()->getId(), 3000 * kMm));
+            }
+            ASSERT_TRUE(ExtrusionElem::create(
+                &f.doc,
+                f.addSketch(f.addSketchPlane(f.level()), {at(-300, from), at(300, from), at(300, to), at(-300, to)}), 0,
+                500 * kMm));
+        })) << told();
+        if (!ownWall) {
+            ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        }
+        ASSERT_EQ(load(f.doc), "");
+        FamilyInstance* placed = nullptr;
+        ASSERT_FALSE(change(doc, [&] {
+            placed = asKindOf<FamilyInstance>(d.place(type("Kind"), at(4000, 500), wall));
+        })) << told();
+        ASSERT_TRUE(placed);
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        const double low = box.getMin().y / kMm - 500, high = box.getMax().y / kMm - 500;
+        // Either side of the wall may be the outer one.
+        EXPECT_TRUE((std::fabs(low - from) < 0.01 && std::fabs(high - to) < 0.01) ||
+                    (std::fabs(low + to) < 0.01 && std::fabs(high + from) < 0.01))
+            << "drawn from " << from << " to " << to << ", placed from " << low << " to " << high;
+    }
+};
+
+}  // namespace
+
+// The author locks it to the sample wall before that stands for others: by the line at its back, or the face.
+TEST_F(KindsInWallsTest, AStandKeepsItsBackAtAThickerWall) {
+    const VWall* thick = nullptr;
+    ASSERT_FALSE(change(doc, [&] {
+        const ElementId layers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Interior))->getId();
+        thick = makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0), at(9000, 0)), layers, ground->getId(), 3000 * kMm);
+    }));
+    // The sample may stand behind what the author draws from the axis on.
+    for (const auto& [byFace, y] : {std::pair(false, 0), std::pair(true, 0), std::pair(true, 1000)}) {
+        SCOPED_TRACE(testing::Message() << byFace << ", " << y);
+        KindFamily f;
+        const VWall* sample = nullptr;
+        const VarSketch* outline = nullptr;
+        const ExtrusionElem* stand = nullptr;
+        initStyleSettings(&f.doc, UnitSystem::Metric);
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, AString(), OST_Furniture));
+        ASSERT_FALSE(change(f.doc, [&] {
+            const ElementId layers = f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Interior))->getId();
+            sample = makeNewWall(WallClass::Basic, &f.doc, GLine(at(-3000, y), at(3000, y)), layers, f.level()->getId(),
+                                 3000 * kMm);
+            VarSketch* sketch = f.addSketch(f.addSketchPlane(f.level()),
+                                            {at(0, y - 900), at(1500, y - 900), at(1500, y - 100), at(0, y - 100)});
+            stand = ExtrusionElem::create(&f.doc, sketch, 0, 900 * kMm);
+            outline = sketch;
+        }));
+        ASSERT_FALSE(change(f.doc, [&] {
+            const GeomRef face(sample->getId(), sample->getSideFaceId(1, true)),
+                back = byFace ? GeomRef(stand->getId(), stand->getSideFaceId(2))
+                              : Drawing::refTo(outline->getCurveElem(2));
+            LinearConstraint::create(&f.doc, {face, back}, {0, 1, 0}, {0, 0, 1})->setSegLocked(f.evaluator, 0, true);
+        })) << told();
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        const char* name = y ? "Off the axis" : byFace ? "By face" : "By line";
+        ASSERT_FALSE(change(f.doc, [&] { f.addType(name); }));
+        ASSERT_EQ(load(f.doc, name), "");
+        const Element* placed = nullptr;
+        ASSERT_FALSE(change(doc, [&] { placed = d.place(type(name, name), at(1000, -150), thick); })) << told();
+        Outline box;
+        ASSERT_TRUE(placed && placed->getBBox(&box));
+        EXPECT_NEAR(box.getMax().y / kMm, -150, 0.01);
+        EXPECT_NEAR(box.getMin().y / kMm, -950, 0.01);
+    }
+}
+
+TEST_F(KindsInWallsTest, ASampleWallThatIsTurnedIsReported) {
+    for (const bool isTurned : {false, true}) {
+        KindFamily f;
+        ASSERT_EQ(f.make(OST_Furniture, Template::Plain), "");
+        ASSERT_FALSE(change(f.doc, [&] {
+            makeNewWall(WallClass::Basic, &f.doc, GLine(at(0, 0), isTurned ? at(0, 3000) : at(-3000, 0)),
+                        f.draw(new BasicWallType(&f.doc, 200 * kMm, WallFunction::Interior))->getId(),
+                        f.level()->getId(), 3000 * kMm);
+        }));
+        ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&f.doc, "Template", ElementId()));
+        EXPECT_EQ(f.doc.getFailures()->getShown().empty(), !isTurned);
+    }
+}
+
+TEST_F(KindsInWallsTest, ADoorIsTurnedBackToFrontInItsWall) {
+    KindFamily door;
+    ASSERT_EQ(door.make(OST_Doors, Template::Wall), "");
+    const ElementId id = placeOne(door, Template::Wall);
+    ASSERT_EQ(boxOf(doc.getElement(id)), "4000 500 0 .. 5000 800 500");
+    const GLine axis(at(5000, 500), at(5000, 500, 1000));
+    EXPECT_EQ(change(doc, [&] { EXPECT_EQ(rotateElements(&doc, {id}, axis, M_PI), Err_Success); }), 0) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "5000 200 0 .. 6000 500 500");
+}
+
+TEST_F(KindsInWallsTest, WhoTakesTheWallAwayBehindAShelfIsTold) {
+    KindFamily shelf;
+    ASSERT_EQ(shelf.make(OST_Furniture, Template::Wall), "");
+    const ElementId id = placeOne(shelf, Template::Wall);
+    const std::string place = boxOf(doc.getElement(id));
+    const auto expectTold = [&](bool isTold, const auto& work) {
+        ASSERT_EQ(change(doc, work), 0) << told();
+        EXPECT_EQ(told().find("outside the face") != std::string::npos, isTold) << told();
+    };
+    const auto endWallAt = [&](double x) { wall->getCurveDriverForWrite()->setLineEnd(wall, 1, at(x, 500)); };
+    expectTold(false, [&] { endWallAt(4500); });
+    expectTold(true, [&] { endWallAt(3500); });
+    EXPECT_EQ(boxOf(doc.getElement(id)), place);
+    expectTold(false, [&] { endWallAt(11000); });
+    expectTold(true, [&] { Drawing::move(doc.getElement(id), at(8000, 0)); });
+    expectTold(false, [&] { Drawing::move(doc.getElement(id), at(-8000, 0)); });
+}
+
+// What is drawn in or before the sample wall stands so in the building.
+TEST_F(KindsInWallsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
+TEST_F(KindsInWallsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
+
+TEST_F(KindsInWallsTest, ACupboardHangsAsHighAsItsTypeSays) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    const auto drawBottom = [&] {
+        const ElementId height = cupboard.length("Bottom", 1400, false);
+        const RefPlane* bottom = cupboard.addPlane(2, 1400 * kMm);
+        cupboard.addDimension(cupboard.level(), bottom, {0, 0, 1})->setSegParamId(cupboard.evaluator, 0, height);
+        const SketchPlane* plane = cupboard.addSketchPlane(bottom);
+        for (const ElementId id : cupboard.doc.getAllElementIds())
+            if (auto* box = cupboard.doc.getElementAs<ExtrusionElem>(id))
+                EXPECT_EQ(box->setWorkPlaneId(plane->getId()), Err_Success);
+        for (const auto& [name, value] : {std::pair("High", 1400.0), {"Low", 200.0}})
+            EXPECT_EQ(cupboard.addType(name, {{height, ParamStorage(value * kMm)}}), Err_Success);
+    };
+    ASSERT_EQ(change(cupboard.doc, drawBottom), 0) << told();
+    ASSERT_EQ(load(cupboard.doc), "");
+    Instance *plain = nullptr, *lifted = nullptr;
+    change(doc, [&] { plain = d.place(type("High"), at(3000, 500), wall); });
+    change(doc, [&] { lifted = d.place(type("High"), at(6000, 500), wall); });
+    change(doc, [&] { transformElements(&doc, {lifted->getId()}, Trf::translation(at(0, 0, 50))); });
+    const auto expectBottoms = [&](double first, double second) {
+        for (const auto& [placed, height] : {std::pair(plain, first), {lifted, second}}) {
+            Outline box;
+            ASSERT_TRUE(placed->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z / kMm, height, 1e-6);
+        }
+    };
+    expectBottoms(1400, 1450);
+    const DoubleParameterValue raised(1500 * kMm);
+    change(doc, [&] { type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &raised); });
+    expectBottoms(1500, 1550);
+    change(doc, [&] { plain->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
+    expectBottoms(200, 1550);
+}
+
+// The lining of a window reaches through its wall, and is paid by the thickness.
+TEST_F(KindsInWallsTest, WhatReachesThroughAWallFollowsItsThickness) {
+    KindFamily window;
+    initStyleSettings(&window.doc, UnitSystem::Metric);
+    ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&window.doc, AString(), OST_Windows));
+    window.family = asKindOf<Family>(window.doc.getOwnerFamilyBase());
+    ASSERT_EQ(
+        change(
+            window.doc,
+            [&] {
+                const ElementId depth = window.length("Wall depth", 100, true), price = window.length("Price", 1, true);
+                auto* wall = window.doc.getElementAs<VWall>(window.family->getDummyRefId(0));
+                const SketchPlane* plane = window.addSketchPlane(window.find(FamilyPredefRef::CenterFrontBack));
+                const std::vector<XYZ> hole = {at(-500, 0, 900), at(500, 0, 900), at(500, 0, 1900), at(-500, 0, 1900)};
+                ASSERT_TRUE(Opening::create(&window.doc, wall->getId(), window.addSketch(plane, hole)));
+                const double half = wall->getHostWidth() / 2;
+                ExtrusionElem* lining = ExtrusionElem::create(&window.doc, window.addSketch(plane, hole), -half, half);
+                window.doc.regenerate(RegenerateOptions("KindsTest"));
+                GeomRef sides[2];
+                for (const int side : {0, 1}) {
+                    Plane face, end;
+                    sides[side] = wall->getGeomRefForGeomTag(wall->getSideFaceId(side, true));
+                    wall->getPlaneFromGeomRef(sides[side], &face, nullptr);
+                    lining->getEndPlane(0, &end);
+                    const int held = std::fabs(end.getOrigin().y - face.getOrigin().y) > 1e-6;
+                    auto* lock = LinearConstraint::create(
+                        &window.doc, {sides[side], GeomRef(lining->getId(), lining->getEndFaceId(held))}, {0, 1, 0},
+                        {0, 0, 1});
+                    ASSERT_TRUE(lock);
+                    lock->setSegLocked(window.evaluator, 0, true);
+                }
+                EXPECT_EQ(window.family->getDefaultParamsForWrite()->setReportingParam(depth, true), Err_Success);
+                LinearConstraint* across =
+                    LinearConstraint::create(&window.doc, {sides[0], sides[1]}, {0, 1, 0}, {0, 0, 1});
+                ASSERT_TRUE(across);
+                EXPECT_EQ(across->setSegParamId(window.evaluator, 0, depth), Err_Success);
+                EXPECT_EQ(window.family->setFormula(price, "Wall depth * 2"), Err_Success);
+            }),
+        0)
+        << told();
+    ASSERT_EQ(load(window.doc), "");
+    const Element* placed = nullptr;
+    change(doc, [&] { placed = d.place(type("Kind"), at(4000, 500), wall); });
+    ASSERT_TRUE(placed);
+    const auto expectDepth = [&](double depth) {
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        EXPECT_NEAR(box.getSize().y / kMm, depth, 0.01);
+        const Owner<ParameterValue> price = placed->getParameterValue(type("Kind")->getParams().lookup_(&doc, "Price"));
+        ASSERT_TRUE(price && price->isDouble());
+        EXPECT_NEAR(price->asDouble() / kMm, 2 * depth, 0.01);
+    };
+    expectDepth(200);
+    change(doc, [&] {
+        auto* wallType = doc.getElementAs<BasicWallType>(layers);
+        CompoundStructure structure = wallType->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width = 450 * kMm;
+        EXPECT_EQ(wallType->setCompoundStructure(structure), Err_Success);
+    });
+    expectDepth(450);
+}
+
+TEST_F(KindsInWallsTest, ALedgeForAnyFaceLiesAlongItsWall) {
+    KindFamily ledge;
+    ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
+    ASSERT_FALSE(change(ledge.doc, [&] { ledge.family->setWorkPlaneBased(true); })) << told();
+    ASSERT_EQ(load(ledge.doc), "");
+    ElementId id;
+    ASSERT_FALSE(change(doc, [&] {
+        const Instance* placed = d.placeAlong(type("Small"), at(4000, 400, 1000), at(7000, 400, 1000), wall);
+        ASSERT_TRUE(placed) << d.reason;
+        id = placed->getId();
+    })) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "4000 -100 1000 .. 7000 400 2000");
+    ASSERT_FALSE(change(doc, [&] { Drawing::move(wall, at(0, 1000)); })) << told();
+    EXPECT_EQ(boxOf(doc.getElement(id)), "4000 900 1000 .. 7000 1400 2000");
+}
+
+TEST_F(KindsInWallsTest, AnArrowThatIsHeldAtTheEndOfALedgeStaysThere) {
+    KindFamily ledge;
+    ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
+    change(ledge.doc, [&] {
+        const XYZ end = at(KindFamily::Wide, 0);
+        ElementId id;
+        for (DBView* view : ledge.doc.getAllDBViews())
+            if (view->getViewType() == ViewType::FloorPlan && !id.isValid())
+                ControlIconElemUtil::createNewControl(&ledge.doc, view, ControlIconType::FlipDoubleFirst, end.data(),
+                                                      &id);
+        const GeomRef arrow(id, ledge.doc.getElementAs<ControlIconElem>(id)->getRefCurveId(0));
+        LinearConstraint::create(&ledge.doc, {Drawing::refTo(ledge.find(FamilyPredefRef::Right)), arrow}, {1, 0, 0},
+                                 {0, 0, 1})
+            ->setSegLocked(ledge.evaluator, 0, true);
+    });
+    ASSERT_EQ(load(ledge.doc), "");
+    const FamilyInstance* placed = nullptr;
+    change(doc, [&] {
+        placed = asKindOf<FamilyInstance>(d.placeAlong(type("Small"), at(4000, 4000), at(7000, 4000), floor));
+    });
+    ASSERT_TRUE(placed) << d.reason;
+    const XYZ arrow = placed->getComputedSymbol()->getControlIcons()[0]->getOrigin();
+    EXPECT_NEAR(placed->getTrf().mapPoint(arrow).x / kMm, 7000, 1e-3);
+}
+
+// By another type, and by values of its own and of its type.
+TEST_F(KindsInWallsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
+    ADocument family;
+    ASSERT_FALSE(change(family, [&] {
+        InsertFamily window(&family, OST_Windows, 1000 * kMm, 800 * kMm, 500 * kMm, 50 * kMm);
+        window.addType("Small");
+        window.addType("Large", {{window.width, ParamStorage(2000 * kMm)}});
+    })) << told();
+    ASSERT_EQ(load(family), "");
+    Instance* first = nullptr;
+    ASSERT_FALSE(change(doc, [&] {
+        first = d.place(type("Small"), at(4000, 500), wall);
+        d.place(type("Small"), at(5300, 500), wall);
+        Drawing::move(d.place(type("Small"), at(4000, 500), wall), at(0, 0, 1000));
+    })) << told();
+    EXPECT_EQ(told(), "");
+    const auto set = [&](Element* element, const char* name, double mm) {
+        const DoubleParameterValue value(mm * kMm);
+        EXPECT_FALSE(element->setParameterValue(d.findParameter(type("Small"), name), &value)) << name;
+    };
+    const std::function<void()> ways[] = {[&] { first->changeTypeIdInternal(type("Large")->getId(), nullptr, false); },
+                                          [&] { set(first, "Height", 1100); },
+                                          [&] { set(type("Small"), "Width", 1400); }};
+    for (const auto& widen : ways) {
+        ASSERT_FALSE(change(doc, widen));
+        EXPECT_NE(told().find("overlaps"), std::string::npos) << &widen - ways;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    ASSERT_FALSE(change(doc, [&] { set(type("Small"), "Width", 1200); }));
+    EXPECT_EQ(told(), "");
+}
+
+// And a door that becomes a window has a sill.
+TEST_F(KindsInWallsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
+    const struct {
+        const char* name;
+        ElementId category;
+        double height, sill;
+        const char* box;
+    } rows[] = {{"Window", OST_Windows, 800, 500, "-500 -75 500 .. 500 75 1300"},
+                {"Door", OST_Doors, 2100, 0, "-500 -75 0 .. 500 75 2100"}};
+    for (const auto& row : rows) {
+        ADocument family;
+        ASSERT_FALSE(change(family, [&] {
+            InsertFamily(&family, row.category, 1000 * kMm, row.height * kMm, row.sill * kMm, 50 * kMm);
+        })) << told();
+        ASSERT_EQ(load(family, row.name), "");
+    }
+    for (const int from : {0, 1}) {
+        Instance* insert = nullptr;
+        const auto& [before, now] = std::pair(rows[from], rows[1 - from]);
+        const XYZ point = at(3000 + 3000 * from, 500);
+        change(doc, [&] { insert = d.place(type(before.name, before.name), point, wall); });
+        EXPECT_EQ(boxOf(insert, point), before.box);
+        change(doc, [&] { insert->changeTypeIdInternal(type(now.name, now.name)->getId(), nullptr, false); });
+        EXPECT_EQ(boxOf(insert, point), now.box);
+    }
+}
