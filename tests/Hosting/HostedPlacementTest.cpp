@@ -2,7 +2,7 @@
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Plane.h"
-#include "Hosting/HostCheckSteps.h"
+#include "Hosting/FaceSearch.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/AtomType.h"

@@ -4,6 +4,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Pictal/GFilterTestData.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "Types/ControlIcon.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
 
