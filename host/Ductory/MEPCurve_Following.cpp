@@ -1,0 +1,347 @@
+// How a curve follows what is joined to it: it is lengthened, moved or turned, or lets go.
+#include "Ductory/ConnectorSteps.h"
+#include "Ductory/ConnectorUpkeepSteps.h"
+#include "Ductory/MEPCurve.h"
+#include "Ductory/MEPCurveParts.h"
+#include "Ostrel/ADDTable.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace {
+
+// A sloping curve that is moved level becomes steeper or less steep, and lifts nothing.
+XYZ getWayAcross(const XYZ& direction, const XYZ& way) {
+    XYZ along = std::abs(direction.z) > std::numbers::sqrt2 / 2 ? XYZ(0, 0, 1) : XYZ(direction.x, direction.y, 0);
+    return vecUnit(&along) == Err_Success ? way - vecDot(way, along) * along : way;
+}
+
+// Whether a riser lies askew at what stands by itself.
+bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
+    constexpr double kAlmostStraight = 0.98, kLeastSlope = 0.2;
+    Trf facing;
+    return standsByItself(*tank.ownerPtr()) && tank.getCoordinateSystem(&facing) == Err_Success &&
+           std::abs(curve.getDirection().z) > kLeastSlope &&
+           std::abs(vecDot(facing.getZ(), curve.getDirection())) < kAlmostStraight;
+}
+
+// Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
+// becomes longer instead, as a riser does. To move a pipe is to move the outlets at its ends, too.
+bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
+    if (standsByItself(first))
+        return true;
+    kvo::Set<ElementId> known{first.getId(), puller.getId()};
+    std::vector<const Element*> run{&first};
+    for (size_t i = 0; i < run.size(); ++i)
+        for (const Connector* connector : run[i]->getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
+            for (const ConnectorId& ref : connector->getAllRefs()) {
+                const Element* next = ref.m_type & ConnectorType::MaskPhysical
+                                          ? first.getDocument()->getElement(ref.m_elementId)
+                                          : nullptr;
+                if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
+                    continue;
+                if (standsByItself(*next) || (sparesOutlets && endsRun(*next)) || isHeldAgainst(*next, first))
+                    return true;
+                if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
+                    run.push_back(next);
+            }
+    return false;
+}
+
+bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) {
+    return leadsToOthers(first, puller, way, endsRun(puller));
+}
+
+// Runs lie along two directions in plan: that of the next pipe which is not upright, and the one across it.
+XYZ findDirectionInPlan(const MEPCurve& curve) {
+    kvo::Set<ElementId> known{curve.getId()};
+    std::vector<const Element*> run{&curve};
+    for (size_t i = 0; i < run.size(); ++i) {
+        if (const auto* pipe = asKindOf<MEPCurve>(run[i]); pipe && !isUpright(*pipe)) {
+            XYZ direction(pipe->getDirection().x, pipe->getDirection().y, 0.0);
+            return vecUnit(&direction) == Err_Success ? direction : XYZ(1, 0, 0);
+        }
+        for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
+            if (const Element* next = curve.getDocument()->getElement(id);
+                known.insert(id).second && !standsByItself(*next))
+                run.push_back(next);
+    }
+    return XYZ(1, 0, 0);
+}
+
+// Whether what is joined to the end would push away others when the curve becomes longer there.
+bool isShutAt(const MEPCurve& curve, int end) {
+    const Connector* joined = getJoined(curve.getEndConnector(end));
+    const Element* next = joined ? joined->ownerPtr() : nullptr;
+    const auto* pipe = asKindOf<MEPCurve>(next);
+    // A pipe in the same line becomes longer or shorter, and moves nothing behind it.
+    const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());
+    return next && !isInLine && (isHeldAgainst(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
+}
+
+// Whether the curve would push away what stands by itself to reach what sits on it.
+bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way) {
+    const double beyond = vecDot(way, curve.getDirection());
+    if (std::abs(beyond) >= kJoinTolerance && isShutAt(curve, beyond < 0 ? 0 : 1))
+        return true;
+    const XYZ across = way - beyond * curve.getDirection();
+    return standsByItself(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
+}
+
+// Whether the end of the pipe on which a branch sits has passed it, and would push away what the branch leads to.
+bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, const XYZ& foot) {
+    const auto* pipe = seat.connectorType() == ConnectorType::Curve ? asKindOf<MEPCurve>(seat.ownerPtr()) : nullptr;
+    bool isBeyond = false;
+    return pipe && vecDist(pipe->getNearestPoint(place, &isBeyond), foot) < kJoinTolerance && isBeyond &&
+           leadsToOthers(branch, *pipe, foot - place);
+}
+
+// ---- What the user is told of it
+
+constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
+constexpr FailureDefinitionId kPushed{"187BEAF5-7597-4B89-8260-66D2A53941D9"};
+constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
+constexpr FailureDefinitionId kAskew{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
+const RegisterFailureDefinition kFailures[] = {
+    defineFailure(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752}),
+    defineFailure(kPushed, FailureSeverity::Warning, {"Failure_CurvePushed", 60761}),
+    defineFailure(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
+    defineFailure(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754})};
+
+// ---- How it follows --------------------------------------------------------------------------------------------
+
+class CurveKeepConnectedStep : public HylRsConnectorKeepConnectedStep {
+public:
+    using HylRsConnectorKeepConnectedStep::HylRsConnectorKeepConnectedStep;
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
+        if (parents)
+            return HylRsConnectorKeepConnectedStep::executeOrGetParents(doc, parents);
+        auto* curve = doc->getElementAs<MEPCurve>(getElementId());
+        const Connector *from = fromConnector(doc), *own = connector(doc);
+        XYZ place, target;
+        if (!curve || !from || !own || !isExternalChange() || from->getOrigin(&target) != Err_Success ||
+            own->getOrigin(&place) != Err_Success)
+            return Err_Success;
+        if (vecAlmostEqual(place, target, kJoinTolerance)) {
+            noteMeeting(*own, *from);
+            if (own->connectorType() == ConnectorType::Curve)
+                curve->shrinkBack();
+        } else if (!givesUp(*own, *from) && !letsOtherCome(*own, *from))
+            follow(curve, *own, *from, place, target);
+        return Err_Success;
+    }
+    void follow(MEPCurve* curve, const Connector& own, const Connector& from, const XYZ& place, const XYZ& target) {
+        const int index = own.connectorId().m_index;
+        const Element& other = *from.ownerPtr();
+        const bool isJoint = canMeetHalfway(own, from);
+        const XYZ meeting = isJoint ? curve->findMeeting(index, target, MEPCurve::Leads::Other) : target;
+        if (isJoint && vecAlmostEqual(meeting, place, kJoinTolerance) && curve->asksOther(index)) {
+            curve->markAtomTouched(AtomType::ConnectorPosition, index);
+            return;
+        }
+        const XYZ way = target - place;
+        // To reach what is connected to its side it would have to move as a whole.
+        const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
+        const bool isApart = isAlongCurve && isJoining() ? leadsToOthers(*curve, other, way)
+                             : isAlongCurve              ? isOutOfReach(*curve, other, way)
+                                                         : !isJoining() && isPassed(*curve, from, place, target);
+        if (isApart)
+            disconnect(own, from);
+        else
+            curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());
+    }
+    // A component may have been pulled too, and be where it belongs only when its step has run.
+    void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
+        const ElementId from = fromConnectorId().m_elementId;
+        parents->append(Atom(AtomType::SettledTypeAndTransform, from));
+        for (const ElementId id : {from, getElementId()})  // and both where their levels take them
+            parents->append(Atom(AtomType::RefLevelHeight, id));
+    }
+};
+
+class MEPCurveConnectionBehaviorModifier : public MEPConnectionBehaviorModifier {
+    A_CLASS(MEPCurveConnectionBehaviorModifier)
+public:
+    HylRsConnectorKeepConnectedStep* getConnectorKeepConnectedStep(const ConnectorId& from,
+                                                                   const ConnectorId& to) const override {
+        return new CurveKeepConnectedStep(from, to);
+    }
+
+protected:
+    void getDetermRegenSteps_(const Element* owner, Arr<RegenStep*>* steps) const override {
+        const Arr<Atom> parents{Atom(AtomType::Curve, owner->getId())};
+        for (const Connector* connector : getConnectorManager_()->getConnectors(ConnectorType::MaskPhysical))
+            steps->append(new HylRsConnectorCoordSystemChangedStep(connector->connectorId(), parents));
+        if (owner->allowsPhases_())
+            steps->append(new HylConnectorCheckPhaseDemolishedStep(owner->getId()));
+    }
+};
+A_CLASS_DEF(MEPCurveConnectionBehaviorModifier, MEPConnectionBehaviorModifier, A_CREATE)
+A_FIELDS(MEPCurveConnectionBehaviorModifier, 1)
+
+}  // namespace
+
+Owner<ConnectorManagerModifier> makeCurveConnectionBehavior() {
+    return Owner<ConnectorManagerModifier>(new MEPCurveConnectionBehaviorModifier);
+}
+
+void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
+    const int index = own.connectorId().m_index;
+    XYZ place;
+    if (own.getOrigin(&place) != Err_Success)
+        return;
+    if (index < kFirstSeat) {
+        pullEnd(index, to, isJoining);
+        return;
+    }
+    if (m_hasMovedAcross) {
+        markAtomTouched(AtomType::Curve);  // what sits on it comes back
+        return;
+    }
+    // What sits on it has left its line: the curve comes along, and its nearer end reaches as far as it must.
+    m_hasMovedAcross = true;
+    const XYZ direction = getDirection();
+    const double beyond = vecDot(to - place, direction);
+    const XYZ across = (to - place) - beyond * direction;
+    stretch({std::max(-beyond, 0.0), std::max(beyond, 0.0)}, across);
+}
+
+void MEPCurve::stretch(const double (&lengths)[2], const XYZ& across) {
+    preTouch();
+    double all[2];
+    for (const int end : {0, 1})
+        all[end] = getJoined(getEndConnector(end)) ? 0.0 : m_stretch[end] + lengths[end];
+    setEnds(m_ends[0] + across - lengths[0] * getDirection(), m_ends[1] + across + lengths[1] * getDirection());
+    std::ranges::copy(all, m_stretch);
+}
+
+void MEPCurve::shrinkBack() {
+    double lengths[2] = {0.0, 0.0};
+    for (const int end : {0, 1}) {
+        if (m_stretch[end] < kJoinTolerance || getJoined(getEndConnector(end)))
+            continue;  // what is connected there meanwhile is not pulled
+        lengths[end] = -m_stretch[end];
+        for (const Connector* seat : m_oConnectors->getConnectors(ConnectorType::Curve)) {
+            XYZ foot;
+            if (getJoined(seat) && seat->getOrigin(&foot) == Err_Success)
+                lengths[end] = std::max(lengths[end], -vecDist(foot, m_ends[end]));
+        }
+    }
+    const bool isShorter = std::min(lengths[0], lengths[1]) < -kJoinTolerance;
+    if (isShorter && getLength() + lengths[0] + lengths[1] > kJoinTolerance)  // the other end may have come near
+        stretch(lengths);
+}
+
+XYZ MEPCurve::findMeeting(int end, const XYZ& other, Leads leads) const {
+    const XYZ last = m_lastMeeting[end].value_or(m_ends[end]), direction = getDirection();
+    XYZ first = other - last, second = m_ends[end] - last, meeting = last;
+    if (leads == Leads::Curve)
+        std::swap(first, second);
+    const auto along = [&](const XYZ& way) { return vecDot(way, direction) * direction; };
+    const auto up = [&](const XYZ& way) { return XYZ(0, 0, (way - along(way)).z); };
+    const auto aside = [&](const XYZ& way) { return way - along(way) - up(way); };
+    const auto add = [&](const XYZ& ofFirst, const XYZ& ofSecond) {
+        meeting = meeting + (vecLength(ofFirst) >= kJoinTolerance ? ofFirst : ofSecond);
+    };
+    add(along(first), along(second));
+    add(up(first), up(second));
+    add(aside(first), aside(second));
+    return meeting;
+}
+
+void MEPCurve::noteMeeting(int end) {
+    m_lastMeeting[end] = m_ends[end];
+    m_hasAsked[end] = false;
+}
+
+void MEPCurve::onRegenerationEnds() {
+    m_sparesOthers = false;
+    for (const int end : {0, 1}) {
+        m_lastMeeting[end].reset();
+        m_hasAsked[end] = false;
+    }
+}
+
+// Whether the piece at the end has gone elsewhere.
+bool MEPCurve::isTornAt(int end) const {
+    const Connector* joined = getJoined(getEndConnector(end));
+    XYZ point;
+    return joined && joined->connectorType() != ConnectorType::Curve && joined->getOrigin(&point) == Err_Success &&
+           !vecAlmostEqual(point, m_ends[end], kJoinTolerance) &&
+           !vecAlmostEqual(point, m_lastMeeting[end].value_or(m_ends[end]), kJoinTolerance);
+}
+
+void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
+    const int other = 1 - end;
+    XYZ ends[] = {m_ends[0], m_ends[1]};
+    const XYZ way = to - m_ends[end], direction = getDirection();
+    const XYZ across = getWayAcross(direction, way);
+    ends[end] = to;
+    if (m_domain == ConnectorDomainType::Electrical) {
+        setEnds(ends[0], ends[1]);
+        return;
+    }
+    const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
+    const bool isHeld = !isLeft && getJoined(getEndConnector(other));
+    XYZ follow = isLeft ? across : way;
+    // Moving a tank doesn't mean the pump at the other end of the run, nor does connecting a pipe to something.
+    // Each direction of the run is a question of its own.
+    const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
+    const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
+    if (isLeft && next && isMetAskew(*this, *next))
+        follow.z = 0.0;  // it is not straight anyway, and lifts no tank
+    const bool sparesAll =
+        puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
+    const bool sparesOutlets = puller && (endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
+    bool leavesOthers = false;
+    if (puller && (sparesAll || (next && isHeldAgainst(*next->ownerPtr(), *this)))) {
+        const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
+        for (const XYZ& part : {up, ahead, follow - up - ahead}) {
+            XYZ direction = part;
+            if (vecLength(part) < kJoinTolerance || vecUnit(&direction) ||
+                !leadsToOthers(*this, *puller->ownerPtr(), direction, sparesOutlets))
+                continue;
+            follow = follow - part;
+            leavesOthers = true;
+        }
+    }
+    m_sparesOthers = m_sparesOthers || leavesOthers;
+    if (isTornAt(other)) {
+        getJoined(getEndConnector(other))->getOrigin(&ends[other]);
+    } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
+        ends[other] = ends[other] + follow;
+        m_hasMovedAcross = true;
+        if (!isLeft && !isJoining)
+            getDocument()->postFailure(makeJoiningMessage(kPushed, {getId()}));
+    }
+    if (vecAlmostEqual(ends[0], ends[1], kJoinTolerance)) {
+        letGo(end);
+        return;
+    }
+    if (isHeld && !m_turnedFrom)
+        m_turnedFrom = direction;
+    setEnds(ends[0], ends[1]);
+    if (Trf facing; leavesOthers && puller->getCoordinateSystem(&facing) == Err_Success &&
+                    !vecsAreParallel(getDirection(), facing.getZ()))
+        getDocument()->postFailure(makeJoiningMessage(kAskew, {getId()}));
+}
+
+void MEPCurve::letGo(int end) {
+    const ElementId joined = getJoined(getEndConnector(end))->ownerId();
+    getEndConnector(end)->removeAllRefs(ConnectorType::MaskPhysical);
+    getDocument()->postFailure(makeJoiningMessage(kLetGo, {getId(), joined}));
+}
+
+// Its other end may have come after it meanwhile.
+void MEPCurve::tellIfTurned() {
+    const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
+    if (before && vecsAreParallel(*before, getDirection()) != 1)
+        getDocument()->postFailure(makeJoiningMessage(kTurned, {getId()}));
+}
