@@ -18,20 +18,19 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ObjectText.h"
-#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
+#include "Replico/EndsOfCopies.h"
+#include "Replico/OwnSettings.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/PartsCopiedAlone.h"
-#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/ElementType.h"
-#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
@@ -40,12 +39,9 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
-#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -58,9 +54,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <numbers>
-#include <vector>
+
+#include <algorithm>
+#include <cmath>
 
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut))
@@ -254,52 +250,6 @@ Err BaseArray::addMember() {
     return updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {});
 }
 
-namespace {
-
-bool haveSamePhases(const Element& a, const Element& b) {
-    return a.getCreatedPhaseId() == b.getCreatedPhaseId() && a.getDemolishedPhaseId() == b.getDemolishedPhaseId();
-}
-
-// What was set on a copy by itself, while that is made again. The function tells what the copy of an original was like
-// when it was made, or last made again.
-class OwnSettings {
-public:
-    OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts, double rise,
-                const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal)
-        : m_doc(doc), m_twins(twins), m_rise(rise) {
-        for (const auto& [id, twin] : twins) {
-            const Element *original = findOriginal(id, twin), *copy = doc->getElement(twin);
-            const bool isWhereBrought = ownHosts.count(twin) != 0;
-            if (original && copy && !copy->isInAFamily() &&
-                (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought, false, rise}) ||
-                 !haveSamePhases(*original, *copy)))
-                m_settings.push_back({twin, ADocument::copyOfCopy(*original), doc->copyElement(twin), isWhereBrought});
-        }
-    }
-    void giveBack() const {
-        for (const Setting& each : m_settings)
-            if (Element* copy = m_doc->getElement(each.id)) {
-                RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.isWhereBrought, false, m_rise},
-                                           copy);
-                if (!haveSamePhases(*each.original, *each.own))
-                    takePhasesOf(copy, *each.own);
-            }
-    }
-
-private:
-    struct Setting {
-        ElementId id;
-        Owner<Element> original, own;
-        bool isWhereBrought;
-    };
-    ADocument* m_doc;
-    const TwinIds& m_twins;
-    double m_rise;
-    std::vector<Setting> m_settings;
-};
-
-}  // namespace
-
 kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const {
     if (copy.m_leftOut.empty())
         return originals;
@@ -427,46 +377,6 @@ void BaseArray::turnStep(const Trf& way) {
     m_step = way * m_step * way.invert();
     m_axis = (isMirrored ? -1.0 : 1.0) * way.mapVector(m_axis);
 }
-
-namespace {
-
-// Where the ends of the copies were. Those that lie elsewhere afterwards don't take along others that they met at a
-// corner.
-class EndsOfCopies {
-public:
-    EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies) : m_doc(doc) {
-        for (const ArrayCopy& copy : copies)
-            for (const auto& [original, id] : copy.m_twins)
-                if (const CurveDriver* driver = findDriver(id))
-                    driver->getEnds(&m_ends[id].ends[0], &m_ends[id].ends[1]);
-    }
-    void leaveEndsBehind(const kvo::Set<ElementId>& members) const {
-        const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
-            return members.count(id) || m_ends.count(id);
-        };
-        for (const auto& [id, before] : m_ends) {
-            const CurveDriver* driver = findDriver(id);
-            XYZ now[2];
-            if (driver && !driver->getEnds(&now[0], &now[1]))
-                ::leaveEndsBehind(m_doc, id, before.ends, now, goesAlong);
-        }
-    }
-
-private:
-    // Of beams: walls have corners of their own
-    const CurveDriver* findDriver(ElementId id) const {
-        const auto* member = m_doc->getElementAs<Instance>(id);
-        return member ? member->getCurveDriver() : nullptr;
-    }
-
-    struct Line {
-        XYZ ends[2];
-    };
-    ADocument* m_doc;
-    kvo::Map<ElementId, Line> m_ends;
-};
-
-}  // namespace
 
 kvo::Set<ElementId> BaseArray::listTwins() const {
     kvo::Set<ElementId> ids;
@@ -761,69 +671,4 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
         setCountParam(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
-}
-
-// ---- Properties ---------------------------------------------------------------------------------------------------
-
-// How far a member is from the next one; 0 for a step that turns.
-static double getDistance(const Trf& step) { return step.isTranslation() ? vecLength(step.getOrigin()) : 0.0; }
-
-// How far it turns about the axis; 0 for a step that only shifts. Half a turn has no sense but the one that it had
-// before.
-double BaseArray::getAngle(XYZ* axis) const {
-    double angle = 0.0;
-    if (m_step.isTranslation() || m_step.extractRotationAxisAndAngle(axis, &angle))
-        return 0.0;
-    if (almostEqual(angle, std::numbers::pi) && vecDot(*axis, m_axis) < 0.0)
-        *axis = -*axis;
-    return angle;
-}
-
-// The same about the same axis with another angle. What rises as it turns rises as before.
-static Trf getStepWithAngle(const Trf& step, const XYZ& axis, double before, double angle) {
-    const XYZ rise = vecDot(step.getOrigin(), axis) * axis, shift = step.getOrigin() - rise;
-    const XYZ center = 0.5 * (shift + 1.0 / std::tan(0.5 * before) * vecCross(axis, shift));
-    Trf turn;
-    turn.setToRotationAtPoint(center, axis, angle);
-    return Trf::translation(rise) * turn;
-}
-
-Err BaseArray::listParams(Arr<ElementId>* ids) const {
-    if (getDistance(m_step) > kVecTolerance)
-        ids->push_back(ARRAY_DISTANCE);
-    if (XYZ axis; getAngle(&axis) > kVecTolerance)
-        ids->push_back(ARRAY_ANGLE);
-    return Element::listParams(ids);
-}
-
-Owner<ParameterValue> BaseArray::getParameterValueImpl(ElementId paramId) const {
-    XYZ axis;
-    if (const double angle = getAngle(&axis); paramId == ARRAY_ANGLE && angle > kVecTolerance)
-        return Owner<ParameterValue>(new DoubleParameterValue(angle));
-    const double distance = getDistance(m_step);
-    return paramId == ARRAY_DISTANCE && distance > kVecTolerance
-               ? Owner<ParameterValue>(new DoubleParameterValue(distance))
-               : Element::getParameterValueImpl(paramId);
-}
-
-Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
-    const bool isAngle = paramId == ARRAY_ANGLE;
-    if (!isAngle && paramId != ARRAY_DISTANCE)
-        return Element::setParameterValueImpl(paramId, value);
-    XYZ axis;
-    const double before = isAngle ? getAngle(&axis) : getDistance(m_step),
-                 now = value && value->isDouble() ? value->asDouble() : 0.0;
-    if (now <= kVecTolerance || before <= kVecTolerance || !DoubleValidation::isLength_(now) ||
-        (isAngle && now > std::numbers::pi + kVecTolerance))
-        return Err_InvalidInput;
-    if (almostEqual(before, now))
-        return Err_Success;
-    preTouch();
-    if (isAngle)
-        m_axis = axis;
-    m_step =
-        isAngle ? getStepWithAngle(m_step, axis, before, now) : Trf::translation(now / before * m_step.getOrigin());
-    m_firstMember = 0;  // has the copies made again
-    markAtomTouched(AtomType::Finish);
-    return Err_Success;
 }

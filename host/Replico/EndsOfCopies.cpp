@@ -1,0 +1,31 @@
+#include "Replico/EndsOfCopies.h"
+
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/LeftEnds.h"
+#include "Kernova/Instances/Instance.h"
+#include "TovelDB/Document/ADocument.h"
+
+EndsOfCopies::EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies) : m_doc(doc) {
+    for (const ArrayCopy& copy : copies)
+        for (const auto& [original, id] : copy.m_twins)
+            if (const CurveDriver* driver = findDriver(id))
+                driver->getEnds(&m_ends[id].ends[0], &m_ends[id].ends[1]);
+}
+
+void EndsOfCopies::leaveEndsBehind(const kvo::Set<ElementId>& members) const {
+    const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+        return members.count(id) || m_ends.count(id);
+    };
+    for (const auto& [id, before] : m_ends) {
+        const CurveDriver* driver = findDriver(id);
+        XYZ now[2];
+        if (driver && !driver->getEnds(&now[0], &now[1]))
+            ::leaveEndsBehind(m_doc, id, before.ends, now, goesAlong);
+    }
+}
+
+// Of beams: walls have corners of their own
+const CurveDriver* EndsOfCopies::findDriver(ElementId id) const {
+    const auto* member = m_doc->getElementAs<Instance>(id);
+    return member ? member->getCurveDriver() : nullptr;
+}
