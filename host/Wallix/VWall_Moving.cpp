@@ -1,0 +1,154 @@
+// Moving, turning and mirroring walls, with what is joined to them and stands in them.
+#include "Formex/Plane.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/Opening.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Mullara/CGDriver.h"
+#include "Ostrel/MakeOnce.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "Wallix/ColumnsInWalls.h"
+#include "Wallix/CopiedWalls.h"
+#include "Wallix/HostBodyGStep.h"
+#include "Wallix/LeavingCorners.h"
+#include "Wallix/VWall.h"
+
+Err VWall::move(const double* vector, Arr<Atom>* atoms) {
+    if (!atoms) {
+        joinColumnsAndWallsLater(this);
+        joinWhenOffOriginal(*this);
+        return getCurveDriverForWrite()->transformCurve(this, Trf::translation(vector));
+    }
+    atoms->push_back(Atom(AtomType::Curve, getId()));
+    atoms->push_back(Atom(AtomType::CurveEnd, getId(), 0));
+    atoms->push_back(Atom(AtomType::CurveEnd, getId(), 1));
+    return Err_Success;
+}
+
+namespace {
+
+// Doors and windows go along in any case, and so does a counter that stands against the wall. In a mirror they must
+// also be turned over: by themselves or by their group when that was selected, else here.
+Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
+    ADocument* doc = wall.getDocument();
+    const kvo::Set<ElementId> selected(ids.begin(), ids.end());
+    Arr<ElementId> inserts = wall.findInserts();
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, wall.getId()))
+        if (!inserts.contains(id) && !doc->getElement(id)->getSuperComponentId().isValid())
+            inserts.push_back(id);
+    for (const ElementId id : inserts) {
+        auto* insert = doc->getElementAs<InsertableInst>(id);
+        const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
+        const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+        if (!family || family->isWorkPlaneBased() || insert->getHostId2Cut() != wall.getId() ||
+            (selected.count(id) && !isHeldInPlace(*insert)) || isMovedByGroup(*insert, selected))
+            continue;
+        if (const Err err = insert->getMoveHelper()->mirror(plane, ids, atoms))
+            return err;
+    }
+    return Err_Success;
+}
+
+template <class Ids>
+auto isAmong(const Ids& ids) {
+    return [&ids](ElementId id) { return ids.contains(id); };
+}
+
+class WallMoveHelper : public MoveHelper {
+public:
+    using MoveHelper::MoveHelper;
+
+    // In the cell of a curtain grid it follows that.
+    bool canMovePickImpl(const Pick&) const override {
+        return !static_cast<const VWall*>(getElement())->isHostPanel_();
+    }
+
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
+        if (pick.isElement())
+            addOpeningsOfHost(*getElement(), picks);
+    }
+
+    Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        const auto* wall = static_cast<const VWall*>(getElement());
+        Arr<const VWall*> turned{wall};
+        Arr<ElementId> all = ids;
+        all.push_back(wall->getId());
+        if (const CGDriver* grid = wall->getCGDriverByTag_(0))
+            for (const ElementId id : grid->getWallsInCells()) {
+                turned.push_back(wall->getDocument()->getElementAs<VWall>(id));
+                all.push_back(id);
+            }
+        for (const VWall* each : turned)
+            if (const Err err = each ? mirrorInserts(*each, plane, all, atoms) : Err_Success)
+                return err;
+        if (!atoms) {
+            Trf mirrored;
+            mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
+            leaveCorners(*wall, isAmong(all), mirrored);
+        }
+        return MoveHelper::mirror(plane, ids, atoms);
+    }
+
+    Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
+        if (!atoms) {
+            Trf turn;
+            turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
+            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), turn);
+        }
+        return MoveHelper::rotateWithIds(axis, angle, ids, atoms);
+    }
+
+    Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        if (!atoms)
+            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), trf);
+        return MoveHelper::transformWithIds(trf, ids, atoms);
+    }
+
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override {
+        auto* wall = static_cast<VWall*>(getElement());
+        return atoms || trf.isTranslation() ? wall->move(trf.getOrigin().data(), atoms) : wall->transformWall(trf);
+    }
+
+    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override {
+        return leaveWallsAtEnds(*static_cast<const VWall*>(getElement()), trf, moved);
+    }
+};
+}  // namespace
+
+Err VWall::transformWall(const Trf& trf) {
+    if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
+        return Err_InvalidInput;
+    joinColumnsAndWallsLater(this);
+    joinWhenOffOriginal(*this);
+    const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
+    if (err || trf.det() > 0.0)
+        return err;
+    setFlipped(!m_isFlipped);
+    exchangeSides();
+    return Err_Success;
+}
+
+void VWall::exchangeSides() {
+    preTouch();
+    m_isMirrored = !m_isMirrored;
+    GeomStep* body = getGeomStepsForWrite().findGStepForWrite(getGeomSteps().firstBRepGStep());
+    for (const int kind : {int(FaceHistoryKind::SweepSide), int(HostBodyGStep::kUncutSide)}) {
+        const FaceHist left(kind, 0), right(kind, 1);
+        const int leftId = body ? body->getFaceId(left) : -1, rightId = body ? body->getFaceId(right) : -1;
+        if (leftId >= 0 && rightId >= 0) {
+            body->replaceFaceHist(leftId, right);
+            body->replaceFaceHist(rightId, left);
+        }
+    }
+}
+
+MoveHelper* VWall::getMoveHelper() { return makeOnce<WallMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* VWall::getMoveHelper() const { return const_cast<VWall*>(this)->getMoveHelper(); }
