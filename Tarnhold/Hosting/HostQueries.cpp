@@ -3,7 +3,7 @@
 
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
-#include "Hosting/HostCheckSteps.h"
+#include "Hosting/CarryingFaces.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"

@@ -3,7 +3,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
-#include "Hosting/HostCheckSteps.h"
+#include "Hosting/FaceSearch.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"

@@ -9,6 +9,7 @@
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/Family.h"
 #include "Graphics/FamilyPattern.h"
+#include "Hosting/CarryingFaces.h"
 #include "Hosting/HostCheckSteps.h"
 #include "Hosting/HostQueries.h"
 #include "Hosting/InstanceCuts.h"

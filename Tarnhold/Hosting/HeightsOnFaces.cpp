@@ -1,0 +1,117 @@
+// Instances on the sides of columns and walls, when these get another height or are moved away.
+#define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
+#include "Hosting/CarryingFaces.h"
+#include "Hosting/HostCheckSteps.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Heights {
+    double low, high;
+    bool isWithin(const Heights& other) const {
+        return low > other.low - kVecTolerance && high < other.high + kVecTolerance;
+    }
+};
+
+Heights getHeights(const FamilyInstance& instance, const FamilySymbol& type) {
+    Outline span = type.getOutline();
+    span.transform(instance.getTrf());
+    return {span.getMin().z, span.getMax().z};
+}
+Heights getHeights(const FamilyInstance& instance) { return getHeights(instance, *instance.getComputedSymbol()); }
+
+// How far this change has raised foot and top.
+struct Rise {
+    double foot = 0.0, top = 0.0;
+    bool isOfWhole() const { return std::fabs(foot) > kVecTolerance && std::fabs(top - foot) <= kVecTolerance; }
+};
+
+Rise getRise(const FormerElements& all, const FamilyInstance& column) {
+    const auto* former = findFormer<FamilyInstance>(all, *column.getDocument(), column.getId());
+    if (!former || !isColumn(&column) || !column.getComputedSymbol())
+        return {};
+    const auto* type = findFormer<FamilySymbol>(all, *column.getDocument(), former->getComputedSymbolId());
+    if (!type)  // hidden types come and go
+        return {};
+    const Heights before = getHeights(*former, *type), now = getHeights(column);
+    return {now.low - before.low, now.high - before.high};
+}
+
+// Signs and lamps on the sides of a column do not see that it was raised as a whole.
+void letThoseOnSidesFollow(ADocument* doc) {
+    const FormerElements all = CommitRounds::getFormerElements(*doc);
+    kvo::Map<ElementId, double> rises;
+    for (const auto& [id, before] : all) {
+        const auto* column = doc->getElementAs<FamilyInstance>(id);
+        const Rise rise = column ? getRise(all, *column) : Rise();
+        if (!rise.isOfWhole())
+            continue;
+        for (const Element* element : findWhatStandsOn(doc, {id}))
+            if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
+                const auto* former = findFormer<FamilyInstance>(all, *doc, carried->getId());
+                if (!carried->getSuperInstanceId().isValid() && (!former || former->getTrf() == carried->getTrf()))
+                    rises[carried->getId()] = rise.foot;
+            }
+    }
+    for (const auto& [id, rise] : rises)
+        transformElements(doc, {id}, Trf::translation({0, 0, rise}));
+}
+const RegisterSettledCheck kFollow(letThoseOnSidesFollow, RegisterSettledCheck::Changes::AlsoMembers);
+
+// How far it stands before its wall, or within that: 0 for what lies on no wall.
+double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, const SketchPlane* plane) {
+    return isOnPlane(instance) && plane && asKindOf<VWall>(plane->getRefElem_())
+               ? vecDot(place - plane->getOrigin(), plane->getZVector())
+               : 0.0;
+}
+
+// A lamp may hang below its ceiling, but nobody moves a sign off its wall on purpose.
+void tellWhatLeftItsWall(ADocument* doc) {
+    constexpr double kNear = 0.02;
+    const FormerElements all = CommitRounds::getFormerElements(*doc);
+    for (const auto& [id, before] : all) {
+        const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
+        const SketchPlane* plane = instance && was ? getWorkPlane(*instance) : nullptr;
+        if (!plane || instance->isInAFamily() || instance->getSuperInstanceId().isValid())
+            continue;
+        const XYZ place = getPlaceOnPlane(*instance), way = instance->getTrf().getOrigin() - was->getTrf().getOrigin();
+        const auto* planeBefore = findFormer<SketchPlane>(all, *doc, plane->getId());
+        if (std::fabs(getDistanceFromWall(*instance, place, plane)) > kNear &&
+            std::fabs(getDistanceFromWall(*instance, place - way, planeBefore ? planeBefore : plane)) < kVecTolerance &&
+            !isBesideFace(*instance))
+            doc->postFailure(makeOutsideMessage(*instance));
+    }
+}
+const RegisterSettledCheck kTellWhatLeft(tellWhatLeftItsWall, RegisterSettledCheck::Changes::Nothing,
+                                         RegisterSettledCheck::Turn::Last);
+
+}  // namespace
+
+bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column) {
+    const auto isEmpty = [](const FamilyInstance& each) {
+        return !each.getComputedSymbol() || each.getComputedSymbol()->getOutline().isEmpty();
+    };
+    if (isEmpty(instance) || isEmpty(column))
+        return false;
+    const Heights own = getHeights(instance), theirs = getHeights(column);
+    const Rise rise = getRise(CommitRounds::getFormerElements(*column.getDocument()), column);
+    if (own.isWithin(theirs) || (rise.isOfWhole() && !instance.isElementGroupMember()))
+        return false;  // it is there, or will follow
+    if (own.high < theirs.low - kVecTolerance || own.low > theirs.high + kVecTolerance)
+        return true;
+    return own.isWithin({theirs.low - std::max(rise.foot, 0.0), theirs.high - std::min(rise.top, 0.0)});
+}
