@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
+#include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -22,6 +23,7 @@
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -450,4 +452,51 @@ bool isCurtainPanelFamilyInstanceFromNew2010Family(const FamilyInstance* instanc
 
 bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* flag, bool* isCurtainPanel) {
     return isNew2010FamilyElem(instance ? instance->getFamInstFamilyBase() : nullptr, flag, isCurtainPanel);
+}
+
+// ---- Panels --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// The family of a panel is drawn on the side where the surface has it.
+void bringFlipInLine(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
+    const bool isMirrored = ref.usesMirroredSymbol(panel->getDocument()) && !enableMirrorTrfForFamInst();
+    if (panel->flippedX() != isMirrored)
+        panel->flipX();
+}
+
+}  // namespace
+
+void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId surfaceId, int tileTag,
+                                                       ElementId typeId, ElementId* instanceId) {
+    if (instanceId)
+        *instanceId = ElementId();
+    auto* surface = doc->getElementAs<DividedSurface>(surfaceId);
+    if (!surface) {
+        A_WARN("Could not find DividedSurface");
+        return;
+    }
+    double origin[3] = {0.0, 0.0, 0.0};
+    FamilyInstance* panel = FamilyInstance::create(doc, origin, typeId, nullptr, surfaceId);
+    if (!panel) {
+        A_WARN("Could not create FamilyInstance");
+        return;
+    }
+    auto* ref = new TilePatternTileInstFamRef(surface, tileTag);
+    panel->addRef(ref);
+    doc->addElement(panel);
+    addDetermStepsToRegen(panel, doc, nullptr);
+    bringFlipInLine(panel, *ref);
+    surface->setPanel(tileTag, panel->getId());
+    if (instanceId)
+        *instanceId = panel->getId();
+}
+
+void DLLAccess_TarnholdImpl::syncTilePatternInstanceFlip(ADocument* doc, ElementId instanceId) {
+    auto* panel = doc->getElementAs<FamilyInstance>(instanceId);
+    const auto* ref = panel ? asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0)) : nullptr;
+    if (ref)
+        bringFlipInLine(panel, *ref);
+    else
+        A_WARN(panel ? "Could not find TilePatternTileInstFamRef" : "Could not find FamilyInstance");
 }

@@ -1,8 +1,6 @@
 // Families of panels for the tiles of a pattern, and the panels that are placed on such tiles.
 #define A_SOURCE "Elem\\Adaptive\\TilePatternTileFamily"
-#include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
-#include "Instances/FamilyInstance.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kernova/Sketches/CurveByPointsData.h"
 #include "Kernova/Sketches/TilePatternFamily.h"
@@ -130,13 +128,6 @@ Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId
     return Err_Success;
 }
 
-// The family of a panel is drawn on the side where the surface has it.
-void bringFlipInLine(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
-    const bool isMirrored = ref.usesMirroredSymbol(panel->getDocument()) && !enableMirrorTrfForFamInst();
-    if (panel->flippedX() != isMirrored)
-        panel->flipX();
-}
-
 }  // namespace
 
 Err DLLAccess_TarnholdImpl::rebuildTilePatternFamily(ADocument* doc, const ElementId& patternId) {
@@ -178,43 +169,4 @@ ElementId DLLAccess_TarnholdImpl::getTilePatternIdFromLoadedFamBase(const Family
 ElementId DLLAccess_TarnholdImpl::getTilePatternGridIdFromOwnerFam(const FamilyBase* family) {
     const TilePatternOwnerFamCell* cell = getTilePatternOwnerFamCell(family);
     return cell ? cell->getGridId() : ElementId();
-}
-
-// ---- Panels --------------------------------------------------------------------------------------------------------
-
-#undef A_SOURCE
-#define A_SOURCE "Elem\\Adaptive\\TilePatternTileFamRef"
-
-void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId surfaceId, int tileTag,
-                                                       ElementId typeId, ElementId* instanceId) {
-    if (instanceId)
-        *instanceId = ElementId();
-    auto* surface = doc->getElementAs<DividedSurface>(surfaceId);
-    if (!surface) {
-        A_WARN("Could not find DividedSurface");
-        return;
-    }
-    double origin[3] = {0.0, 0.0, 0.0};
-    FamilyInstance* panel = FamilyInstance::create(doc, origin, typeId, nullptr, surfaceId);
-    if (!panel) {
-        A_WARN("Could not create FamilyInstance");
-        return;
-    }
-    auto* ref = new TilePatternTileInstFamRef(surface, tileTag);
-    panel->addRef(ref);
-    doc->addElement(panel);
-    addDetermStepsToRegen(panel, doc, nullptr);
-    bringFlipInLine(panel, *ref);
-    surface->setPanel(tileTag, panel->getId());
-    if (instanceId)
-        *instanceId = panel->getId();
-}
-
-void DLLAccess_TarnholdImpl::syncTilePatternInstanceFlip(ADocument* doc, ElementId instanceId) {
-    auto* panel = doc->getElementAs<FamilyInstance>(instanceId);
-    const auto* ref = panel ? asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0)) : nullptr;
-    if (ref)
-        bringFlipInLine(panel, *ref);
-    else
-        A_WARN(panel ? "Could not find TilePatternTileInstFamRef" : "Could not find FamilyInstance");
 }
