@@ -51,16 +51,27 @@ AuxClosureInfo makeClosureInfo(const FamSymProxy& proxy, const FamSymRegenArgs& 
     return info;
 }
 
-// Without caps at the ends of the wall.
+// While it lives, walls of the type have no caps at their ends.
+class UncappedWalls {
+public:
+    explicit UncappedWalls(HostObjAttr* type) : m_type(type), m_before(type->getCompoundStructure()) {
+        CompoundStructure uncapped = m_before;
+        uncapped.setEndCapNone();
+        type->setCompoundStructure(uncapped);
+    }
+    ~UncappedWalls() { m_type->setCompoundStructure(m_before); }
+    UncappedWalls(const UncappedWalls&) = delete;
+    UncappedWalls& operator=(const UncappedWalls&) = delete;
+
+private:
+    HostObjAttr* m_type;
+    const CompoundStructure m_before;
+};
+
 Owner<GRep> drawWall(VWall& wall, const DBView* plan, const AuxClosureInfo& closures) {
-    auto* type = wall.getDocument()->getElementAs<HostObjAttr>(wall.getTypeId());
-    const CompoundStructure before = type->getCompoundStructure();
-    CompoundStructure uncapped = before;
-    uncapped.setEndCapNone();
-    type->setCompoundStructure(uncapped);
+    const UncappedWalls uncapped(wall.getDocument()->getElementAs<HostObjAttr>(wall.getTypeId()));
     bool isVisible = false;
     Owner<GRep> graphics = wall.generateGRepExt_(plan, &closures, &isVisible);
-    type->setCompoundStructure(before);
     return isVisible ? std::move(graphics) : nullptr;
 }
 
