@@ -30,8 +30,6 @@ A_FIELDS(FamilySymLineRef, 1)
 
 namespace {
 
-constexpr Err kNoLine = Err(7);
-
 // The column's centre curve and how far its ends lie inside that curve.
 Err getCenterCurveAndSetbacks(const FamilyInstance& column, Owner<GCurve>* curve, double* start, double* end) {
     double p0 = 0.0, p1 = 0.0;  // positions along the curve
@@ -82,7 +80,7 @@ Err FamilyCurveRef::getDefaultStretchLine(const Family* family, GLine* line) con
     if (family->getDefaultParams()->getParam(family->getDocument(), FAMILY_LINE_LENGTH_PARAM, &length, nullptr) !=
         Err_Success) {
         A_WARN("No FAMILY_LINE_LENGTH_PARAM in line-based family");
-        return kNoLine;
+        return Err_NotApplicable;
     }
     if (line)
         line->setEnds(XYZ(0, 0, 0), XYZ(length.getDbl(), 0, 0));
@@ -150,7 +148,7 @@ bool FamilySymLineRef::isLessForSorting(const FamilyRef* other, const Family*) c
 
 Err FamilySymLineRef::getStretchLine(GLine* line) const {
     if (!asKindOf<GLine>(m_oCurve.get()))
-        return kNoLine;
+        return Err_NotApplicable;
     if (line)
         line->setEnds(XYZ(0, 0, 0), XYZ(m_oCurve->exactLengthSlowlyComputed(), 0, 0));
     return Err_Success;

@@ -39,9 +39,6 @@ A_FIELDS(FamilyLevelRefCore, 1, A_F(m_levelHeight), A_F(m_bIsValid))
 
 namespace {
 
-constexpr Err kNoLine = Err(7);             // no stretch line, no bending data
-constexpr Err kNotThisParameter = Err(11);  // the caller asks the next source
-
 const char* className(const FamilyRef& ref) { return ref.getRuntimeClass()->getName(); }
 
 }  // namespace
@@ -104,17 +101,17 @@ bool FamilyRef::updateForDeletion(UpdateForDeletionArgs* args, ElementId,
     return false;
 }
 
-Err FamilyRef::getBendingData(GLine*, const GCurve**, Trf*) const { return kNoLine; }
-Err FamilyRef::getStretchLine(GLine*) const { return kNoLine; }
-Err FamilyRef::getDefaultStretchLine(const Family*, GLine*) const { return kNoLine; }
+Err FamilyRef::getBendingData(GLine*, const GCurve**, Trf*) const { return Err_NotApplicable; }
+Err FamilyRef::getStretchLine(GLine*) const { return Err_NotApplicable; }
+Err FamilyRef::getDefaultStretchLine(const Family*, GLine*) const { return Err_NotApplicable; }
 
 TrueFalseMaybe FamilyRef::isParameterModifiable(const Element*, ElementId) const { return TrueFalseMaybe(-1); }
 
 Owner<ParameterValue> FamilyRef::getParameterValue(const Element*, ElementId) const {
-    return Owner<ParameterValue>(new SpecialParameterValue(kNotThisParameter));
+    return Owner<ParameterValue>(new SpecialParameterValue(Err_NotFound));
 }
 
-Err FamilyRef::setParameterValue(Element*, ElementId, const ParameterValue*) { return kNotThisParameter; }
+Err FamilyRef::setParameterValue(Element*, ElementId, const ParameterValue*) { return Err_NotFound; }
 
 Owner<SymbolPredicate> FamilyRef::getSymbolPredicate(const FamilyInstance*) const { return {}; }
 

@@ -26,6 +26,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/ControlIcon.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostEnumerations.h"
 
 #include <algorithm>
 
@@ -192,8 +193,8 @@ bool FamilySymbol::hasControl(int commandId) const {
             return true;
     return false;
 }
-bool FamilySymbol::hasFlipXControl() const { return hasControl(33027); }
-bool FamilySymbol::hasFlipYControl() const { return hasControl(33028); }
+bool FamilySymbol::hasFlipXControl() const { return hasControl(CoreId::FlipHand); }
+bool FamilySymbol::hasFlipYControl() const { return hasControl(CoreId::FlipFacing); }
 
 // ---- Planes and loops ------------------------------------------------------------------------------------------
 
@@ -205,9 +206,9 @@ void FamilySymbol::getWallClosurePlane(Plane* plane) const {
 }
 
 Err FamilySymbol::getViewGraphicsPlane(ViewType::Enum viewType, Plane* plane) const {
-    if (viewType != 1 && viewType != 2)
+    if (viewType != ViewType::FloorPlan && viewType != ViewType::CeilingPlan)
         return Err_NotApplicable;
-    const double height = m_visibilityIsOld ? 0.0 : m_cutPlaneHeights[viewType - 1];
+    const double height = m_visibilityIsOld ? 0.0 : m_cutPlaneHeights[viewType - ViewType::FloorPlan];
     *plane = Plane({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, height});
     return Err_Success;
 }
@@ -359,13 +360,13 @@ Err FamilySymbol::getCoarseScaleParams(ElementId* fillPatternId, unsigned* colou
 
 bool FamilySymbol::getSideClosures(bool* first, bool* second) const {
     const Owner<ParameterValue> value = getParameterValue(TYPE_WALL_CLOSURE);
-    const int closure = getErrFromParameterValue(value) ? 0 : value->asInteger();
-    if (!closure)
+    const int closure = getErrFromParameterValue(value) ? int(WallClosure::ByHost) : value->asInteger();
+    if (closure == WallClosure::ByHost)
         return false;
     if (first)
-        *first = closure == 2 || closure == 4;
+        *first = closure == WallClosure::Interior || closure == WallClosure::Both;
     if (second)
-        *second = closure == 3 || closure == 4;
+        *second = closure == WallClosure::Exterior || closure == WallClosure::Both;
     return true;
 }
 
