@@ -29,6 +29,8 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
+#include <optional>
+
 namespace {
 
 FamilyInstance* getMember(const ControlledDocAccess& doc, const RegenStep& step) {
@@ -412,12 +414,86 @@ Err StructCurveEndPointStep::report(ADocument* doc) const {
                            new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
 }
 
-static XYZ inPlan(const GCurve& curve) {
+namespace {
+
+XYZ inPlan(const GCurve& curve) {
     const XYZ way = curve.getEnd(1) - curve.getEnd(0);
     return {way.x, way.y, 0};
 }
 
-// Where the upright plane through the member meets the other one, or where their curves cross in their common plane.
+// Two members of which one drives the end of the other. A bent member that drives with an end counts as its chord
+// there.
+struct Meeting {
+    const GCurve& own;
+    const GCurve& theirs;
+    const GLine* theirLine;  // null if it is bent
+    int end;                 // of the own curve
+    bool isAtEnd;            // of theirs, not along it
+
+    XYZ getEnd() const { return own.getEnd(end); }
+};
+
+// Where the upright plane through the member meets the other one.
+std::optional<XYZ> crossUprightPlane(const Meeting& meeting, const XYZ& planeNormal) {
+    XYZ normal = planeNormal;
+    if (std::abs(normal.z) > kVecTolerance) {
+        const XYZ along = meeting.own.getEnd(1) - meeting.own.getEnd(0);
+        if (vecLength(along) > kVecTolerance)
+            vecCrossUnit(normal, along, &normal);
+    }
+    const Plane upright(normal, meeting.own.getEnd(0));
+    if (meeting.theirLine) {
+        XYZ crossing;
+        const bool isFound = intersectPlaneWithLine(upright, *meeting.theirLine, false, false, nullptr, nullptr,
+                                                    &crossing) == IntersectionResult::Points;
+        return isFound ? std::optional(crossing) : std::nullopt;
+    }
+    Nearest nearest{meeting.getEnd()};
+    Arr<XYZ> points;
+    if (intersectSurfWithCurve(upright, meeting.theirs, true, false, nullptr, &points) == IntersectionResult::Points)
+        for (const XYZ& crossing : points)
+            nearest.visit(crossing);
+    return nearest.isFound() ? std::optional(nearest.point) : std::nullopt;
+}
+
+// Where the curves cross in their common plane.
+std::optional<XYZ> crossInCommonPlane(const Meeting& meeting) {
+    bool areParallel = false, areCollinear = false;
+    Plane common;
+    if (!curvesAreCoplanar(meeting.own, meeting.theirs, &areParallel, &areCollinear, &common) ||
+        (!areParallel && std::abs(common.getNorm().z) > kVecTolerance))
+        return std::nullopt;
+    const XYZ end = meeting.getEnd();
+    if (XYZ crossing; intersectCurvesNearPnt(meeting.own, meeting.theirs, end, false, false, &crossing))
+        return crossing;
+    // One line that was drawn as two, which may overlap: there is no crossing, and the end is where it belongs.
+    const auto* ownLine = asKindOf<const GLine>(&meeting.own);
+    const GLine* line = meeting.theirLine;
+    double distance = 0.0;
+    const bool isOneLine = ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
+                           (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
+                            (!meeting.isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) &&
+                             distance <= kVecTolerance));
+    return isOneLine ? std::optional(end) : std::nullopt;
+}
+
+// The upright plane of a strut does not cross the beam above it, or only where one post carries both. Then the strut
+// ends as far from that as before: at the point of the beam that is nearest to this one.
+std::optional<XYZ> findEndOfStrut(const Meeting& meeting, const std::optional<XYZ>& crossing) {
+    const XYZ reach = inPlan(meeting.own), end = meeting.getEnd();
+    if (!meeting.theirLine || meeting.isAtEnd || vecIsNull(reach))
+        return std::nullopt;
+    if (!crossing)
+        return vecsAreParallel(reach, inPlan(*meeting.theirLine)) ? std::optional(end) : std::nullopt;
+    if (!vecAlmostEqual2d(*crossing, meeting.own.getEnd(1 - meeting.end)))
+        return std::nullopt;
+    const GLine& line = *meeting.theirLine;
+    const XYZ way = vecLength(reach) / vecLength(inPlan(line)) * (line.getEnd(1) - line.getEnd(0));
+    return *crossing + (vecDot(way, end - *crossing) < 0 ? -way : way);
+}
+
+}  // namespace
+
 bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving,
                                         const XYZ& planeNormal, XYZ* point) const {
     const GCurve *own = member.getCurveDriver()->getGeomCurve(), *theirs = driving.getCurveDriver()->getGeomCurve();
@@ -429,70 +505,23 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         *point = end;
         return true;
     }
-    XYZ normal = planeNormal;
-    if (std::abs(normal.z) > kVecTolerance) {
-        const XYZ along = own->getEnd(1) - own->getEnd(0);
-        if (vecLength(along) > kVecTolerance)
-            vecCrossUnit(normal, along, &normal);
-    }
-    const Plane upright(normal, own->getEnd(0));
-    const auto* line = asKindOf<const GLine>(theirs);
     const GLine chord(theirs->getEnd(0), theirs->getEnd(1));
-    if (!line && isAtEnd)
-        line = &chord;
-    Nearest nearest{end};
-    bool found = false;
-    if (line) {
-        XYZ crossing;
-        found = intersectPlaneWithLine(upright, *line, false, false, nullptr, nullptr, &crossing) ==
-                IntersectionResult::Points;
-        nearest.point = crossing;
-    } else {
-        Arr<XYZ> points;
-        if (intersectSurfWithCurve(upright, *theirs, true, false, nullptr, &points) == IntersectionResult::Points)
-            for (const XYZ& crossing : points)
-                nearest.visit(crossing);
-        found = nearest.isFound();
-    }
-    if (!found || !line) {
-        bool areParallel = false, areCollinear = false;
-        Plane common;
-        XYZ crossing;
-        if (curvesAreCoplanar(*own, *theirs, &areParallel, &areCollinear, &common) &&
-            (areParallel || std::abs(common.getNorm().z) <= kVecTolerance)) {
-            if (intersectCurvesNearPnt(*own, *theirs, end, false, false, &crossing)) {
-                *point = crossing;
-                return true;
-            }
-            // One line that was drawn as two, which may overlap: there is no crossing, and the end is where it belongs.
-            const auto* ownLine = asKindOf<const GLine>(own);
-            double distance = 0.0;
-            if (ownLine && line && vecsAreParallel(ownLine->getDirection(), line->getDirection()) &&
-                (vecAlmostEqual(end, line->getEnd(0)) || vecAlmostEqual(end, line->getEnd(1)) ||
-                 (!isAtEnd && !line->closestPoint(end, nullptr, nullptr, false, &distance) &&
-                  distance <= kVecTolerance))) {
-                *point = end;
-                return true;
-            }
+    const auto* line = asKindOf<const GLine>(theirs);
+    const Meeting meeting{*own, *theirs, !line && isAtEnd ? &chord : line, m_end, isAtEnd};
+    const std::optional<XYZ> crossing = crossUprightPlane(meeting, planeNormal);
+    if (!crossing || !meeting.theirLine)
+        if (const std::optional<XYZ> inPlane = crossInCommonPlane(meeting)) {
+            *point = *inPlane;
+            return true;
         }
-    }
-    // The upright plane of a strut does not cross the beam above it, or only where one post carries both. Then the
-    // strut ends as far from that as before.
-    const XYZ reach = inPlan(*own);
-    if (line && !isAtEnd && !vecIsNull(reach)) {
-        if (!found && vecsAreParallel(reach, inPlan(*line)))
-            return !theirs->closestPoint(end, point);
-        if (found && vecAlmostEqual2d(nearest.point, own->getEnd(1 - m_end))) {
-            const XYZ way = vecLength(reach) / vecLength(inPlan(*line)) * (line->getEnd(1) - line->getEnd(0));
-            return !theirs->closestPoint(nearest.point + (vecDot(way, end - nearest.point) < 0 ? -way : way), point);
-        }
-    }
-    if (!found)
+    if (const std::optional<XYZ> endOfStrut = findEndOfStrut(meeting, crossing))
+        return !theirs->closestPoint(*endOfStrut, point);
+    if (!crossing)
         return false;
     double beyond = 0.0;  // along a line there is nothing to follow past its ends
-    if (!isAtEnd && line && !line->closestPoint(nearest.point, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
+    if (!isAtEnd && line && !line->closestPoint(*crossing, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
         return false;
-    *point = nearest.point;
+    *point = *crossing;
     if (!m_movedByItself && isAtEnd)
         point->z = theirs->getEnd(m_drivingEnd).z;
     else if (m_movedByItself && isAtEnd && member.hasComputedSketchPlane())
