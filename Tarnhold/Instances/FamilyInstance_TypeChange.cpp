@@ -128,6 +128,12 @@ void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParam
     }
 }
 
+void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams* values) {
+    takeValuesAlong(newFamily, instance, values);
+    deleteForeignValues(newFamily, *instance, values);
+    FamilyHelper::onPossibleListParamChange(instance, true);
+}
+
 // What stood on points stays where it is when it loses them.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
@@ -275,6 +281,38 @@ static FamilySymbol* findNewType(FamilyInstance* instance, ElementId id, Element
     return asKindOf<FamilySymbol>(target);
 }
 
+namespace {
+
+// What an instance is made into by a new type.
+struct TypeDifference {
+    bool isOtherFamily = false, isOtherCategory = false, isOtherMaterial = false, isOtherOpening = false;
+};
+
+TypeDifference compareTypes(const FamilyInstance& instance, const Family* oldFamily, const FamilySymbol* oldType,
+                            const FamilySymbol& newType) {
+    TypeDifference difference;
+    difference.isOtherFamily = oldFamily && newType.getSymbolFamily() && oldFamily != newType.getSymbolFamily();
+    difference.isOtherCategory = newType.getCategoryId() != (oldType ? oldType->getCategoryId() : ElementId());
+    difference.isOtherMaterial = oldType && oldType->structMaterial() != newType.structMaterial();
+    difference.isOtherOpening = isDoorForWindow(oldType, newType) && !isCurtainPanel(&instance);
+    return difference;
+}
+
+const Family* getFamilyOfMaster(const FamilyInstance& instance, const FamilySymbol& computedType) {
+    const FamilySymbol* master = instance.getMasterFamilySymbol();
+    if (!master)
+        A_WARN("No master symbol");
+    return (master ? master : &computedType)->getSymbolFamily();
+}
+
+// A door in a grid is turned round for itself; the panel that takes its place is not.
+bool losesDoorFlip(const FamilyInstance& instance, const FamilySymbol* oldType, const FamilySymbol& newType) {
+    return oldType && oldType->getCategoryId() == OST_Doors && newType.getCategoryId() == OST_CurtainWallPanels &&
+           DLLAccess_Mullara::getInstance().isGridHeldPanel(&instance) && !isAdaptiveComponentSymbol(&newType);
+}
+
+}  // namespace
+
 // Also switches between the slave types of one master, which changes nothing that the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = getDocument();
@@ -287,38 +325,26 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         isRefusedAsGiven(*this);
         return Err_Forbidden;
     }
+    const Family* oldFamily = oldType && newType->getSymbolFamily() ? getFamilyOfMaster(*this, *oldType) : nullptr;
+    if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
+        return Err_Success;
 
-    const Family* newFamily = newType->getSymbolFamily();
-    bool isOtherFamily = false;
-    if (oldType && newFamily) {
-        const FamilySymbol* master = getMasterFamilySymbol();
-        if (!master)
-            A_WARN("No master symbol");
-        const Family* oldFamily = (master ? master : oldType)->getSymbolFamily();
-        if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
-            return Err_Success;
-        isOtherFamily = oldFamily && oldFamily != newFamily;
-    }
-    if (isOtherFamily && m_pConnectorManager && !newType->isActive() &&
+    const TypeDifference difference = compareTypes(*this, oldFamily, oldType, *newType);
+    if (difference.isOtherFamily && m_pConnectorManager && !newType->isActive() &&
         !doc->getRegenStepRepository()->isRegenerating())
         makeShape(doc, newType);  // it says where its connectors are
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
     std::optional<KeptSides> sides;
-    if (isOtherFamily && m_pConnectorManager)
+    if (difference.isOtherFamily && m_pConnectorManager)
         sides.emplace(this, *oldType, *newType);
-    if (isOtherFamily)
+    if (difference.isOtherFamily)
         keepOnFacesOfNewFamily(*this);
-    const ElementId oldCategory = oldType ? oldType->getCategoryId() : ElementId();
-    const bool isOtherMaterial = oldType && oldType->structMaterial() != newType->structMaterial();
-    const bool isOtherOpening = isDoorForWindow(oldType, *newType) && !isCurtainPanel(this);
     if (oldType)
         prepareForType(this, *oldType, *newType);
     preTouch();
     markAtomTouched(AtomType::TypeChangeRequest);
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (resetDoorFlip && oldCategory == OST_Doors && newType->getCategoryId() == OST_CurtainWallPanels &&
-        grids.isGridHeldPanel(this) && !isAdaptiveComponentSymbol(newType))
+    if (resetDoorFlip && losesDoorFlip(*this, oldType, *newType))
         setFlippedX(false);
     InsertableInst::changeTypeIdImpl(newType->getId(), nullptr, true);
 
@@ -327,29 +353,26 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
     if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
         master->activateForAPI();
-    if (m_cachedCategoryId != oldCategory) {
+    if (difference.isOtherCategory) {
         markAtomTouched(AtomType::InstanceCategory);
         initInstSpec();  // a door has a number of its own
         if (!hasDataOfItsCategory(*this))
             createFamInstUserData(this, m_cachedCategoryId);
     }
-    if (isOtherMaterial)
+    if (difference.isOtherMaterial)
         joinAsOtherMaterial(*this);
-    if (isOtherOpening) {
+    if (difference.isOtherOpening) {
         deleteLengths(doc, m_pInstParams.get());
         setElevation(newType->getDefaultElevation());
     }
-    if (newFamily) {
-        takeValuesAlong(*newFamily, this, m_pInstParams.get());
-        deleteForeignValues(*newFamily, *this, m_pInstParams.get());
-        FamilyHelper::onPossibleListParamChange(this, true);
-    }
+    if (const Family* newFamily = newType->getSymbolFamily())
+        adaptValues(*newFamily, this, m_pInstParams.get());
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
     if (sides)
         sides->connect(this);
     if (wallTypeId.isValid())
-        grids.onTypeChanged(this, wallTypeId, out);
+        DLLAccess_Mullara::getInstance().onTypeChanged(this, wallTypeId, out);
     return Err_Success;
 }
 
