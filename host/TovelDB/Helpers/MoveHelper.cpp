@@ -115,6 +115,36 @@ bool followsWhole(const Element& part, const MovePickPredicate& moved, const Sup
     });
 }
 
+// What becomes of one element of a selection that is moved.
+enum class Role { Moves, FollowsOther, StaysBehind, PartAlone };
+
+// The element may change its own vector, which is in `own`.
+Role findRole(const Element& element, const Pick& whole, const MovePickPredicate& moved, const SuppressGenTrfArgs& args,
+              SuppressGenTrfArgs* own) {
+    if (isHeldInPlace(element))
+        return Role::StaysBehind;
+    const MoveHelper* helper = element.getMoveHelper();
+    const bool isOfWhole = isPart(element);
+    if (helper->shouldSuppressGenTrf(nullptr, moved, own) || (isOfWhole && followsWhole(element, moved, args)))
+        return Role::FollowsOther;
+    if (isOfWhole)
+        return Role::PartAlone;
+    const bool mayBeMirrored = !args.isMirror || helper->canMirror() || helper->canMirrorDespiteRestrictions();
+    return mayBeMirrored && helper->canMovePickImpl(whole) && !helper->isPickFixed(whole) ? Role::Moves
+                                                                                          : Role::StaysBehind;
+}
+
+// What was joined to the element, or to members of a group, may not have come along.
+void finishMove(ADocument* doc, Element* element, const Trf& trf, const MovePickPredicate& moved) {
+    MoveHelper* helper = element->getMoveHelper();
+    helper->leaveWhatStays(trf, moved);
+    for (const ElementId member : withMembersOfGroups(doc, {element->getId()}))
+        if (Element* inGroup = member == element->getId() ? nullptr : doc->getElement(member))
+            inGroup->getMoveHelper()->leaveWhatStays(trf, moved);
+    bool changed = false;
+    helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
+}
+
 // Takes those out of the ids that stay where they are.
 template <class Transform>
 Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrfArgs args, const Trf& trf,
@@ -127,12 +157,6 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
     const kvo::Set<ElementId> all = alsoMoved ? kvo::Set<ElementId>() : withMembersOfGroups(doc, ids);
     const PickIsMemberOfElementIdSet areAll(all);
     const MovePickPredicate& moved = alsoMoved ? *alsoMoved : areAll;
-    bool isAnyMoved = false, isAnyLeftOut = false;
-    kvo::Set<ElementId> partsAlone;
-    const auto leaveOut = [&](ElementId id) {
-        isAnyLeftOut = true;
-        idsToMove->erase(id);
-    };
     OwnerArr<Pick> owned;
     Arr<Pick*> picks;
     for (ElementId id : ids)
@@ -140,59 +164,46 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
             owned.append(new Pick(element->getWholeElementPick()));
             picks.push_back(owned.back());
         }
+    bool isAnyMoved = false, isAnyLeftOut = false;
+    kvo::Set<ElementId> partsAlone;
     for (ElementId id : ids) {
         Element* element = doc->getElement(id);
         if (!element)
             continue;
-        if (isHeldInPlace(*element)) {
-            leaveOut(id);
-            continue;
-        }
-        // The element may change its own vector, not that of the others.
         double vector[3] = {0.0, 0.0, 0.0};
         SuppressGenTrfArgs own = args;
         if (args.moveVector) {
             std::copy_n(args.moveVector, 3, vector);
             own.moveVector = vector;
         }
-        MoveHelper* helper = element->getMoveHelper();
-        if (helper->shouldSuppressGenTrf(nullptr, moved, &own) ||
-            (isPart(*element) && followsWhole(*element, moved, args)))
-            continue;
-        if (isPart(*element)) {
-            partsAlone.insert(id);
-            leaveOut(id);
-            continue;
-        }
         const Pick whole = element->getWholeElementPick();
-        if ((args.isMirror && !helper->canMirror() && !helper->canMirrorDespiteRestrictions()) ||
-            !helper->canMovePickImpl(whole) || helper->isPickFixed(whole)) {
-            leaveOut(id);
+        const Role role = findRole(*element, whole, moved, args, &own);
+        if (role == Role::FollowsOther)
             continue;
+        Err result = Err_NotApplicable;
+        if (role == Role::Moves) {
+            if (const Err refused = atoms ? Err_Success : refuseCopyOfArray(*element, ids))
+                return refused;
+            if (!atoms)
+                element->getMoveHelper()->preMoveUpdate(doc, picks, &ids, whole);
+            result = transform(*element, own);
         }
-        if (const Err refused = atoms ? Err_Success : refuseCopyOfArray(*element, ids))
-            return refused;
-        if (!atoms)
-            helper->preMoveUpdate(doc, picks, &ids, whole);
-        const Err result = transform(*element, own);
         if (result == Err_NotApplicable) {
-            leaveOut(id);
+            if (role == Role::PartAlone)
+                partsAlone.insert(id);
+            isAnyLeftOut = true;
+            idsToMove->erase(id);
             continue;
         }
         if (result != Err_Success)
             return result;
         isAnyMoved = true;
-        bool changed = false;
         if (atoms)
             continue;
         Trf ownTrf = trf;
         if (own.moveVector)
             ownTrf.setOrigin(XYZ(own.moveVector));
-        helper->leaveWhatStays(ownTrf, moved);
-        for (ElementId member : withMembersOfGroups(doc, {id}))
-            if (Element* inGroup = member == id ? nullptr : doc->getElement(member))
-                inGroup->getMoveHelper()->leaveWhatStays(ownTrf, moved);
-        helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
+        finishMove(doc, element, ownTrf, moved);
     }
     if (!atoms) {
         markMovedSketches(doc, ids);
