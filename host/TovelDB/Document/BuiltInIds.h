@@ -1,5 +1,5 @@
 // Ids of the built-in parameters and categories. They are negative, the same in every document, and stored in files:
-// a number never changes. Those from -9000001 down were given by this host.
+// a number never changes. Those from -9000001 down were given by this host; the next free one is -9000497.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -671,10 +671,11 @@ inline constexpr ElementId OST_Dimensions{-9000370};
 inline constexpr ElementId OST_Grids{-9000371};
 
 struct BuiltInParam {
-    enum Storage : int { None = 0, Integer = 1, Double = 2, Text = 3, ElementId = 4 };
+    enum Storage : int { Integer = 1, Double = 2, Text = 3, ElementId = 4 };
     const char* name;
     ::ElementId id;
     Storage storage;
+    int unit = 0;  // of a Double: a UnitType, by default a length
 };
 
 struct BuiltInCategory {

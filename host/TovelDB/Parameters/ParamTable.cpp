@@ -39,55 +39,6 @@ Tables& getTables() {
     return *s_tables;
 }
 
-bool contains(const std::string& text, std::initializer_list<const char*> words) {
-    return std::any_of(words.begin(), words.end(),
-                       [&](const char* word) { return text.find(word) != std::string::npos; });
-}
-
-// The first word that a name contains tells what is measured.
-UnitType::Enum getPlainUnit(const std::string& name) {
-    struct Row {
-        const char* word;
-        UnitType::Enum unit;
-    };
-    static constexpr Row all[] = {
-        {"ANGLE", UnitType::Angle},        {"ROTATION", UnitType::Angle},    {"SLOPE", UnitType::Angle},
-        {"AREA", UnitType::Area},          {"VOLUME", UnitType::Volume},     {"COST", UnitType::Number},
-        {"FACTOR", UnitType::Number},      {"RATIO", UnitType::Number},      {"LIGHT", UnitType::Number},
-        {"COEFFICIENT", UnitType::Number}, {"RESISTANCE", UnitType::Number},
-    };
-    static constexpr Row ofBuildingSystems[] = {
-        {"FACTOR", UnitType::Number},
-        {"COEFFICIENT", UnitType::Number},
-        {"VOLTAGE", UnitType::ElectricalPotential},
-        {"CURRENT", UnitType::ElectricalCurrent},
-        {"MAINS", UnitType::ElectricalCurrent},
-        {"APPARENT_LOAD", UnitType::ApparentPower},
-        {"TRUE_LOAD", UnitType::ElectricalPower},
-        {"TOTALLOAD", UnitType::ApparentPower},
-        {"TOTALESTLOAD", UnitType::ApparentPower},
-        {"TEMPERATURE", UnitType::Temperature},
-        {"RATING", UnitType::ElectricalCurrent},
-        {"VELOCITY", UnitType::PipeVelocity},
-        {"FRICTION", UnitType::PipeFriction},
-        {"DUCT_FLOW", UnitType::AirFlow},
-        {"FLOW", UnitType::PipeFlow},
-        {"PRESSURE", UnitType::Number},
-        {"FIXTURE_UNITS", UnitType::Number},
-        {"WFU", UnitType::Number},
-        {"NUMBER", UnitType::Number},
-        {"ROUGHNESS", UnitType::Number},
-    };
-    if (name.starts_with("HYL_"))
-        for (const Row& row : ofBuildingSystems)
-            if (contains(name, {row.word}))
-                return row.unit;
-    for (const Row& row : all)
-        if (contains(name, {row.word}))
-            return row.unit;
-    return UnitType::Length;
-}
-
 // Worked out whenever somebody asks for it.
 constexpr ElementId kComputed[] = {
     CONTINUOUS_FOOTING_LENGTH,
@@ -115,15 +66,11 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
             return std::make_unique<ParamDefString>(param.id);
         case BuiltInParam::ElementId:
             return std::make_unique<ParamDefElementId>(param.id);
-        case BuiltInParam::None:  // nobody says what it holds
-            if (contains(name, {"DESCRIPTION", "NAME", "CODE", "TEXT", "NUMBER", "DATE", "FILE"}))
-                return std::make_unique<ParamDefString>(param.id);
-            [[fallthrough]];
         case BuiltInParam::Double:
             // Sizes allow what those of users do, so that a family's own Width can become that of its category.
             return std::make_unique<ParamDefValue>(
-                param.id, getPlainUnit(name),
-                name.ends_with("_WIDTH") || name.ends_with("_HEIGHT") ? AllowedValues::Kind0 : AllowedValues::Kind1);
+                param.id, static_cast<UnitType::Enum>(param.unit),
+                name.ends_with("_WIDTH") || name.ends_with("_HEIGHT") ? AllowedValues::Entered : AllowedValues::Offset);
     }
     return nullptr;
 }
