@@ -110,25 +110,39 @@ Err writeOffset(FamilyInstance* column, const ParameterValue& value) {
 }
 
 constexpr Param kKinds[] = {
-    {SLANTED_COLUMN_TYPE_PARAM, canLean, readType, writeType, canLean},
+    {.id = SLANTED_COLUMN_TYPE_PARAM, .isListed = canLean, .read = readType, .write = writeType, .mayChange = canLean},
 };
 
 constexpr auto kBase = End::Base, kTop = End::Top;
 constexpr Param kEnds[] = {
-    {SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE, isTreated<kBase>},
-    {COLUMN_BASE_ATTACHED_PARAM, isHeld<kBase>, readAttached<kBase>},
-    {COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM, isHeld<kBase>, readJustification<kBase>, writeJustification<kBase>,
-     mayAdjust<kBase>},
-    {COLUMN_BASE_ATTACHMENT_OFFSET_PARAM, isHeld<kBase>, readOffset<kBase>, writeOffset<kBase>, mayAdjust<kBase>},
-    {SLANTED_COLUMN_BASE_CUT_STYLE, isCutFreely<kBase>},
-    {SLANTED_COLUMN_BASE_EXTENSION, isCutFreely<kBase>},
-    {SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP, isTreated<kTop>},
-    {COLUMN_TOP_ATTACHED_PARAM, isHeld<kTop>, readAttached<kTop>},
-    {COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM, isHeld<kTop>, readJustification<kTop>, writeJustification<kTop>,
-     mayAdjust<kTop>},
-    {COLUMN_TOP_ATTACHMENT_OFFSET_PARAM, isHeld<kTop>, readOffset<kTop>, writeOffset<kTop>, mayAdjust<kTop>},
-    {SLANTED_COLUMN_TOP_CUT_STYLE, isCutFreely<kTop>},
-    {SLANTED_COLUMN_TOP_EXTENSION, isCutFreely<kTop>},
+    {.id = SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE, .isListed = isTreated<kBase>},
+    {.id = COLUMN_BASE_ATTACHED_PARAM, .isListed = isHeld<kBase>, .read = readAttached<kBase>},
+    {.id = COLUMN_BASE_ATTACH_JUSTIFICATION_PARAM,
+     .isListed = isHeld<kBase>,
+     .read = readJustification<kBase>,
+     .write = writeJustification<kBase>,
+     .mayChange = mayAdjust<kBase>},
+    {.id = COLUMN_BASE_ATTACHMENT_OFFSET_PARAM,
+     .isListed = isHeld<kBase>,
+     .read = readOffset<kBase>,
+     .write = writeOffset<kBase>,
+     .mayChange = mayAdjust<kBase>},
+    {.id = SLANTED_COLUMN_BASE_CUT_STYLE, .isListed = isCutFreely<kBase>},
+    {.id = SLANTED_COLUMN_BASE_EXTENSION, .isListed = isCutFreely<kBase>},
+    {.id = SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP, .isListed = isTreated<kTop>},
+    {.id = COLUMN_TOP_ATTACHED_PARAM, .isListed = isHeld<kTop>, .read = readAttached<kTop>},
+    {.id = COLUMN_TOP_ATTACH_JUSTIFICATION_PARAM,
+     .isListed = isHeld<kTop>,
+     .read = readJustification<kTop>,
+     .write = writeJustification<kTop>,
+     .mayChange = mayAdjust<kTop>},
+    {.id = COLUMN_TOP_ATTACHMENT_OFFSET_PARAM,
+     .isListed = isHeld<kTop>,
+     .read = readOffset<kTop>,
+     .write = writeOffset<kTop>,
+     .mayChange = mayAdjust<kTop>},
+    {.id = SLANTED_COLUMN_TOP_CUT_STYLE, .isListed = isCutFreely<kTop>},
+    {.id = SLANTED_COLUMN_TOP_EXTENSION, .isListed = isCutFreely<kTop>},
 };
 
 }  // namespace

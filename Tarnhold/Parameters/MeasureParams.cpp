@@ -235,31 +235,31 @@ bool isFooting(const FamilyInstance& instance) { return instance.getCategoryId()
 bool isNever(const FamilyInstance&) { return false; }
 
 constexpr Param kShown[] = {
-    {ROOF_SLOPE, isRoofInPlace, readSlope},
-    {HOST_VOLUME_COMPUTED, isGenericModel, readVolume},
+    {.id = ROOF_SLOPE, .isListed = isRoofInPlace, .read = readSlope},
+    {.id = HOST_VOLUME_COMPUTED, .isListed = isGenericModel, .read = readVolume},
     // These are shown where the category or the family lists them.
-    {HOST_AREA_COMPUTED, nullptr, readArea},
-    {INSTANCE_LENGTH_PARAM, nullptr, readLength, writeLength, isNever},
-    {FAMILY_LINE_LENGTH_PARAM, nullptr, nullptr, writeLineLength, isNever},
-    {CURVE_ELEM_LENGTH, nullptr, readLengthOfMullion, leaveToGrid, isNever},
+    {.id = HOST_AREA_COMPUTED, .read = readArea},
+    {.id = INSTANCE_LENGTH_PARAM, .read = readLength, .write = writeLength, .mayChange = isNever},
+    {.id = FAMILY_LINE_LENGTH_PARAM, .write = writeLineLength, .mayChange = isNever},
+    {.id = CURVE_ELEM_LENGTH, .read = readLengthOfMullion, .write = leaveToGrid, .mayChange = isNever},
 };
 constexpr Param kOfPanels[] = {
-    {CURTAIN_WALL_PANELS_WIDTH, isOfPanels, readSize<false>},
-    {CURTAIN_WALL_PANELS_HEIGHT, isOfPanels, readSize<true>},
+    {.id = CURTAIN_WALL_PANELS_WIDTH, .isListed = isOfPanels, .read = readSize<false>},
+    {.id = CURTAIN_WALL_PANELS_HEIGHT, .isListed = isOfPanels, .read = readSize<true>},
 };
 constexpr Param kInSchedules[] = {
-    {FAMILY_WIDTH_PARAM, isPanel, readSizeOfPanel<false>},
-    {FAMILY_HEIGHT_PARAM, isPanel, readSizeOfPanel<true>},
-    {CURTAIN_WALL_PANEL_HOST_ID, isPanel, readHost},
-    {HOST_AREA_COMPUTED, isAny},
-    {HOST_VOLUME_COMPUTED, isNoMember},
+    {.id = FAMILY_WIDTH_PARAM, .isListed = isPanel, .read = readSizeOfPanel<false>},
+    {.id = FAMILY_HEIGHT_PARAM, .isListed = isPanel, .read = readSizeOfPanel<true>},
+    {.id = CURTAIN_WALL_PANEL_HOST_ID, .isListed = isPanel, .read = readHost},
+    {.id = HOST_AREA_COMPUTED, .isListed = isAny},
+    {.id = HOST_VOLUME_COMPUTED, .isListed = isNoMember},
 };
 constexpr Param kReachInSchedules[] = {
-    {INSTANCE_LENGTH_PARAM, isStructuralColumn},
-    {CONTINUOUS_FOOTING_WIDTH, isFooting},
-    {CONTINUOUS_FOOTING_LENGTH, isFooting},
-    {STRUCTURAL_ELEVATION_AT_TOP_SURVEY, isFooting},
-    {STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY, isFooting},
+    {.id = INSTANCE_LENGTH_PARAM, .isListed = isStructuralColumn},
+    {.id = CONTINUOUS_FOOTING_WIDTH, .isListed = isFooting},
+    {.id = CONTINUOUS_FOOTING_LENGTH, .isListed = isFooting},
+    {.id = STRUCTURAL_ELEVATION_AT_TOP_SURVEY, .isListed = isFooting},
+    {.id = STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY, .isListed = isFooting},
 };
 
 }  // namespace

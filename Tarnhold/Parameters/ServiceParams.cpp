@@ -95,10 +95,10 @@ Err checkUtilization(FamilyInstance* lamp, const ParameterValue& value) {
 }
 
 constexpr Param kRows[] = {
-    {HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, nullptr, nullptr, checkSystem<HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM>},
-    {HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS, nullptr, nullptr, checkSystem<HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS>},
-    {LIGHT_UTILIZATION_COEFFICIENT_COMPUTED, nullptr, readIsComputed, nullptr, isShineKnown},
-    {LIGHT_UTILIZATION_COEFFICIENT, nullptr, readUtilization, checkUtilization, isSetByHand},
+    {.id = HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, .write = checkSystem<HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM>},
+    {.id = HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS, .write = checkSystem<HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS>},
+    {.id = LIGHT_UTILIZATION_COEFFICIENT_COMPUTED, .read = readIsComputed, .mayChange = isShineKnown},
+    {.id = LIGHT_UTILIZATION_COEFFICIENT, .read = readUtilization, .write = checkUtilization, .mayChange = isSetByHand},
 };
 
 }  // namespace
