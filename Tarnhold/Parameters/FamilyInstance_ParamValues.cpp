@@ -1,5 +1,5 @@
 // What values the parameters of a component have, which can be changed, and what a change does. All these questions go
-// to the same sources in the same order; what the component works out by itself is in rows (InstanceParam.h).
+// through one list of sources; what the component works out by itself is in rows (InstanceParam.h).
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Family/Family.h"
@@ -30,6 +30,8 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
+
+#include <optional>
 
 namespace {
 
@@ -92,36 +94,124 @@ TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id
     return type->getParams().getExpression(id) ? TrueFalseMaybe::False : TrueFalseMaybe::True;
 }
 
+// ---- What the points of a component, or the tile of a panel, decide
+
+Value readOfPoints(const FamilyInstance& instance, ElementId id) {
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (const FamilyRef* ref = instance.getFamilyRef(i))
+            if (Value value = ref->getParameterValue(&instance, id); getErrFromParameterValue(value) != Err_NotFound)
+                return value;
+    return Value();
+}
+std::optional<Err> writeOfPoints(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
+    for (int i = 0; i < instance->getNumRefs(); ++i)
+        if (FamilyRef* ref = instance->getFamilyRef(i))
+            if (const Err err = ref->setParameterValue(instance, id, &value); err != Err_NotFound)
+                return err;
+    return std::nullopt;
+}
+TrueFalseMaybe mayChangeOfPoints(const FamilyInstance& instance, ElementId id) {
+    for (int i = 0; i < instance.getNumRefs(); ++i)
+        if (const FamilyRef* ref = instance.getFamilyRef(i))
+            if (const TrueFalseMaybe answer = ref->isParameterModifiable(&instance, id);
+                answer != TrueFalseMaybe::Maybe)
+                return answer;
+    return TrueFalseMaybe::Maybe;
+}
+
+// ---- What a whole component or a group decides for its parts
+
+std::optional<Err> refuseToWrite(FamilyInstance* instance, ElementId id, const ParameterValue&) {
+    return isRefused(*instance, id) ? std::optional(Err_Failure) : std::nullopt;
+}
+TrueFalseMaybe refuseToChange(const FamilyInstance& instance, ElementId id) {
+    const bool isHeld = instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id);
+    return isHeld ? TrueFalseMaybe::False : TrueFalseMaybe::Maybe;
+}
+
+// ---- The number of a door, and the texts of a title block
+
+std::optional<Err> unlessNotFound(Err err) { return err == Err_NotFound ? std::nullopt : std::optional(err); }
+
+Value readOfDoorOrSheet(const FamilyInstance& instance, ElementId id) {
+    const FamInstSpec* spec = instance.getFamInstSpec();
+    Value value = spec ? spec->getParameterValue(id) : Value();
+    const Err err = getErrFromParameterValue(value);
+    return !err || err == Err_NotApplicable ? std::move(value) : Value();
+}
+std::optional<Err> writeOfDoorOrSheet(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
+    FamInstSpec* spec = instance->getFamInstSpec();
+    return unlessNotFound(spec ? spec->setParameterValue(id, &value) : Err_NotFound);
+}
+
+// ---- What its category adds
+
+Value readOfCategory(const FamilyInstance& instance, ElementId id) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    Value value = data ? data->getParameterValue(&instance, id) : Value();
+    const Err err = getErrFromParameterValue(value);
+    return !err || err == Err_NotAvailableNow ? std::move(value) : Value();
+}
+std::optional<Err> writeOfCategory(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
+    FamInstUserData* data = instance->getFamInstUserData();
+    return unlessNotFound(data ? data->setParameterValue(instance, id, &value, {instance, data}) : Err_NotFound);
+}
+TrueFalseMaybe mayChangeOfCategory(const FamilyInstance& instance, ElementId id) {
+    const FamInstUserData* data = instance.getFamInstUserData();
+    return data && !data->isParameterModifiable(&instance, id) ? TrueFalseMaybe::False : TrueFalseMaybe::Maybe;
+}
+
+// ---- What the component works out by itself
+
+Value readOfRow(const FamilyInstance& instance, ElementId id) {
+    const InstanceParam* param = InstanceParam::find(id);
+    return param ? param->getValue(instance) : Value();
+}
+std::optional<Err> writeOfRow(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
+    const InstanceParam* param = InstanceParam::find(id);
+    const Err err = param ? param->change(instance, value) : Err_NotFound;
+    return param && param->onlyTells(*instance) ? err : unlessNotFound(err);
+}
+TrueFalseMaybe mayChangeOfRow(const FamilyInstance& instance, ElementId id) {
+    const InstanceParam* param = InstanceParam::find(id);
+    return param ? param->isChangeable(instance) : TrueFalseMaybe::Maybe;
+}
+
+// ---- What its family defines
+
+Value readOfFamily(const FamilyInstance& instance, ElementId id) {
+    ParamStorage stored;
+    const Err err = getInstanceParam(&instance, id, &stored);
+    return err == Err_NotApplicable ? Value() : InstanceParam::giveUnless(err, stored);
+}
+std::optional<Err> writeOfFamily(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
+    return unlessNotFound(writeFamilyParam(instance, id, value));
+}
+
+// ---- All of them
+
+// A parameter belongs to the first source that knows it. What none of them knows, every element has, or the point that
+// carries the component.
+struct Source {
+    Value (*read)(const FamilyInstance&, ElementId);                                 // null: not known here
+    std::optional<Err> (*write)(FamilyInstance*, ElementId, const ParameterValue&);  // nothing: not known here
+    TrueFalseMaybe (*mayChange)(const FamilyInstance&, ElementId);                   // Maybe: not known here
+};
+constexpr Source kSources[] = {
+    {.read = readOfPoints, .write = writeOfPoints, .mayChange = mayChangeOfPoints},
+    {.read = nullptr, .write = refuseToWrite, .mayChange = refuseToChange},
+    {.read = readOfDoorOrSheet, .write = writeOfDoorOrSheet, .mayChange = nullptr},
+    {.read = readOfCategory, .write = writeOfCategory, .mayChange = mayChangeOfCategory},
+    {.read = readOfRow, .write = writeOfRow, .mayChange = mayChangeOfRow},
+    {.read = readOfFamily, .write = writeOfFamily, .mayChange = canChangeFamilyParam},
+};
+
 }  // namespace
 
 Owner<ParameterValue> FamilyInstance::getParameterValueImpl(ElementId id) const {
-    if (m_oFamInstSpec) {
-        Value value = m_oFamInstSpec->getParameterValue(id);
-        const Err err = getErrFromParameterValue(value);
-        if (!err || err == Err_NotApplicable)
+    for (const Source& source : kSources)
+        if (Value value = source.read ? source.read(*this, id) : Value())
             return value;
-    }
-    if (m_oFamInstUserData) {
-        Value value = m_oFamInstUserData->getParameterValue(this, id);
-        const Err err = getErrFromParameterValue(value);
-        if (!err || err == Err_NotAvailableNow)
-            return value;
-    }
-    if (const InstanceParam* param = InstanceParam::find(id))
-        if (Value value = param->getValue(*this))
-            return value;
-
-    ParamStorage stored;
-    const Err err = getInstanceParam(this, id, &stored);
-    if (!err)
-        return ParameterValue::create(stored);
-    if (err != Err_NotApplicable)
-        return InstanceParam::refuse(err);
-    for (const FamilyRef* ref : m_refs) {
-        Value value = ref ? ref->getParameterValue(this, id) : Value();
-        if (getErrFromParameterValue(value) != Err_NotFound)
-            return value;
-    }
     Value value = InsertableInst::getParameterValueImpl(id);
     const PointElement* point =
         getErrFromParameterValue(value) ? AdaptiveInstParamUtils::getDrivingPoint(this) : nullptr;
@@ -138,46 +228,18 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
         return Err_Success;
-    for (int i = 0; i < m_refs.size(); ++i)
-        if (FamilyRef* ref = m_refs[i])
-            if (const Err err = ref->setParameterValue(this, id, value); err != Err_NotFound)
-                return err;
-    if (isRefused(*this, id))
-        return Err_Failure;
-    if (const InstanceParam* param = InstanceParam::find(id)) {
-        const Err err = param->change(this, *value);
-        if (err != Err_NotFound || param->onlyTells(*this))
-            return err;
-    }
-    if (m_oFamInstUserData) {
-        const FamInstUserData::Access access(this, m_oFamInstUserData);
-        if (!m_oFamInstUserData->setParameterValue(this, id, value, access))
-            return Err_Success;
-    }
-    if (m_oFamInstSpec)
-        if (const Err err = m_oFamInstSpec->setParameterValue(id, value); err != Err_NotFound)
-            return err;
-    if (const Err err = writeFamilyParam(this, id, *value); err != Err_NotFound)
-        return err;
+    for (const Source& source : kSources)
+        if (const std::optional<Err> err = source.write ? source.write(this, id, *value) : std::nullopt)
+            return *err;
     const Err err = InsertableInst::setParameterValueImpl(id, value);
     return err == Err_NotFound ? AdaptiveInstParamUtils::setValueOfPoint(this, id, value) : err;
 }
 
 bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
-    for (const FamilyRef* ref : m_refs)
-        if (const TrueFalseMaybe answer = ref ? ref->isParameterModifiable(this, id) : TrueFalseMaybe::Maybe;
+    for (const Source& source : kSources)
+        if (const TrueFalseMaybe answer = source.mayChange ? source.mayChange(*this, id) : TrueFalseMaybe::Maybe;
             answer != TrueFalseMaybe::Maybe)
             return answer == TrueFalseMaybe::True;
-    if (m_superInstanceId.isValid() && isSetBySuperInstance(*this, id))
-        return false;
-    const InstanceParam* param = InstanceParam::find(id);
-    TrueFalseMaybe answer = param ? param->isChangeable(*this) : TrueFalseMaybe::Maybe;
-    if (answer == TrueFalseMaybe::Maybe)
-        answer = canChangeFamilyParam(*this, id);
-    if (answer == TrueFalseMaybe::False || (m_oFamInstUserData && !m_oFamInstUserData->isParameterModifiable(this, id)))
-        return false;
-    if (answer == TrueFalseMaybe::True)
-        return true;
     Arr<ElementId> ofPoint;
     const PointElement* point = AdaptiveInstParamUtils::getDrivingPoint(this);
     if (point)
