@@ -205,10 +205,7 @@ void finishReading(ADocument& doc, const DocumentUpgradeRun& upgrades, DocumentF
     }
     readFamilies(doc, &result->leftOut);
     doc.setBeforeDocUpgrade(false);
-    ProjectUpgrade upgrade(&doc, result);
-    upgrade.exec(upgrades);
-    upgrade.separateFamilies();
-    upgrade.regenerate();
+    upgradeProject(&doc, upgrades, result);
 }
 
 // What is wrong with a file that the database cannot read.

@@ -1,6 +1,7 @@
 #include "TovelDB/Files/ProjectUpgrade.h"
 
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -16,6 +17,9 @@
 #include "TovelDB/Views/CategoryTableInterface.h"
 
 #include <algorithm>
+#include <map>
+#include <memory>
+#include <vector>
 
 namespace {
 
@@ -37,7 +41,41 @@ std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
     return families;
 }
 
-}  // namespace
+class ProjectUpgrade {
+public:
+    ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result);
+    ~ProjectUpgrade();
+    ProjectUpgrade(const ProjectUpgrade&) = delete;
+    void run(const DocumentUpgradeRun& upgrades);
+
+private:
+    void exec(const DocumentUpgradeRun& upgrades);
+    // Old projects hold the contents of their families themselves.
+    void separateFamilies();
+    // Families' documents first, those of nested families before the others.
+    void regenerate();
+
+    using Names = std::map<ElementId, AString>;  // of the elements that users know
+    struct Document {
+        WeakPointer<ADocument> doc;  // that of a family goes with it
+        std::unique_ptr<ADocument::LoadingScope> loading;
+        Names names;
+        bool isRegenerated = false;
+    };
+
+    void open(ADocument* doc);
+    void openContents();
+    void regenerate(Document& document);
+    void tellChanges(const UpgradeOutcome& outcome);
+    AString getPlace(const Document& document) const;
+    std::vector<AString> findGone(const Document& document) const;
+    void leaveOut(const AString& text);
+
+    ADocument* m_project;
+    DocumentFile::OpenResult* m_result;
+    std::vector<Document> m_documents;                  // the project first
+    std::map<const ADocument*, AString> m_familyNames;  // by the families' own documents
+};
 
 ProjectUpgrade::ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result)
     : m_project(project), m_result(result) {
@@ -77,6 +115,12 @@ AString ProjectUpgrade::getPlace(const Document& document) const {
 }
 
 void ProjectUpgrade::leaveOut(const AString& text) { m_result->leftOut.push_back(text); }
+
+void ProjectUpgrade::run(const DocumentUpgradeRun& upgrades) {
+    exec(upgrades);
+    separateFamilies();
+    regenerate();
+}
 
 // ---- Upgrades ------------------------------------------------------------------------------------------------------
 
@@ -177,4 +221,10 @@ void ProjectUpgrade::regenerate(Document& document) {
     if (!document.doc->getTransactions().finishLoading(true))
         leaveOut("Not everything" + getPlace(document) + " could be computed anew.");
     document.doc->getFileState()->mustWriteAll = true;
+}
+
+}  // namespace
+
+void upgradeProject(ADocument* project, const DocumentUpgradeRun& upgrades, DocumentFile::OpenResult* result) {
+    ProjectUpgrade(project, result).run(upgrades);
 }
