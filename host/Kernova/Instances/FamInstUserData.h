@@ -106,17 +106,14 @@ public:
 
     // ---- Questions ----------------------------------------------------------------------------------------------
     virtual void add2AllMasterIds(const FamilyInstance*, kvo::Set<ElementId>*) const {}
-    virtual ElementId getSubCategoryId(const FamilyInstance*) const { return ElementId(); }
     virtual bool isTrussMember(const FamilyInstance*, bool* /*flag*/) const { return false; }
     virtual void getTrussMemberIds(const FamilyInstance*, kvo::Set<ElementId>&) const {}
     virtual bool useTopReference(const FamilyInstance*, double* = nullptr) const { return false; }
     virtual bool fromProjectSettings(const FamilyInstance*) const { return false; }
-    virtual bool usesTag(int /*tag*/) const { return false; }
     virtual Err getSpotElevation(const FamilyInstance*, SpotElevationLocation::Enum, bool, double, double*) const {
         return Err_NotImplemented;
     }
     virtual void getGeomRefsFor3DSnapping(const Element*, Arr<GeomRef>&) const {}
-    virtual const GeomRef* getGeomRefForDim(const Element*) const { return nullptr; }
     virtual void getGeomRefsForTempDim(const FamilyInstance*, GeomRef (&)[2]) const {}
 
     // ---- Graphics: groups are the caller's ------------------------------------------------------------------------
@@ -133,15 +130,10 @@ public:
     virtual GGroup* generate3dGRep(const FamilyInstance*, const DBView3d*, bool* /*visible*/) const { return nullptr; }
     virtual bool cutPlanGrepAtViewBottom() const { return false; }
     virtual void setGStyleIdForStructUsage(const FamilyInstance*, GNode*) const {}
-    virtual bool addStickSymbolForBeamSetback(const FamilyInstance*, GGroup*, const DBView*) const { return false; }
     virtual Err getCutStickSymbolCurve(const FamilyInstance*, const DBView*, Owner<GCurve>&) const {
         return Err_NotImplemented;
     }
     virtual Err getCurveForLeaderHelper(const FamilyInstance*, const DBView*, Owner<GCurve>&, double*, bool) const {
-        return Err_NotImplemented;
-    }
-    virtual Err getUpperOrLowerCurveForLeaderHelper(const FamilyInstance*, const DBView*, Owner<GCurve>&, bool, bool,
-                                                    bool*) const {
         return Err_NotImplemented;
     }
     // The shape as it is made in the workshop; an empty function where the view shows the usual one.
@@ -154,16 +146,8 @@ public:
     virtual const AnalyticalModel* getAnalyticalModel(const FamilyInstance*) const { return nullptr; }
     virtual ElementId getAnalyticalModelId() const { return ElementId(); }
     virtual void setAnalyticalModelId(ElementId) {}
-    virtual void getBaseAnalyticalModelParents(const FamilyInstance*, Arr<Atom>*) const {}
     virtual Err determineInitialAnalyticalConstraints(FamilyInstance*, const Access&) { return Err_Success; }
-    virtual void finishCreatingSupportData(const Access&) {}
     virtual void clearAnalyticalCurves(FamilyInstance*, const Access&) {}
-    virtual bool updateAnalyticalSupport(const ControlledConstDocAccess&, ElementId&) { return false; }
-    virtual Err getBestSupportingElements(const ControlledConstDocAccess&, const ElementId&,
-                                          kvo::Set<ElementId>*) const {
-        return Err_NotApplicable;
-    }
-    virtual Err determineNewAdjustments(const FamilyInstance*, const Pick*, int&, double*) const { return Err_Success; }
 
     // ---- Controls -----------------------------------------------------------------------------------------------
     virtual void createLocationLineControl(ADocument*, const GView*, ElementId, ElementId, Arr<ElementId>*) const {}
@@ -178,4 +162,22 @@ public:
     virtual bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const { return true; }
     virtual void createLocationCurveOffsettingControls(ADocument*, const GView*, ElementId, ElementId,
                                                        Arr<ElementId>*) const {}
+
+    // ---- Asked only by other modules of the application, never by this one or the host -----------------------------
+    virtual bool addStickSymbolForBeamSetback(const FamilyInstance*, GGroup*, const DBView*) const { return false; }
+    virtual Err determineNewAdjustments(const FamilyInstance*, const Pick*, int&, double*) const { return Err_Success; }
+    virtual void finishCreatingSupportData(const Access&) {}
+    virtual void getBaseAnalyticalModelParents(const FamilyInstance*, Arr<Atom>*) const {}
+    virtual Err getBestSupportingElements(const ControlledConstDocAccess&, const ElementId&,
+                                          kvo::Set<ElementId>*) const {
+        return Err_NotApplicable;
+    }
+    virtual const GeomRef* getGeomRefForDim(const Element*) const { return nullptr; }
+    virtual ElementId getSubCategoryId(const FamilyInstance*) const { return ElementId(); }
+    virtual Err getUpperOrLowerCurveForLeaderHelper(const FamilyInstance*, const DBView*, Owner<GCurve>&, bool, bool,
+                                                    bool*) const {
+        return Err_NotImplemented;
+    }
+    virtual bool updateAnalyticalSupport(const ControlledConstDocAccess&, ElementId&) { return false; }
+    virtual bool usesTag(int /*tag*/) const { return false; }
 };
