@@ -185,7 +185,7 @@ private:
         const UnitType::Enum unit = m_isConduit ? UnitType::ConduitRadius : UnitType::CableTrayRadius;
         const AUnits& units = *getAUnits(&m_doc);
         const AString figure = formatValue(unit, units, m_radius, true, true, &units.getFormatOptions(unit));
-        Owner<GText> text(new GText(figure, 0.01, 1.0, 3, nullptr, nullptr, 0.0, false, false, false, 1, 1.0));
+        Owner<GText> text(new GText(figure, 0.01, 1.0));
         text->setCoord(at);
         text->setOrientation(m_inward, vecDot(m_across, m_up) < 0.0 ? -m_across : m_across);
         text->setTextFixedScreenSize(1);

@@ -53,9 +53,7 @@ class GText : public GTextNode {
     A_CLASS(GText)
 public:
     GText() = default;
-    GText(const AString& text, double size, double viewScale, int = 3, const XYZ* = nullptr, const XYZ* = nullptr,
-          double = 0, bool = false, bool = false, bool = false, int = 0, double = 1)
-        : GTextNode(text, size, viewScale) {}
+    GText(const AString& text, double size, double viewScale) : GTextNode(text, size, viewScale) {}
 
 protected:
     GNode* deepCopy_() const override { return new GText(*this); }

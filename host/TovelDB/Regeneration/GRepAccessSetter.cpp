@@ -9,8 +9,7 @@
 #include "TovelDB/Document/Element.h"
 
 void GRepAccessSetter::parseForGeometries(const Element* element, Arr<const GBRep*>* solids,
-                                          const GFilterTestData* view, Arr<Trf>* trfs, const void*, const void*,
-                                          const void*) {
+                                          const GFilterTestData* view, Arr<Trf>* trfs) {
     Arr<const Geometry*> found;
     if (element)
         parseForGeometry(element->getGRep(), view ? *view : GFilterTestData(), &found, trfs);
@@ -19,7 +18,7 @@ void GRepAccessSetter::parseForGeometries(const Element* element, Arr<const GBRe
 }
 
 void GRepAccessSetter::parseForGeometries(Element* element, Arr<GBRep*>* solids, const GFilterTestData* view,
-                                          Arr<Trf>* trfs, const void*, const void*, const void*) {
+                                          Arr<Trf>* trfs) {
     GRep* grep = element ? element->getGRepForWrite() : nullptr;
     Arr<GNode*> own;
     parseForGNodes_(

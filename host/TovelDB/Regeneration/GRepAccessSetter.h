@@ -1,4 +1,5 @@
-// Ways to the solids in an element's graphics, for those who read them and for those who change them.
+// Access to the solids in an element's graphics, to read them or to change them. In the application the class also
+// grants that access for a while, hence its name.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,11 +13,9 @@ class GRepAccessSetter {
 public:
     // The solids that the view shows, in the order of the tree, with the way from their coordinates to the model's.
     static void parseForGeometries(const Element* element, Arr<const GBRep*>* solids, const GFilterTestData* view,
-                                   Arr<Trf>* trfs = nullptr, const void* = nullptr, const void* = nullptr,
-                                   const void* = nullptr);
+                                   Arr<Trf>* trfs = nullptr);
     // For changing them: only the element's own, not those that it shares with others of its type.
     static void parseForGeometries(Element* element, Arr<GBRep*>* solids, const GFilterTestData* view,
-                                   Arr<Trf>* trfs = nullptr, const void* = nullptr, const void* = nullptr,
-                                   const void* = nullptr);
+                                   Arr<Trf>* trfs = nullptr);
     static void computeAndSetBBox(Element* element);
 };
