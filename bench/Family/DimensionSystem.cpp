@@ -72,7 +72,7 @@ private:
     ElementId addParameter() {
         FamilyBase* family = m_doc.getOwnerFamilyBase();
         auto* parameter = new ParamElemFamily(&m_doc, family->getId(), false);
-        Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
+        Owner<ParamDef> definition(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Entered));
         definition->setName_("Length");
         parameter->acquireParamDef(std::move(definition));
         const ElementId id = m_doc.addElement(parameter);

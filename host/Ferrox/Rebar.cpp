@@ -32,7 +32,7 @@ const RegisterFailureDefinition kCannotBendDefinition =
 
 const ParamTableInit kParams(
     [](ParamTable* table) {
-        auto* diameter = new ParamDefValue(REBAR_DIAMETER, UnitType::Length, AllowedValues::Kind1);
+        auto* diameter = new ParamDefValue(REBAR_DIAMETER, UnitType::Length, AllowedValues::Offset);
         diameter->setName_("Bar Diameter");
         table->addParam(diameter);
     },

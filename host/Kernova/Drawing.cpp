@@ -157,7 +157,7 @@ double Drawing::valueOf(const Dimension* dimension) {
 // ---- Families -----------------------------------------------------------------------------------------------------
 
 ElementId Drawing::addParameter(const AString& name, double value) {
-    return addParameter(name, Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0)),
+    return addParameter(name, Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Entered)),
                         value);
 }
 

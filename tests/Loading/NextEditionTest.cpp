@@ -40,7 +40,7 @@ struct NextEditionTest : Shop {
     ElementId makeShared(const char* name, const char* guid) {
         auto* element = new ParamElemExternal(&desk.doc, GUIDvalue(guid));
         const ElementId id = desk.doc.addElement(element);
-        auto* definition = new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0);
+        auto* definition = new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Entered);
         definition->setId_(id);
         definition->setName_(name);
         element->acquireParamDef(definition);

@@ -34,7 +34,7 @@ struct FamilyParametersTest : testing::Test, FamilyWorld {
     }
     ElementId addLength(const AString& name) {
         return define(new ParamElemFamily(&doc, family->getId(), false), name,
-                      new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Kind0));
+                      new ParamDefValue(ElementId(), UnitType::Length, AllowedValues::Entered));
     }
     ElementId addText(const AString& name) {
         return define(new ParamElemFamily(&doc, family->getId(), false), name, new ParamDefString);

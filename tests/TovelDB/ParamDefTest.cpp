@@ -73,7 +73,7 @@ TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
 
 TEST(ParamTypeSpecs, AndDefinitionsAreInverses) {
     for (const ParamTypeSpec& type :
-         {ParamTypeSpec{1, -1, 0, 0}, ParamTypeSpec{4, UnitType::Area, AllowedValues::Kind2, 1},
+         {ParamTypeSpec{1, -1, 0, 0}, ParamTypeSpec{4, UnitType::Area, AllowedValues::Computed, 1},
           ParamTypeSpec{5, -1, 0, 0}, ParamTypeSpec{ParamType::FamilyType, OST_Doors.getInt(), 0, 0}}) {
         Owner<ParamDef> definition;
         ASSERT_EQ(Err_Success, paramTypeToParamDef(type, &definition));

@@ -98,7 +98,7 @@ class ParamDefValue : public ParamDef {
     A_CLASS(ParamDefValue)
 public:
     explicit ParamDefValue(ElementId id = ElementId(), UnitType::Enum unitType = UnitType::Length,
-                           AllowedValues::Enum allowed = AllowedValues::Kind1, bool flag = false)
+                           AllowedValues::Enum allowed = AllowedValues::Offset, bool flag = false)
         : ParamDef(id), m_unitType(unitType), m_allowed(allowed), m_flag(flag) {}
     UnitType::Enum getUnitType() const { return m_unitType; }
     bool getFormulaUnits(FormulaUnits* units) const override;

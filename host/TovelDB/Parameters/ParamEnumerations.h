@@ -3,9 +3,9 @@
 
 struct AllowedValues {
     enum Enum : int {
-        Kind0 = 0,  // sizes, distances and ratings that are entered
-        Kind1 = 1,  // offsets, elevations, factors and loads
-        Kind2 = 2,  // computed lengths and areas, thickness, mains ratings
+        Entered = 0,   // sizes, distances and ratings that are entered
+        Offset = 1,    // offsets, elevations, factors and loads
+        Computed = 2,  // computed lengths and areas, thickness, mains ratings
     };
 };
 
