@@ -3,14 +3,6 @@
 
 #include "TovelDB/Families/MEPBehaviorBits.h"
 
-struct ConnectorElementType {
-    enum Enum : int {
-        CableTray = 1,       // cable-tray connector
-        Conduit = 2,         // conduit connector
-        ConduitSurface = 3,  // conduit surface connector
-    };
-};
-
 struct ConnectorLoadClass {
     enum Enum : int {
         Other = 1,       // any other category

@@ -42,12 +42,6 @@ struct FamilyInstanceReferenceType {
     };
 };
 
-struct FamilyOperationType {
-    enum Enum : int {
-        AddControlIcon = 1,  // adding a control icon to a family
-    };
-};
-
 struct FamilyPlacementType {
     enum Enum : int {
         OneLevelBased = 0,          // needs a level

@@ -47,6 +47,16 @@ bool needsSpaceTracking(const FamilyInstance* instance) {
     return isOneOf(category, always) || (connectors && (isOneOf(category, connected) || hasWires(*connectors)));
 }
 
+bool needsSpaceOrRoomTracking(const FamilyInstance* instance, HylEnums::MEPInstanceToMatchMaker which) {
+    switch (which) {
+        case HylEnums::Space:
+            return needsSpaceTracking(instance);
+        case HylEnums::Room:
+            return needsRoomTracking(instance);
+    }
+    return false;
+}
+
 // ---- Analysis --------------------------------------------------------------------------------------------------
 
 Err mapPhysicalToAnalyticalCategory(ElementId physical, ElementId* analytical, ElementId* analyticalGeometry) {

@@ -1,6 +1,7 @@
 // What follows from the category of an instance: who tracks it, and what stands for it in an analysis.
 #pragma once
 
+#include "Instances/InstanceEnumerations.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
@@ -12,6 +13,7 @@ class FamilyInstance;
 // Whether somebody wants to know in which room or space the instance stands. Content of families stands in none.
 bool needsRoomTracking(const FamilyInstance* instance);
 bool needsSpaceTracking(const FamilyInstance* instance);
+bool needsSpaceOrRoomTracking(const FamilyInstance* instance, HylEnums::MEPInstanceToMatchMaker which);
 
 // Of the curves and surfaces by which structure is analysed, and of their shapes. Err_NotApplicable for what is no
 // structure; the outputs may be null.

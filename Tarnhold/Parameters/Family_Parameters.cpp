@@ -3,6 +3,7 @@
 #define A_SOURCE "Elem\\Family"
 #include "Annora/TagNote.h"
 #include "Family/Family.h"
+#include "Family/FamilyEnumerations.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -34,14 +35,16 @@ struct HostingBehavior {
 
 // In the order in which the choices are offered, after the empty one for no host.
 const HostingBehavior kHostingBehaviors[] = {
-    {FamHost::Wall, 1, {"IDS_WALL", 8315}},     {FamHost::Roof, 4, {"IDS_ROOF", 8322}},
-    {FamHost::Floor, 2, {"IDS_FLOOR", 10195}},  {FamHost::Ceiling, 3, {"IDS_CEILING", 11098}},
-    {FamHost::WorkPlane, 5, {"IDS_FACE", 400}},
+    {FamHost::Wall, FamilyHostingBehavior::Wall, {"IDS_WALL", 8315}},
+    {FamHost::Roof, FamilyHostingBehavior::Roof, {"IDS_ROOF", 8322}},
+    {FamHost::Floor, FamilyHostingBehavior::Floor, {"IDS_FLOOR", 10195}},
+    {FamHost::Ceiling, FamilyHostingBehavior::Ceiling, {"IDS_CEILING", 11098}},
+    {FamHost::WorkPlane, FamilyHostingBehavior::Face, {"IDS_FACE", 400}},
 };
 
 void addHostingBehaviorParam(ParamTable* table) {
     Owner<ParamDefComboStatic> def(new ParamDefComboStatic(FAMILY_HOSTING_BEHAVIOR));
-    def->add(0, AString());
+    def->add(FamilyHostingBehavior::None, AString());
     for (const HostingBehavior& row : kHostingBehaviors)
         def->add(row.value, row.text);
     def->setReadOnly(true);
@@ -52,11 +55,11 @@ ParamTableInit s_paramTableInit(addHostingBehaviorParam);
 
 int getHostingBehavior(const Family& family) {
     if (family.is2d() || family.getNumDummyRefTypeIds() == 0)
-        return 0;
+        return FamilyHostingBehavior::None;
     for (const HostingBehavior& row : kHostingBehaviors)
         if (row.hostType == family.getDummyRefTypeId(0))
             return row.value;
-    return 0;
+    return FamilyHostingBehavior::None;
 }
 
 }  // namespace

@@ -14,8 +14,8 @@ struct FittingLossMethod {
 
 struct FunctionParamValue {
     enum Enum : int {
-        Default = 0,   // default value of a door type
-        Exterior = 1,  // exterior door
+        Interior = 0,  // of every door type that says nothing else
+        Exterior = 1,
     };
 };
 

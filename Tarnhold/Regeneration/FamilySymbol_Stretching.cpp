@@ -214,7 +214,7 @@ Err FamilySymbol::regenerateFromStretchDescriptor(const GLine& line, const GLine
         return A_WARNED(Err_InvalidInput, "bad call to regenerateFromStretchDescriptorImpl");
     preTouch();
     const kvo::Set<int> refFaceTags = collectRefFaceTags(*prototype);
-    const TessEpsCntrl eps(getSymbolFamily()->isModel() ? 0 : 1);
+    const TessEpsCntrl eps(getSymbolFamily()->isModel() ? TessEpsCntrlType::Model : TessEpsCntrlType::Annotation);
     FamSymGNodeStretcher stretcher({prototypeLine, line, *descriptor, step, eps, &refFaceTags});
     StretchedParts parts;
     if (!takeOverIds(step, *prototypeStep) ||

@@ -1,6 +1,7 @@
 // Doors of older documents do not say whether they are inner or outer ones. The names of their families tell.
 #include "Family/Family.h"
 #include "Ostrel/FileUtil.h"
+#include "Parameters/ParamValueEnumerations.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ProjectRef.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -13,8 +14,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr int kInterior = 0, kExterior = 1;
 
 // Metric families have the same names behind "M_".
 bool isExteriorDoorName(const AString& name) {
@@ -57,19 +56,19 @@ static const Upgrade kFamilyDefaults("setDefaultFunctionValue", {2195, 1}, [](AD
     Family* family = getOwnDoorFamily(doc);
     const Owner<ParameterValue> value = family ? family->getParameterValue(FUNCTION_PARAM) : nullptr;
     if (family && !(value && value->isInteger()))
-        family->addUserParam(FUNCTION_PARAM, ParamStorage(kInterior));
+        family->addUserParam(FUNCTION_PARAM, ParamStorage(FunctionParamValue::Interior));
 });
 
 static const Upgrade kTypeDefaults("setDefaultFunctionValue", {2195, 2}, [](FamilySymbol& type) {
     if (isDoorOfProject(type))
-        setFunction(type, kInterior);
+        setFunction(type, FunctionParamValue::Interior);
 });
 
 static const Upgrade kExteriorFamilies("setExteriorDoorFunctionValue", {2219, 1}, [](ADocument& doc) {
     Family* family = getOwnDoorFamily(doc);
     if (!family || !isExteriorDoorName(FileUtil::Split(DocumentStorage(&doc).getDescriptiveModelPath()).name))
         return;
-    const ParamStorage exterior(kExterior);
+    const ParamStorage exterior(FunctionParamValue::Exterior);
     family->getDefaultParamsForWrite()->setParam(FUNCTION_PARAM, exterior);
     FamilyTypeTable* types = family->getFamilyTypeTableForWrite();
     for (int row = 0; row < types->size(); ++row)
@@ -78,5 +77,5 @@ static const Upgrade kExteriorFamilies("setExteriorDoorFunctionValue", {2219, 1}
 
 static const Upgrade kExteriorTypes("setExteriorDoorFunctionValue", {2219, 2}, [](FamilySymbol& type) {
     if (isDoorOfProject(type) && type.getSymbolFamily() && isExteriorDoorName(type.getSymbolFamily()->getName()))
-        setFunction(type, kExterior);
+        setFunction(type, FunctionParamValue::Exterior);
 });

@@ -1,12 +1,6 @@
 // Numbers of the geometry and graphics libraries that other code stores or passes.
 #pragma once
 
-struct CompareSetResult {
-    enum Enum : int {
-        Crossing = 8,  // the two meet in a point or cross
-    };
-};
-
 struct BitmapType {
     enum Enum : int {
         None = 0,                       // no icon
@@ -224,24 +218,11 @@ struct PickTag {
     };
 };
 
-struct PickType {
-    enum Enum : int {
-        Kind4 = 4,  // An end reference picked this way is not carried over to the halves of a split
-    };
-};
-
 struct SurfaceType {
     enum Enum : int {
         Plane = 1,     // plane
         Cylinder = 2,  // round cylinder
         Other = 9,     // any other surface
-    };
-};
-
-struct TessEpsCntrlType {
-    enum Enum : int {
-        Default = 0,  // default tessellation control
-        Kind1 = 1,    // given by the stretching of types
     };
 };
 
@@ -272,13 +253,6 @@ struct TickType {
     enum Enum : int {
         None = 4,         // retired arrowhead kind of older documents
         Replacement = 8,  // takes the place of 4
-    };
-};
-
-struct TrfType {
-    enum Enum : int {
-        Stable = 0,  // transform that stays valid after the call
-        Kind1 = 1,   // given to new reference points and locations
     };
 };
 

@@ -24,12 +24,6 @@ struct AnalyticalElementSelector {
     };
 };
 
-struct AnalyticalParameterType {
-    enum Enum : int {
-        GridsAndNamedPlanes = 1,  // projection to grids and named reference planes
-    };
-};
-
 struct AnalyticalPlaneCode {
     enum Enum : int {
         SplitBaseExtension = -16,       // base extension of the upper half of a split column

@@ -28,18 +28,6 @@ struct InsertHeightCondition {
     };
 };
 
-struct LevelBasedCutKind {
-    enum Enum : int {
-        Ordinary = 0,        // ordinary level-based cut
-        Inserts = 1,         // inserts of one host
-        ModelText = 2,       // model text
-        Openings = 3,        // wall openings
-        Decals = 4,          // decals
-        ContourLabels = 5,   // contour labels
-        WorkPlaneBased = 6,  // work-plane-based elements
-    };
-};
-
 struct WallClosure {
     enum Enum : int {
         ByHost = 0,    // by host

@@ -416,8 +416,10 @@ TEST_F(ElbowBetweenPipes, ConnectedPiecesAreNotFlipped) {
 
 TEST_F(PipedProject, WhatHasWiresKnowsItsSpace) {
     const std::vector<End> ends = {{{0, 0, 0}, {0, 0, 1}}};
-    EXPECT_TRUE(needsSpaceTracking(
-        place(addFitting("Fan", OST_GenericModel, ConnectorDomainType::Electrical, ends), {0, 0, 0})));
+    const FamilyInstance* fan =
+        place(addFitting("Fan", OST_GenericModel, ConnectorDomainType::Electrical, ends), {0, 0, 0});
+    EXPECT_TRUE(needsSpaceOrRoomTracking(fan, HylEnums::Space));
+    EXPECT_FALSE(needsSpaceOrRoomTracking(fan, HylEnums::Room));
     EXPECT_FALSE(
         needsSpaceTracking(place(addFitting("Tank", OST_GenericModel, ConnectorDomainType::Piping, ends), {5, 0, 0})));
 }

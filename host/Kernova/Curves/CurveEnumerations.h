@@ -12,16 +12,6 @@ struct AutoJoinId {
     };
 };
 
-struct EndCode {
-    enum Enum : int {
-        Whole = -1,  // the whole element, or not set
-        Start = 0,   // start of the curve, base of a column
-        End = 1,     // end of the curve, top of a column
-        Side1 = 2,   // first side, a join along the curve
-        Side2 = 3,   // second side, a join along the curve
-    };
-};
-
 struct HCurveShiftDir {
     enum Enum : int {
         None = 0,   // no shift

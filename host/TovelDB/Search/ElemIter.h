@@ -25,15 +25,6 @@ struct ElemIterOption {
     };
 };
 
-struct ElemIterType {
-    enum Enum : int {
-        Kind0 = 0,  // Kind of a registered walk; recorded only
-        Kind1 = 1,  // Kind of a registered walk; recorded only
-        Kind2 = 2,  // Kind of a registered walk; recorded only
-        Kind5 = 5,  // Kind of a registered walk; recorded only
-    };
-};
-
 struct ElementIterationOptions {
     ElementIterationOptions(int bits = 0) : bits(bits) {}
     bool withSlaveTypes() const { return bits & 8; }

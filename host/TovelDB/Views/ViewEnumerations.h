@@ -23,26 +23,11 @@ struct KeynoteKind {
     };
 };
 
-struct PhaseStatus {
-    enum Enum : int {
-        Present2 = 2,  // instance present in the phase
-        Gone3 = 3,     // instance no longer there; the search stops
-        Present4 = 4,  // instance present in the phase
-        Gone5 = 5,     // instance no longer there; the search stops
-    };
-};
-
 struct PlanViewCondition {
     enum Enum : int {
         Projection = 3,    // drawn in projection
         Cut = 4,           // drawn cut where the instance allows it
         BelowOrAbove = 5,  // drawn in projection for some categories only
-    };
-};
-
-struct ShowLabel {
-    enum Enum : int {
-        Kind2 = 2,  // given to viewport types made by an upgrade
     };
 };
 
