@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"

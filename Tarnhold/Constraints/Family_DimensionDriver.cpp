@@ -15,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Document/WriteAccess.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"

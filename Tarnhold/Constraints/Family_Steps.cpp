@@ -15,6 +15,7 @@
 #include "Parameters/MakeFamilyNonParametricCB.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"

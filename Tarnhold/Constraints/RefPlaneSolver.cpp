@@ -25,6 +25,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
 #include <cmath>

@@ -8,6 +8,7 @@
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/ADumpContext.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Search/DebugTexts.h"
 

@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"

@@ -24,6 +24,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "Types/FamilySymbol.h"

@@ -303,25 +303,3 @@ private:
     const ADocument* m_doc;
     ElementId m_id;
 };
-
-// Scopes that mark in the code what an operation relies on. Everything is accessible, so they change nothing.
-struct AllowExpansionForReason {
-    explicit AllowExpansionForReason(int /*reason*/ = 0, int /*type*/ = 0, const void* /*context*/ = nullptr) {}
-    ~AllowExpansionForReason() {}
-};
-struct ExcludePretouchesFromUndoNecessityCheck {
-    explicit ExcludePretouchesFromUndoNecessityCheck(const ADocument*) {}
-    ~ExcludePretouchesFromUndoNecessityCheck() {}
-};
-struct AllowUnplacedElemAccess {
-    explicit AllowUnplacedElemAccess(const ADocument*) {}
-    ~AllowUnplacedElemAccess() {}
-};
-struct AllowClearGraphicCacheInUpdateAllViews {
-    explicit AllowClearGraphicCacheInUpdateAllViews(const ADocument* = nullptr) {}
-    ~AllowClearGraphicCacheInUpdateAllViews() {}
-};
-struct UserChangeSetter {
-    UserChangeSetter(const ADocument*, int /*cause*/) {}
-    ~UserChangeSetter() {}
-};

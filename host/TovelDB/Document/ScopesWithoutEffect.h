@@ -1,10 +1,31 @@
-// More scopes that mark in the code what an operation relies on, beside those in ADocument.h. None changes anything.
+// Scopes that the application's own documents heed: code that runs there has to open them before it reaches elements or
+// changes them in unusual ways. The documents of this host allow everything, so here they have no effect.
 #pragma once
 
 #include "Ostrel/ElementId.h"
 
 class ADocument;
 
+struct AllowExpansionForReason {
+    explicit AllowExpansionForReason(int /*reason*/ = 0, int /*type*/ = 0, const void* /*context*/ = nullptr) {}
+    ~AllowExpansionForReason() {}
+};
+struct ExcludePretouchesFromUndoNecessityCheck {
+    explicit ExcludePretouchesFromUndoNecessityCheck(const ADocument*) {}
+    ~ExcludePretouchesFromUndoNecessityCheck() {}
+};
+struct AllowUnplacedElemAccess {
+    explicit AllowUnplacedElemAccess(const ADocument*) {}
+    ~AllowUnplacedElemAccess() {}
+};
+struct AllowClearGraphicCacheInUpdateAllViews {
+    explicit AllowClearGraphicCacheInUpdateAllViews(const ADocument* = nullptr) {}
+    ~AllowClearGraphicCacheInUpdateAllViews() {}
+};
+struct UserChangeSetter {
+    UserChangeSetter(const ADocument*, int /*cause*/) {}
+    ~UserChangeSetter() {}
+};
 struct AllowExpansionSpecificFamilysElements {
     explicit AllowExpansionSpecificFamilysElements(ElementId /*family*/, const ADocument* = nullptr) {}
     ~AllowExpansionSpecificFamilysElements() {}
