@@ -495,10 +495,6 @@ struct FamilyOwnsTest {
     static bool test(const Element* element);
 };
 
-// Tells families which elements use a parameter in another way than by a binding, such as arrays by their label.
-using FamilyParamUser = bool (*)(const Element* element, ElementId paramId);
-void registerFamilyParamUser(FamilyParamUser usesParam);
-
 // Decides for a scope to which family new elements go: none for -1.
 class FamIdSetter {
 public:

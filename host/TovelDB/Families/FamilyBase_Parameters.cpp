@@ -25,17 +25,6 @@
 #include <algorithm>
 #include <vector>
 
-namespace {
-
-std::vector<FamilyParamUser>& getParamUsers() {
-    static auto* s_users = new std::vector<FamilyParamUser>;  // never destroyed: users may register at any time
-    return *s_users;
-}
-
-}  // namespace
-
-void registerFamilyParamUser(FamilyParamUser usesParam) { getParamUsers().push_back(usesParam); }
-
 // To write the defaults is to write those of the current row.
 FamilyParams* FamilyBase::getDefaultParamsForWrite() {
     preTouch();
@@ -282,15 +271,7 @@ bool FamilyBase::isLineLengthUsed() const {
         return true;
     if (m_oFamilyDocument)
         return m_isLineLengthUsed;  // as it was when the family was loaded
-    if (PEP::countFamParamUses(this, FAMILY_LINE_LENGTH_PARAM, ElementId(), nullptr) > 0)
-        return true;
-    const ADocument* doc = getDocument();
-    for (const auto& [id, index] : m_contents)
-        if (const Element* element = doc ? doc->getElement(id) : nullptr)
-            for (FamilyParamUser usesParam : getParamUsers())
-                if (usesParam(element, FAMILY_LINE_LENGTH_PARAM))
-                    return true;
-    return false;
+    return PEP::countFamParamUses(this, FAMILY_LINE_LENGTH_PARAM, ElementId(), nullptr) > 0;
 }
 
 // Nor is anything measured in a type that is stretched.

@@ -360,8 +360,6 @@ bool DocTransactions::redo() {
     return true;
 }
 
-AString DocTransactions::getUndoName() const { return m_undo.empty() ? AString() : m_undo.back().name; }
-
 void DocTransactions::joinUndoSteps(int first, const AString& name) {
     if (first < 0 || first >= getNumUndoSteps())
         return;

@@ -61,7 +61,6 @@ public:
     bool redo();
     int getNumUndoSteps() const { return static_cast<int>(m_undo.size()); }
     int getNumRedoSteps() const { return static_cast<int>(m_redo.size()); }
-    AString getUndoName() const;
     void joinUndoSteps(int first, const AString& name);  // all from this one on become one
     void clearHistory();
     // The oldest steps go when all take more than this, in bytes; the last one stays. Within a group that is still open

@@ -38,14 +38,6 @@ bool FailureMessageAccessor::hasResolutions() const {
     return message && !message->getResolutions().empty();
 }
 
-bool FailureMessageAccessor::hasResolutionOfType(FailureResolutionType::Enum type) const {
-    if (const FailureMessage* message = this->message())
-        for (const FailureMessage::OfferedResolution& offered : message->getResolutions())
-            if (offered.type == type)
-                return true;
-    return false;
-}
-
 AString FailureMessageAccessor::getDefaultResolutionCaption() const {
     const FailureMessage* message = this->message();
     return message ? message->getDefaultResolutionCaption() : AString();

@@ -28,7 +28,6 @@ public:
     FailureDefinitionId getFailureDefinitionId() const;
     kvo::Set<ElementId> getFailingElementIds() const;
     bool hasResolutions() const;
-    bool hasResolutionOfType(FailureResolutionType::Enum type) const;
     AString getDefaultResolutionCaption() const;
     // Chooses what resolveFailures runs; without a choice it is the first resolution. False when none has the type.
     bool setCurrentResolutionType(FailureResolutionType::Enum type);
