@@ -257,8 +257,8 @@ static bool isAnyLabelNew(const Family& family) {
     });
 }
 
-Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool third, bool preferJoinedCurveEnds,
-                               bool fifth, ElementId* failedSketchId) {
+Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool keepExisting, bool preferJoinedCurveEnds,
+                               bool acceptOnly, ElementId* failedSketchId) {
     if (!areDrivenDimsEnabled())
         return Err_Success;
     ADocument* doc = getDocument();
@@ -277,10 +277,10 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool th
         if (isGroupMember)
             repository->startCollectingTouchedAtoms();
         Err result = Err_Success;
-        if (fifth)
+        if (acceptOnly)
             sketch->acceptAutodim();
         else
-            result = sketch->updateAutodim(doc, preferJoinedCurveEnds, third, true);
+            result = sketch->updateAutodim(doc, preferJoinedCurveEnds, keepExisting, true);
         if (isGroupMember) {
             const Owner<CollectedAtoms> collected(repository->stopCollectingTouchedAtoms());
             SuspendAtomVerification::untilNextRegeneration(doc, collected->markedAtoms());
@@ -296,7 +296,7 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool th
     return Err_Success;
 }
 
-Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool second) {
+Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool acceptOnly) {
     if (!allowDirectManipulationOfFamilyParamsForFamily(this)) {
         dbgWarn(__LINE__, A_SOURCE, "updateForLooseLabeledDimensions called on non-New2010 family", "", "", 5);
         return Err_Success;
@@ -322,7 +322,8 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool sec
         return Err_Success;
     if (!sketchIds.empty())
         autodimFamSketches(false, &sketchIds, false,
-                           preferJoinedCurveEnds && !DebugModes::DontPreferJoinedCurveEndsInAutodim, second, nullptr);
+                           preferJoinedCurveEnds && !DebugModes::DontPreferJoinedCurveEndsInAutodim, acceptOnly,
+                           nullptr);
     return redoFamDrivenDims(nullptr);
 }
 

@@ -217,8 +217,8 @@ public:
     Err getAndClearDatumPlaneOffset(ElementId planeId, double* offset, Trf* trf, bool clear);
 
     // ---- Dimension driver (Family_DimensionDriver.cpp) ----------------------------------------------------------
-    Err autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool third, bool preferJoinedCurveEnds, bool fifth,
-                           ElementId* failedSketchId) override;
+    Err autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool keepExisting, bool preferJoinedCurveEnds,
+                           bool acceptOnly, ElementId* failedSketchId) override;
     bool areDrivenDimsEnabled() const override;
     void preRegenUpdateDrivenDims() override;
     void postRegenUpdateDrivenDims() override;
@@ -235,7 +235,7 @@ public:
     Err updateDrivenElemParams(ElementId id, const kvo::Set<Atom>& regenerating, bool* changed) const override;
     void getAllDimDriverIds(kvo::Set<ElementId>* ids, bool withSketches) const override;
     void removeIdsFromDimDriver(const kvo::Set<ElementId>& ids) override;
-    Err updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool second) override;
+    Err updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool acceptOnly) override;
     void purgeDrivenDimDataInLoadedFamily() override;
     void markMovedSketchesForAutodim(ADocument* doc, const Arr<ElementId>& movedIds) override;
 
