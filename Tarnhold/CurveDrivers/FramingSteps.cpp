@@ -384,7 +384,7 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
     Nearest nearest{ends[m_end]};
     for (const XYZ& point : points) {
         int state = 0;
-        if (!face->pntxyzWithinFace(point, TessEpsCntrl(), &state) && state == 1)
+        if (!face->pntxyzWithinFace(point, TessEpsCntrl(), &state) && state == PointInFace::Inside)
             nearest.visit(point);
     }
     if (!nearest.isFound()) {

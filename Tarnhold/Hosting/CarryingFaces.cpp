@@ -184,7 +184,7 @@ bool isInstOriginOffHostFace(const FamilyInstance* instance) {
         return false;
     const XYZ origin = trf.invert().mapPoint(instance->getComputedInstOrigin());
     int state = 0;
-    return face->pntxyzWithinFace(origin, TessEpsCntrl(), &state) || state == 0;
+    return face->pntxyzWithinFace(origin, TessEpsCntrl(), &state) || state == PointInFace::Outside;
 }
 
 ElementId getCarryingHostId(const FamilyInstance* instance) {

@@ -98,7 +98,7 @@ private:
             int state = 0;
             if (face->isPlanar() && !face->isHidden() && face->getTag() >= 0 &&
                 facesAreCoincident(*face, m_plane, &isSameSense, kVecTolerance, &fromPlane) && isSameSense &&
-                !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, m_ignoreHoles) && state == 1)
+                !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, m_ignoreHoles) && state == PointInFace::Inside)
                 return face;
         }
         return nullptr;

@@ -22,6 +22,10 @@ class Geometry;
 // What bounded a face before openings were cut into it: an insert that moves a little must still find its host there.
 struct FormerLoops;
 
+struct PointInFace {
+    enum Enum : int { Outside = 0, Inside = 1, OnBoundary = 2 };
+};
+
 class Face : public GFace {
     A_CLASS(Face)
 public:
@@ -55,7 +59,7 @@ public:
     Geometry* getGeometry() const { return m_geometry; }  // null when the face stands alone
     int getIndex() const { return m_index; }              // in the solid
 
-    // 0: outside, 1: inside, 2: on the boundary. The point is first brought onto the surface.
+    // The state is a PointInFace. The point is first brought onto the surface.
     Err pntxyzWithinFace(const XYZ& point, const TessEpsCntrl& eps, int* state, bool ignoreHoles = false) const;
     bool isPntWithinFace(const XYZ& point, double eps) const;
     double getArea() const;

@@ -436,7 +436,9 @@ public:
             from = to;
         }
     }
-    int getState() const { return m_isOnBoundary ? 2 : m_isInside; }
+    PointInFace::Enum getState() const {
+        return m_isOnBoundary ? PointInFace::OnBoundary : m_isInside ? PointInFace::Inside : PointInFace::Outside;
+    }
 
 private:
     bool isNear(const BoundarySide& side) const {
@@ -471,9 +473,9 @@ private:
 };
 }  // namespace
 
-int classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+PointInFace::Enum classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
     if (!face.getNumLoops())
-        return 1;
+        return PointInFace::Inside;
     if (face.surfaceType() == SurfaceType::Other)
         return classifyPointByKernel(face, point, eps, ignoreHoles);
     PointTest test(*face.getSurface(), point, eps);
@@ -484,14 +486,15 @@ int classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHol
     return test.getState();
 }
 
-int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point, double eps) {
+PointInFace::Enum classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point,
+                                double eps) {
     PointTest test(surface, point, eps);
     for (const BoundarySide& side : sides)
         test.add(side);
     return test.getState();
 }
 
-int classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+PointInFace::Enum classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
     const SharedConst<FormerLoops>& former = GeomEdit::formerLoops(&face);
     if (!former || face.surfaceType() == SurfaceType::Other)
         return classifyPoint(face, point, eps, ignoreHoles);

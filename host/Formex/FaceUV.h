@@ -29,8 +29,9 @@ struct BoundarySide {
 
 // The area inside closed sides in a plane, positive when they run counter-clockwise about the normal.
 double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal);
-// 0: outside, 1: inside, 2: on a side. For planes and cylinders.
-int classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point, double eps);
+// For planes and cylinders.
+PointInFace::Enum classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point,
+                                double eps);
 
 // Whether a loop bounds the face from outside: it runs counter-clockwise about the face's normal, or round its surface.
 bool isOuterLoop(const Face& face, const EdgeLoop& loop);
@@ -47,6 +48,6 @@ struct FaceMeasure {
 };
 FaceMeasure measureFace(const Face& face, const XYZ& origin);
 
-// 0: outside, 1: inside, 2: on the boundary. The point is on the surface.
-int classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
-int classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
+// The point is on the surface.
+PointInFace::Enum classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
+PointInFace::Enum classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles);

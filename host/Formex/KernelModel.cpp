@@ -661,7 +661,7 @@ FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
     return {0, std::numeric_limits<double>::quiet_NaN()};  // no solid with such a face passes for a sound one
 }
 
-int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
+PointInFace::Enum classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {
     try {
         const auto* surface = asKindOf<KernelSurface>(face.getSurface());
         if (surface && !ignoreHoles)
@@ -681,11 +681,11 @@ int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool i
         for (const TopoDS_Shape& piece : model.getShapesOfFace(0)) {
             BRepClass_FaceClassifier classifier(TopoDS::Face(piece), toPnt(point), eps);
             if (classifier.State() == TopAbs_IN || classifier.State() == TopAbs_ON)
-                return classifier.State() == TopAbs_IN ? 1 : 2;
+                return classifier.State() == TopAbs_IN ? PointInFace::Inside : PointInFace::OnBoundary;
         }
-        return 0;
+        return PointInFace::Outside;
     } catch (const Standard_Failure&) {
-        return 0;
+        return PointInFace::Outside;
     }
 }
 

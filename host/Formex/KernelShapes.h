@@ -41,6 +41,6 @@ Err intersectSurfacesByKernel(const Surface& a, const Surface& b, OwnerArr<GCurv
 // ---- Faces (KernelModel.cpp) --------------------------------------------------------------------------------------
 
 FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin);
-int classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
+PointInFace::Enum classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
 // Where a line, also beyond its ends, meets a face that is neither planar nor round. The parameters are raw.
 std::vector<double> crossFaceByKernel(const Face& face, const GLine& line);

@@ -62,14 +62,14 @@ KernelTwin::Data& KernelTwin::follow(const Face& face) {
     return *m_data;
 }
 
-int KernelTwin::classify(const Face& face, const XYZ& point, double eps) {
+PointInFace::Enum KernelTwin::classify(const Face& face, const XYZ& point, double eps) {
     const std::lock_guard guard(m_lock);
     for (const TopoDS_Face& piece : follow(face).pieces) {
         BRepClass_FaceClassifier classifier(piece, gp_Pnt(point.x, point.y, point.z), eps);
         if (classifier.State() == TopAbs_IN || classifier.State() == TopAbs_ON)
-            return classifier.State() == TopAbs_IN ? 1 : 2;
+            return classifier.State() == TopAbs_IN ? PointInFace::Inside : PointInFace::OnBoundary;
     }
-    return 0;
+    return PointInFace::Outside;
 }
 
 FaceMeasure KernelTwin::measure(const Face& face, const XYZ& origin) {

@@ -18,7 +18,7 @@ public:
     KernelTwin();
     ~KernelTwin();
     // Both throw the kernel's exception when the face cannot be expressed in its terms.
-    int classify(const Face& face, const XYZ& point, double eps);    // 0: outside, 1: inside, 2: on the boundary
+    PointInFace::Enum classify(const Face& face, const XYZ& point, double eps);
     std::vector<double> cross(const Face& face, const GLine& line);  // raw parameters, also beyond the line's ends
     FaceMeasure measure(const Face& face, const XYZ& origin);
 

@@ -41,7 +41,7 @@ XYZ middleOf(const Face& face) {
 XYZ pointInside(const Face& face) {
     XYZ best = middleOf(face);
     int state = 0;
-    if (!face.pntxyzWithinFace(best, TessEpsCntrl(), &state) && state == 1)
+    if (!face.pntxyzWithinFace(best, TessEpsCntrl(), &state) && state == PointInFace::Inside)
         return best;
     double most = 0;
     for (const EdgeUse& use : face.getLoop(0)->getUses())
@@ -50,7 +50,7 @@ XYZ pointInside(const Face& face) {
             use.edge->evalxyz(0.5, &middle, &along, &face);
             const double depth = share * vecDist(use.start(), use.end());
             const XYZ point = middle + depth * vecCross(face.getNormal(middle), along);
-            if (depth <= most || face.pntxyzWithinFace(point, TessEpsCntrl(), &state) || state != 1)
+            if (depth <= most || face.pntxyzWithinFace(point, TessEpsCntrl(), &state) || state != PointInFace::Inside)
                 continue;
             most = depth;
             best = point;

@@ -185,7 +185,7 @@ void setLayerEdgeGStylesByFunction(const OwnerArr<Face>& layerFaces, const Face&
             int state = 0;
             edge->evalxyz(0.5, &middle);
             cutFace.pntxyzWithinFace(middle, TessEpsCntrl(), &state);
-            edge->setGStyleId(state == 2 ? ofCut : ofView);
+            edge->setGStyleId(state == PointInFace::OnBoundary ? ofCut : ofView);
         }
     }
 }
