@@ -23,7 +23,6 @@
 #include "TovelDB/Parameters/ValueRefusal.h"
 
 #include <algorithm>
-#include <vector>
 
 // To write the defaults is to write those of the current row.
 FamilyParams* FamilyBase::getDefaultParamsForWrite() {
