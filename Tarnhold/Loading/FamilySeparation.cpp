@@ -48,6 +48,25 @@ namespace {
 
 DLLAccess_SeparateAllLoadedFamiliesImpl s_separation;
 
+// Prints which families are looked at, those nested in them indented. "VQTS" in names stands for the separation.
+class NestingLog {
+public:
+    explicit NestingLog(const Family& family) : m_text(isOn() ? dbgFamilyInfoStrForVQTS(&family) : AString()) {
+        if (isOn())
+            dbgOut().printf("AddNestedFamilies::Start %s\n", m_text.c_str());
+    }
+    ~NestingLog() {
+        if (isOn())
+            dbgOut().printf("AddNestedFamilies::End: %s\n", m_text.c_str());
+    }
+    NestingLog(const NestingLog&) = delete;
+    NestingLog& operator=(const NestingLog&) = delete;
+
+private:
+    static bool isOn() { return DebugModes::enableVerboseVQTS; }
+    const AString m_text;
+};
+
 // The family after the families nested in it. Damaged ones can contain themselves.
 void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<ElementId>* visited) {
     if (isFamilySeparated(family)) {
@@ -64,9 +83,7 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<Elem
         A_WARN("Skipping Grouped Loaded Family");
         return;
     }
-    const AString text = DebugModes::enableVerboseVQTS ? dbgFamilyInfoStrForVQTS(family) : AString();
-    if (DebugModes::enableVerboseVQTS)
-        dbgOut().printf("AddNestedFamilies::Start %s\n", text.c_str());
+    const NestingLog log(*family);
     for (const auto& [id, index] : family->getContents()) {
         auto* nested = family->getDocument()->getElementAs<Family>(id);
         if (nested && nested->getFamilyId() != family->getId()) {
@@ -77,8 +94,6 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<Elem
         }
     }
     toSeparate->append(family->getId());
-    if (DebugModes::enableVerboseVQTS)
-        dbgOut().printf("AddNestedFamilies::End: %s\n", text.c_str());
 }
 
 // The content documents that families of the new document name, by their GUIDs.
