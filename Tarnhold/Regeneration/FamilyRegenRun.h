@@ -12,6 +12,7 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 
 class ADocument;
+class ARuntimeClass;
 class BoolCallback;
 class CurveSegInPlaneRef;
 class Dimension;
@@ -59,6 +60,7 @@ private:
 
     // The content takes its values (FamilyRegenRun_Prepare.cpp)
     Err prepareElements(const Arr<ElementId>& ids);
+    Err prepareMember(Element* element, const kvo::Set<ElementId>& driven, bool* affected);
     Err prepareDimension(Dimension* dimension, bool* isLabeled);
     Err updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension);
     void updateDrivenDimensions(ElementEvaluator& evaluator);
@@ -88,6 +90,7 @@ private:
     kvo::Set<ElementId> m_affectedMembers;
     kvo::Set<ElementId> m_drivenDimensions;  // without a label
     kvo::Set<ElementId> m_activatedTypes;
+    Arr<const ARuntimeClass*> m_plainClasses;
     Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;
     bool m_hasReporting = false;
 };

@@ -109,9 +109,9 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     m_family.getDrivenDimSet(&driven);
     m_drivenDimensions.clear();
     m_activatedTypes.clear();
+    m_plainClasses.clear();
     const bool hasHost = !isDrawnInProject(m_family) && m_family.getNumDummyRefs() == 1 && m_family.getDummyRef(0);
     const ElementId hostId = hasHost ? m_family.getDummyRefId(0) : ElementId();
-    Arr<const ARuntimeClass*> plainClasses;  // those met that none of the cases below is about: few, of most members
     for (ElementId id : ids) {
         Element* element = m_doc->getElement(id);
         if (!element) {
@@ -120,40 +120,8 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
             continue;
         }
         bool affected = false;
-        auto* region = m_family.isInPlace() ? asKindOf<FilledRegion>(element) : nullptr;
-        const ARuntimeClass* itsClass = element->getRuntimeClass();
-        if (std::find(plainClasses.begin(), plainClasses.end(), itsClass) != plainClasses.end()) {
-            // nothing to prepare
-        } else if (auto* dimension = asKindOf<Dimension>(element)) {
-            bool isLabeled = false;
-            if (Err result = prepareDimension(dimension, &isLabeled))
-                return result;
-            affected = isLabeled || m_family.areDrivenDimsEnabled();
-            if (!isLabeled && driven.count(id))
-                m_drivenDimensions.insert(id);
-        } else if (auto* wall = asKindOf<VWall>(element)) {
-            affected = prepareWall(wall, m_family, m_options.isNested);
-        } else if (region && m_options.isNested) {
-            affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
-            if (affected)
-                region->markAtomTouched(AtomType::GeometryRebuild);
-        } else if (asKindOf<Text3dElem>(element)) {
-            affected = true;
-            element->markAtomTouched(AtomType::Finish);
-        } else if (auto* sketch = asKindOf<Sketch>(element)) {
-            affected = true;
-            prepareSketch(sketch);
-        } else if (DLLAccess_Replico::getInstance().isArray(element)) {
-            if (DLLAccess_Replico::getInstance().getCountParam(element).isValid())
-                m_arrays.insert(id);
-        } else if (DLLAccess_Gathra::getInstance().isGroupElement(element)) {
-            element->propagateStep(Atom(AtomType::GroupPropagation, id, 0), m_doc->getRegenStepRepository(), false, 0);
-        } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
-            activateTypeOf(*instance);
-            leaveForeignWorkPlane(instance);
-        } else {
-            plainClasses.push_back(itsClass);
-        }
+        if (const Err result = prepareMember(element, driven, &affected))
+            return result;
         if (id == hostId && m_options.isNested && !m_options.touchChangedOnly && asKindOf<HostObj>(element)) {
             if (const SketchHelper* sketches = element->getSketchHelper(); sketches && sketches->getSketch())
                 enlargeSketch(sketches->getSketch());
@@ -174,6 +142,45 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     if (m_family.areDrivenDimsEnabled())
         m_family.markAtomTouched(AtomType::DrivenDimsEval);
     return regenerateActivatedTypes();
+}
+
+// Most members are of a few classes that need nothing: these are noted, and found at once the next time.
+Err FamilyRegenRun::prepareMember(Element* element, const kvo::Set<ElementId>& driven, bool* affected) {
+    const ARuntimeClass* itsClass = element->getRuntimeClass();
+    if (m_plainClasses.contains(itsClass))
+        return Err_Success;
+    const ElementId id = element->getId();
+    if (auto* dimension = asKindOf<Dimension>(element)) {
+        bool isLabeled = false;
+        if (const Err result = prepareDimension(dimension, &isLabeled))
+            return result;
+        *affected = isLabeled || m_family.areDrivenDimsEnabled();
+        if (!isLabeled && driven.count(id))
+            m_drivenDimensions.insert(id);
+    } else if (auto* wall = asKindOf<VWall>(element)) {
+        *affected = prepareWall(wall, m_family, m_options.isNested);
+    } else if (auto* region = m_family.isInPlace() && m_options.isNested ? asKindOf<FilledRegion>(element) : nullptr) {
+        *affected = region->getFillPatternId().isValid() && region->getGeomSteps().hasBRepGSteps();
+        if (*affected)
+            region->markAtomTouched(AtomType::GeometryRebuild);
+    } else if (asKindOf<Text3dElem>(element)) {
+        *affected = true;
+        element->markAtomTouched(AtomType::Finish);
+    } else if (auto* sketch = asKindOf<Sketch>(element)) {
+        *affected = true;
+        prepareSketch(sketch);
+    } else if (DLLAccess_Replico::getInstance().isArray(element)) {
+        if (DLLAccess_Replico::getInstance().getCountParam(element).isValid())
+            m_arrays.insert(id);
+    } else if (DLLAccess_Gathra::getInstance().isGroupElement(element)) {
+        element->propagateStep(Atom(AtomType::GroupPropagation, id, 0), m_doc->getRegenStepRepository(), false, 0);
+    } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
+        activateTypeOf(*instance);
+        leaveForeignWorkPlane(instance);
+    } else {
+        m_plainClasses.append(itsClass);
+    }
+    return Err_Success;
 }
 
 // ---- Dimensions ---------------------------------------------------------------------------------------------------
