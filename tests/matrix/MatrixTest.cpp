@@ -1,39 +1,48 @@
-// Each kind of element is treated in some of all ways, the same in each run; tools/matrix plays all of them.
-#include "Play.h"
-
-#include <numeric>
+// Tries a sample of all operations on all kinds of elements and compares the results with the table in expected.txt.
+// tools/matrix tries all of them.
+#include "Table.h"
 
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 
-// Each trial runs in a copy of this process, which takes long when that keeps what it has freed.
+// Each trial runs in a copy of this process, and copying it takes long if it keeps the memory that it has freed.
 extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8"; }
 
 namespace {
 
-constexpr int kShares = 19;  // one of them is played
-
-// All kinds, and all ways among them.
-std::vector<Step> chooseShare(const Kind& kind) {
-    const unsigned number = std::accumulate(kind.name.begin(), kind.name.end(), 0u,
-                                            [](unsigned sum, char letter) { return 3 * sum + letter; });
-    std::vector<Step> steps;
-    for (size_t i = number % kShares; i < getWays().size(); i += kShares)
-        steps.push_back({&getWays()[i]});
-    return steps;
+// Depends only on the two names, so the sample stays the same when kinds or ways are added.
+bool isInSample(const Kind& kind, const Way& way) {
+    constexpr int kShares = 19;
+    unsigned hash = 2166136261u;
+    for (const char letter : kind.name + "|" + way.name)
+        hash = (hash ^ static_cast<unsigned char>(letter)) * 16777619u;
+    return hash % kShares == 0;
 }
 
-void expectRight(const std::vector<Outcome>& outcomes) {
-    EXPECT_FALSE(outcomes.empty());
-    for (const Outcome& outcome : outcomes)
-        EXPECT_NE(outcome.result, Result::Wrong)
-            << outcome.step.getName() << "\n  " << testing::PrintToString(outcome.lines);
+std::vector<Step> chooseSample(const Kind& kind) {
+    std::vector<Step> steps;
+    for (const Way& way : getWays())
+        if (isInSample(kind, way))
+            steps.push_back({&way});
+    return steps;
 }
 
 struct MatrixTest : testing::TestWithParam<Kind> {};
 
-TEST_P(MatrixTest, SurvivesChanges) {
+TEST_P(MatrixTest, GivesTheExpectedResults) {
+    static const Table expected = Table::readExpected();
     const Kind& kind = GetParam();
-    expectRight(play(kind, [&](const Scene&) { return chooseShare(kind); }));
+    for (const Outcome& outcome : play(kind, [&](const Scene&) { return chooseSample(kind); }))
+        EXPECT_EQ(static_cast<char>(outcome.result), static_cast<char>(expected.get(kind.name, outcome.step.way->name)))
+            << outcome.step.getName() << "\n  " << testing::PrintToString(outcome.lines)
+            << "\nIf this is an improvement: tools/matrix --renew \"" << kind.name << "\"";
+}
+
+TEST(MatrixTableTest, KnowsEveryKindAndWay) {
+    const Table expected = Table::readExpected();
+    for (const Kind& kind : getKinds())
+        for (const Way& way : getWays())
+            ASSERT_NE(expected.get(kind.name, way.name), Result::Unknown)
+                << kind.name << ", " << way.name << ": run tools/matrix --renew for it";
 }
 
 INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](const auto& info) {
@@ -43,7 +52,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](co
     return name;
 });
 
-// Pairs that tools/matrix found at random, one for each cause.
+// Pairs that tools/matrix found at random, one for each fault.
 TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
     const struct {
         const char *kind, *first, *then;
@@ -93,7 +102,14 @@ TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
         const auto kind = std::ranges::find(getKinds(), name, &Kind::name);
-        expectRight(play(*kind, [&](const Scene&) { return std::vector<Step>{{findWay(then), findWay(first)}}; }));
+        ASSERT_NE(kind, getKinds().end());
+        const Step step{findWay(then), findWay(first)};
+        ASSERT_TRUE(step.way && step.first);
+        const std::vector<Outcome> outcomes = play(*kind, [&](const Scene&) { return std::vector<Step>{step}; });
+        ASSERT_EQ(outcomes.size(), 1);
+        EXPECT_NE(outcomes[0].result, Result::NotApplicable) << step.getName();
+        EXPECT_NE(outcomes[0].result, Result::Wrong)
+            << step.getName() << "\n  " << testing::PrintToString(outcomes[0].lines);
     }
 }
 

@@ -108,7 +108,7 @@ void treatHolders(Scene& s, const Ids& hosts) {
     const bool staysOnHost =
         std::ranges::any_of(hosts, [&](ElementId id) { return !s.subject.count(s.findHolder(id)); });
     if (isWithBase)
-        s.aside = staysOnHost ? 0.25 * s.aside : XYZ(0, -200, 0);
+        s.stepOnHost = staysOnHost ? 0.25 * s.stepOnHost : XYZ(0, -200, 0);
 }
 
 // They can't be seen by themselves: parts of walls end at planes, and hosts have holes.
@@ -162,13 +162,13 @@ bool begin(Scene& s, const Way& first) {
     else if (!areReplaced)
         addNew(getAll<RefPlane>(s), planes, &s.bystanders);
     const Trf& way = trial.getWay(areReplaced);
-    s.aside = way.mapVector(s.aside);
-    s.off = way.mapVector(s.off);
+    s.stepOnHost = way.mapVector(s.stepOnHost);
+    s.stepOffHost = way.mapVector(s.stepOffHost);
     if (s.whenThicker)
         s.whenThicker = way.mapVector(*s.whenThicker);
     treatHolders(s, hosts);
     if (trial.staysOnBase() && !start.volumes.empty())
-        s.aside = {};  // there the base is cut already
+        s.stepOnHost = {};  // there the base is cut already
     return true;
 }
 
@@ -203,8 +203,9 @@ std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step
             if (isShown)
                 show(start);
             for (size_t i = from; i < to; ++i)
-                if ((!steps[i].way->fits || steps[i].way->fits(s)) &&
-                    !runApart(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
+                if (steps[i].way->fits && !steps[i].way->fits(s))
+                    log.write(i, Result::NotApplicable, {});
+                else if (!runApart(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
                     log.write(i, Result::Wrong, {"died"});
         };
         if (!runApart(kSeconds * (to - from + 1), playThese))

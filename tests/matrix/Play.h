@@ -8,9 +8,11 @@ enum class Result : char {
     Told = 't',     // something else, but with a warning
     Refused = 'r',  // with the reason
     Wrong = 'X',    // without a warning
+    NotApplicable = '-',
+    Unknown = ' ',  // not tried
 };
 
-// What is done to a scene, and held against geometry. Another way may have been gone before.
+// What is done to a scene and checked against plain geometry, optionally after another operation.
 struct Step {
     const Way* way = nullptr;
     const Way* first = nullptr;
@@ -23,6 +25,6 @@ struct Outcome {
     std::vector<std::string> lines;  // what there is to say
 };
 
-// The choice is made when the scene has been drawn. Steps whose way does not fit it have no outcome.
+// The steps are chosen after the scene has been drawn.
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown = false);

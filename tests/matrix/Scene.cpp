@@ -47,7 +47,7 @@ std::vector<Level*> Scene::addStoreys(ADocument* doc) {
 }
 
 ElementId Scene::addLayers(double thickness) {
-    return d.draw(new BasicWallType(&doc, thickness, WallFunction::Exterior))->getId();
+    return drawing.draw(new BasicWallType(&doc, thickness, WallFunction::Exterior))->getId();
 }
 
 VWall* Scene::addWall(const XYZ& from, const XYZ& to) {
@@ -56,8 +56,8 @@ VWall* Scene::addWall(const XYZ& from, const XYZ& to) {
 
 VarSketch* Scene::addOutline(const Level* level, const XYZ& low, const XYZ& high) {
     const double z = level->getElevation();
-    return d.addSketch(d.addSketchPlane(level),
-                       {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}});
+    return drawing.addSketch(drawing.addSketchPlane(level),
+                             {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}});
 }
 
 FamilySymbol* Scene::load(ElementId category, Template kind, const char* name) {
@@ -67,7 +67,7 @@ FamilySymbol* Scene::load(ElementId category, Template kind, const char* name) {
         problem = save(&family.doc, name);
     if (!problem.empty())
         std::printf("   no family: %s\n", problem.c_str());
-    return asKindOf<FamilySymbol>(d.findType(name, "Small"));
+    return asKindOf<FamilySymbol>(drawing.findType(name, "Small"));
 }
 
 std::string Scene::save(ADocument* family, const char* name) {
@@ -76,7 +76,7 @@ std::string Scene::save(ADocument* family, const char* name) {
     if (DocumentFile::saveAs(family, path))
         return "not saved";
     familyFiles.push_back(path);
-    const Err err = d.load(path, &why);
+    const Err err = drawing.load(path, &why);
     ReportSinks::clear();
     return err ? "not loaded " + std::to_string(err) + ": " + why.c_str() : "";
 }

@@ -17,7 +17,7 @@
 struct Scene {
     TempFile files;
     ADocument doc;
-    Drawing d{&doc};
+    Drawing drawing{&doc};
     Level *ground = nullptr, *upper = nullptr;  // 10 apart, as two more above
     std::vector<Level*> storeys;                // each with its plan
     const DBView* plan = nullptr;               // of the ground floor
@@ -29,17 +29,17 @@ struct Scene {
     std::set<ElementId> members;     // of the subject, which would stay without it
     std::set<ElementId> bystanders;  // which nothing should change
 
-    // What holds for this kind.
-    XYZ aside{4, 0, 0};              // on this way it stays on its host; null when it can't go alone
-    XYZ off{0, -200, 0};             // and on this one it leaves its host
-    bool turns = false;              // also alone
-    bool isRaised = true;            // with its level
-    bool isCarried = true;           // by its base, or else there is no telling where it stays
-    bool staysBehind = false;        // when its base goes elsewhere, as furniture does when a floor is drawn elsewhere
-    bool isLeftBehind = false;       // which has happened: back from another level, it finds no floor any more
-    std::optional<XYZ> whenThicker;  // its way when its host becomes 1 thick, not 0.5; none: its shape changes, too
-    int storey = 0;                  // on which it stands when it is pasted
-    bool isFromBelow = false;        // it begins on the storey below
+    // What is true of this kind of element.
+    XYZ stepOnHost{4, 0, 0};          // moved by this it stays on its host; null if it can't move alone
+    XYZ stepOffHost{0, -200, 0};      // moved by this it leaves its host
+    bool turns = false;               // can be turned without its base
+    bool isRaised = true;             // follows its level
+    bool followsBase = true;          // false if its position is undefined after its base has moved
+    bool staysWhenBaseMoves = false;  // like furniture whose floor is moved away
+    bool lostItsFloor = false;        // that has happened: back from another level, it won't find the floor again
+    std::optional<XYZ> whenThicker;   // how it moves when its host grows from 0.5 to 1; none if its shape changes too
+    int storey = 0;                   // the storey it is on when it is pasted
+    bool startsOneStoreyLower = false;
 
     Scene();
     std::set<ElementId> all() const;           // the subject and its base
@@ -85,10 +85,10 @@ struct Scene {
         Host* slab = nullptr;
         storey = z ? 1 : 0;
         draw([&] { slab = on(addSlab<Host>(storeys[storey])); });
-        draw([&] { treat(d.place(type, {5, 5, z}, slab)); });
+        draw([&] { treat(drawing.place(type, {5, 5, z}, slab)); });
         whenThicker = XYZ();
         turns = true;
-        staysBehind = kind == Template::Plain;
+        staysWhenBaseMoves = kind == Template::Plain;
     }
 
 private:
@@ -97,7 +97,7 @@ private:
         if (element)
             ids->insert(element->getId());
         else
-            std::printf("   not drawn: %s\n", d.reason.c_str());
+            std::printf("   not drawn: %s\n", drawing.reason.c_str());
         return element;
     }
 };

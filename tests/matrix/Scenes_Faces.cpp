@@ -8,31 +8,33 @@ void drawOnFace(Scene& s, const std::function<Element*()>& drawHost, const XYZ& 
     const FamilySymbol* type = s.load(category, Template::Face);
     Element* host = nullptr;
     s.draw([&] { host = s.on(drawHost()); });
-    s.draw([&] { s.treat(s.d.place(type, at, host)); });
+    s.draw([&] { s.treat(s.drawing.place(type, at, host)); });
 }
 void drawOnDesk(Scene& s) {
     const FamilySymbol *desk = s.load(OST_Furniture, Template::Plain, "Desk"),
                        *lamp = s.load(OST_LightingFixtures, Template::Face);
     Element* host = nullptr;
-    s.draw([&] { host = s.on(s.d.place(desk, {5, 5, 0})); });
-    s.draw([&] { s.treat(s.d.place(lamp, {5.5, 5.2, 500 * kMm}, host)); });
-    s.aside = {0.3, 0, 0};
+    s.draw([&] { host = s.on(s.drawing.place(desk, {5, 5, 0})); });
+    s.draw([&] { s.treat(s.drawing.place(lamp, {5.5, 5.2, 500 * kMm}, host)); });
+    s.stepOnHost = {0.3, 0, 0};
 }
 void drawOnPlane(Scene& s) {
     const FamilySymbol* type = s.load(OST_LightingFixtures, Template::Face);
-    s.draw([&] { s.treat(s.d.place(type, {5, 0, 4}, s.d.addSketchPlane(s.on(s.d.addPlane(1, 0, "Front"))))); });
+    s.draw([&] {
+        s.treat(s.drawing.place(type, {5, 0, 4}, s.drawing.addSketchPlane(s.on(s.drawing.addPlane(1, 0, "Front")))));
+    });
     s.isRaised = false;
 }
 void drawLedge(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Line);
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
-    s.draw([&] { s.treat(s.d.placeAlong(type, {12, -0.25, 4}, {5, -0.25, 4}, wall)); });
+    s.draw([&] { s.treat(s.drawing.placeAlong(type, {12, -0.25, 4}, {5, -0.25, 4}, wall)); });
     s.whenThicker = {0, -0.25, 0};
 }
 void drawKerb(Scene& s) {
     const FamilySymbol* type = s.load(OST_Site, Template::Line);
-    s.draw([&] { s.treat(s.d.placeAlong(type, {1, 2, 0}, {9, 5, 0})); });
+    s.draw([&] { s.treat(s.drawing.placeAlong(type, {1, 2, 0}, {9, 5, 0})); });
     s.turns = true;
 }
 void drawRaisedWall(Scene& s) {
@@ -42,19 +44,20 @@ void drawRaisedWall(Scene& s) {
         wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0}));
         wall->setHeightAboveLevel(2);
     });
-    s.draw([&] { s.treat(s.d.place(type, {8, -0.25, 4}, wall)); });
+    s.draw([&] { s.treat(s.drawing.place(type, {8, -0.25, 4}, wall)); });
 }
 void drawOnSlopingCeiling(Scene& s) {
     const FamilySymbol* type = s.load(OST_LightingFixtures, Template::Face);
     Ceiling* ceiling = nullptr;
     s.draw([&] {
-        const RefPlane* plane = s.d.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 8})));
+        const RefPlane* plane =
+            s.drawing.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 8})));
         ceiling = s.on(Ceiling::create(
             &s.doc, s.layers,
-            s.d.addSketch(s.d.addSketchPlane(plane), {{0, 0, 8}, {20, 0, 10}, {20, 20, 10}, {0, 20, 8}})));
+            s.drawing.addSketch(s.drawing.addSketchPlane(plane), {{0, 0, 8}, {20, 0, 10}, {20, 20, 10}, {0, 20, 8}})));
     });
-    s.draw([&] { s.treat(s.d.place(type, {5, 6, 8}, ceiling)); });
-    s.aside = {0, 4, 0};
+    s.draw([&] { s.treat(s.drawing.place(type, {5, 6, 8}, ceiling)); });
+    s.stepOnHost = {0, 4, 0};
     s.isRaised = false;
 }
 

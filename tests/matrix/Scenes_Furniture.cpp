@@ -10,21 +10,22 @@ namespace {
 
 void drawDesk(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
-    s.draw([&] { s.treat(s.d.place(type, {5, 5, 0})); });
+    s.draw([&] { s.treat(s.drawing.place(type, {5, 5, 0})); });
     s.turns = true;
 }
 void drawDeskOnSlope(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     Floor* slab = nullptr;
     s.draw([&] {
-        const RefPlane* plane = s.d.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 0})));
-        slab = s.on(
-            Floor::create(&s.doc, s.layers,
-                          s.d.addSketch(s.d.addSketchPlane(plane), {{0, 0, 0}, {20, 0, 2}, {20, 20, 2}, {0, 20, 0}})));
+        const RefPlane* plane =
+            s.drawing.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 0})));
+        slab = s.on(Floor::create(
+            &s.doc, s.layers,
+            s.drawing.addSketch(s.drawing.addSketchPlane(plane), {{0, 0, 0}, {20, 0, 2}, {20, 20, 2}, {0, 20, 0}})));
     });
-    s.draw([&] { s.treat(s.d.place(type, {5, 5, 0.5}, slab)); });
-    s.aside = {2, 0, 0.2};
-    s.staysBehind = true;
+    s.draw([&] { s.treat(s.drawing.place(type, {5, 5, 0.5}, slab)); });
+    s.stepOnHost = {2, 0, 0.2};
+    s.staysWhenBaseMoves = true;
     s.isRaised = false;
 }
 void drawOwnValues(Scene& s) {
@@ -32,7 +33,7 @@ void drawOwnValues(Scene& s) {
     s.draw([&] {
         auto* desk = s.doc.getElementAs<FamilyInstance>(*s.subject.begin());
         const DoubleParameterValue height(3.3);
-        desk->setParameterValue(s.d.findParameter(desk->getMasterFamilySymbol(), "Height"), &height);
+        desk->setParameterValue(s.drawing.findParameter(desk->getMasterFamilySymbol(), "Height"), &height);
     });
 }
 void drawPainted(Scene& s) {
@@ -50,10 +51,12 @@ void drawPainted(Scene& s) {
     });
     s.save(&family.doc, "Kind");
     FamilyInstance* desk = nullptr;
-    s.draw([&] { desk = s.treat(asKindOf<FamilyInstance>(s.d.place(s.d.findType("Kind", "Small"), {5, 5, 0}))); });
     s.draw([&] {
-        const ElementIdParameterValue ash(s.d.draw(new MaterialElem(&s.doc, "Ash"))->getId());
-        if (desk->setParameterValue(s.d.findParameter(desk->getMasterFamilySymbol(), "Finish"), &ash))
+        desk = s.treat(asKindOf<FamilyInstance>(s.drawing.place(s.drawing.findType("Kind", "Small"), {5, 5, 0})));
+    });
+    s.draw([&] {
+        const ElementIdParameterValue ash(s.drawing.draw(new MaterialElem(&s.doc, "Ash"))->getId());
+        if (desk->setParameterValue(s.drawing.findParameter(desk->getMasterFamilySymbol(), "Finish"), &ash))
             std::printf("   it can't be painted\n");
     });
     s.turns = true;
@@ -87,13 +90,13 @@ void drawTableWithChairs(Scene& s) {
             d.place(d.findType("Chair", "Chair"), at);
     });
     s.save(&table, "Table");
-    s.draw([&] { s.treat(s.d.place(s.d.findType("Table", "Table"), {5, 5, 0})); });
+    s.draw([&] { s.treat(s.drawing.place(s.drawing.findType("Table", "Table"), {5, 5, 0})); });
     s.turns = true;
 }
 FamilyInstance* placeDesk(Scene& s, const XYZ& at, const Element* host = nullptr) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain, "Desk");
     FamilyInstance* desk = nullptr;
-    s.draw([&] { desk = s.treat(asKindOf<FamilyInstance>(s.d.place(type, at, host))); });
+    s.draw([&] { desk = s.treat(asKindOf<FamilyInstance>(s.drawing.place(type, at, host))); });
     return desk;
 }
 
@@ -102,7 +105,7 @@ void drawDeskUpstairs(Scene& s) {
     s.storey = 1;
     s.draw([&] { slab = s.on(s.addSlab<Floor>(s.upper)); });
     placeDesk(s, {5, 5, 10}, slab);
-    s.staysBehind = true;
+    s.staysWhenBaseMoves = true;
     s.turns = true;
 }
 void drawDeskOnRaisedSlab(Scene& s) {
@@ -112,7 +115,7 @@ void drawDeskOnRaisedSlab(Scene& s) {
         slab->setHeightAboveLevel(1.5);
     });
     placeDesk(s, {5, 5, 1.5}, slab);
-    s.staysBehind = true;
+    s.staysWhenBaseMoves = true;
     s.turns = true;
 }
 void drawRaisedDesk(Scene& s) {
@@ -144,18 +147,20 @@ void drawSink(Scene& s) {
         });
         s.save(doc, doc == &top ? "Worktop" : "Sink");
     }
-    s.draw([&] { s.on(s.d.place(s.d.findType("Worktop", "Small"), {5, 5, 0})); });
+    s.draw([&] { s.on(s.drawing.place(s.drawing.findType("Worktop", "Small"), {5, 5, 0})); });
     FamilyInstance* basin = nullptr;
-    s.draw([&] { basin = s.treat(asKindOf<FamilyInstance>(s.d.place(s.d.findType("Sink", "Small"), {4, 5, 0}))); });
+    s.draw([&] {
+        basin = s.treat(asKindOf<FamilyInstance>(s.drawing.place(s.drawing.findType("Sink", "Small"), {4, 5, 0})));
+    });
     s.draw([&] { basin->addExplicitHostId(*s.base.begin()); });
-    s.aside = {2, 0, 0};
-    s.isCarried = false;
+    s.stepOnHost = {2, 0, 0};
+    s.followsBase = false;
 }
 void drawTag(Scene& s) {
     FamilyInstance* desk = placeDesk(s, {5, 5, 0});
     s.draw([&] {
-        s.treat(
-            s.d.draw(new IndependentTag(&s.doc, s.plan->getId(), HostOrLinkElementId(desk->getId()), {8, 8, 0}, true)));
+        s.treat(s.drawing.draw(
+            new IndependentTag(&s.doc, s.plan->getId(), HostOrLinkElementId(desk->getId()), {8, 8, 0}, true)));
     });
     s.turns = true;
 }

@@ -8,8 +8,8 @@ namespace {
 
 void drawText(Scene& s) {
     s.draw([&] {
-        const ElementId letters = s.d.draw(new TextNoteAttributes(&s.doc, "Small", 0.01))->getId();
-        s.treat(s.d.draw(new TextNote(&s.doc, letters, "Kitchen", {5, 5, 0})))->setOwnerDBView(s.plan);
+        const ElementId letters = s.drawing.draw(new TextNoteAttributes(&s.doc, "Small", 0.01))->getId();
+        s.treat(s.drawing.draw(new TextNote(&s.doc, letters, "Kitchen", {5, 5, 0})))->setOwnerDBView(s.plan);
     });
     s.turns = true;
     s.isRaised = false;
@@ -26,7 +26,7 @@ void drawDimension(Scene& s) {
             to(other->getId(), other->getSideFaceId(0, true));
         s.treat(LinearConstraint::create(&s.doc, {from, to}, {0, 1, 0}, {0, 0, 1}, ElementId(), s.plan->getId()));
     });
-    s.off = {};  // that is the way that it measures
+    s.stepOffHost = {};  // that is the way that it measures
     s.isRaised = false;
 }
 

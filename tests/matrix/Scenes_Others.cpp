@@ -54,8 +54,8 @@ void drawShelfInPlace(Scene& s) {
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.treat(s.drawInPlace(OST_Furniture, "Shelf", [&] {
         const GeomRef side(wall->getId(), wall->getSideFaceId(0, false));
-        const auto* plane = s.d.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(side), ElementId()));
-        VarSketch* outline = s.d.addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
+        const auto* plane = s.drawing.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(side), ElementId()));
+        VarSketch* outline = s.drawing.addSketch(plane, {{2, 0.25, 4}, {5, 0.25, 4}, {5, 0.25, 4.5}, {2, 0.25, 4.5}});
         ExtrusionElem::create(&s.doc, outline, 0, vecDot(outline->getNorm(), {0, 1, 0}));
     }));
 }
@@ -67,11 +67,11 @@ void drawBenchInPlace(Scene& s) {
         Arr<int> top;
         slab->getTopOrBottomFaces(true, &top);
         const GeomRef face(slab->getId(), top[0]);
-        const auto* plane = s.d.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(face), ElementId()));
-        VarSketch* outline = s.d.addSketch(plane, {{2, 3, 10}, {8, 3, 10}, {8, 5, 10}, {2, 6, 10}});
+        const auto* plane = s.drawing.draw(new SketchPlane(&s.doc, newGeomOnPlaneRef(face), ElementId()));
+        VarSketch* outline = s.drawing.addSketch(plane, {{2, 3, 10}, {8, 3, 10}, {8, 5, 10}, {2, 6, 10}});
         ExtrusionElem::create(&s.doc, outline, 0, 2 * outline->getNorm().z);
     }));
-    s.aside = {3, 0, 0};
+    s.stepOnHost = {3, 0, 0};
 }
 void drawRoom(Scene& s) {
     s.draw([&] { s.treat(RoomElem::create(&s.doc, makePolygon({{0, 0, 0}, {12, 0, 0}, {12, 9, 0}, {0, 9, 0}}), 8)); });
@@ -80,15 +80,16 @@ void drawRoom(Scene& s) {
 void drawAssembly(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     s.draw([&] {
-        const Element *one = s.treat(s.d.place(type, {5, 5, 0})), *other = s.treat(s.d.place(type, {5, 8, 0}));
-        s.treat(s.d.addAssembly({one, other}));
+        const Element *one = s.treat(s.drawing.place(type, {5, 5, 0})),
+                      *other = s.treat(s.drawing.place(type, {5, 8, 0}));
+        s.treat(s.drawing.addAssembly({one, other}));
     });
     s.turns = true;
 }
 void drawGroup(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     s.draw([&] {
-        const Element *one = s.d.place(type, {5, 5, 0}), *other = s.d.place(type, {5, 8, 0});
+        const Element *one = s.drawing.place(type, {5, 5, 0}), *other = s.drawing.place(type, {5, 8, 0});
         s.members = {one->getId(), other->getId()};
         s.treat(ElementGroup::create(&s.doc, {one->getId(), other->getId()}, "Desks"));
     });
@@ -98,7 +99,8 @@ void drawRow(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     BaseArray* row = nullptr;
     s.draw([&] {
-        row = s.treat(BaseArray::create(&s.doc, {s.d.place(type, {5, 5, 0})->getId()}, Trf::translation({0, 3, 0}), 3));
+        row = s.treat(
+            BaseArray::create(&s.doc, {s.drawing.place(type, {5, 5, 0})->getId()}, Trf::translation({0, 3, 0}), 3));
     });
     for (int i = 0; i < 3; ++i)
         s.members.insert(row->getMember(i)[0]);
@@ -108,8 +110,8 @@ void drawGroupInGroup(Scene& s) {
     const FamilySymbol* type = s.load(OST_Furniture, Template::Plain);
     ElementGroup* inner = nullptr;
     s.draw([&] {
-        const Element *one = s.d.place(type, {5, 5, 0}), *other = s.d.place(type, {5, 8, 0}),
-                      *third = s.d.place(type, {9, 8, 0});
+        const Element *one = s.drawing.place(type, {5, 5, 0}), *other = s.drawing.place(type, {5, 8, 0}),
+                      *third = s.drawing.place(type, {9, 8, 0});
         s.members = {one->getId(), other->getId(), third->getId()};
         inner = ElementGroup::create(&s.doc, {one->getId(), other->getId()}, "Inner");
         s.treat(ElementGroup::create(&s.doc, {inner->getId(), third->getId()}, "Outer"));

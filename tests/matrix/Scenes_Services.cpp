@@ -9,7 +9,7 @@
 namespace {
 
 void drawPipe(Scene& s, ConnectorDomainType::Enum domain) {
-    s.draw([&] { s.treat(s.d.draw(new MEPCurve(&s.doc, domain, {0, 0, 3}, {9, 0, 3}))); });
+    s.draw([&] { s.treat(s.drawing.draw(new MEPCurve(&s.doc, domain, {0, 0, 3}, {9, 0, 3}))); });
     s.turns = true;
 }
 
@@ -38,14 +38,14 @@ void drawPiped(Scene& s, ElementId category, int behavior, PartType::Enum part, 
     s.save(&doc, "Fitting");
     s.draw([&] {
         const XYZ at(9, 0, 0);
-        auto* fitting = s.treat(asKindOf<FamilyInstance>(s.d.place(s.d.findType("Fitting", "Small"), at)));
+        auto* fitting = s.treat(asKindOf<FamilyInstance>(s.drawing.place(s.drawing.findType("Fitting", "Small"), at)));
         for (size_t i = 0; i < sides.size(); ++i) {
             const XYZ &side = sides[i], near = at + 0.5 * XYZ(side.x * size.x, side.y * size.y, side.z * size.z),
                       far = near + (6.0 + i) * side;
             const bool leadsAway = i > 0;
             auto* pipe =
                 new MEPCurve(&s.doc, ConnectorDomainType::Piping, leadsAway ? near : far, leadsAway ? far : near);
-            s.treat(s.d.draw(pipe))
+            s.treat(s.drawing.draw(pipe))
                 ->getEndConnector(leadsAway ? 0 : 1)
                 ->addRef(fitting->getConnectorManager()->getAt(i));
         }

@@ -29,19 +29,19 @@ FamilySymbol* loadHatch(Scene& s) {
     module->initNewFamilyDocument(&family, "Template", ElementId());
     change(family, [&] { Drawing(&family).addType("Small"); });
     s.save(&family, "Hatch");
-    return asKindOf<FamilySymbol>(s.d.findType("Hatch", "Small"));
+    return asKindOf<FamilySymbol>(s.drawing.findType("Hatch", "Small"));
 }
 void drawHatch(Scene& s) {
     const FamilySymbol* type = loadHatch(s);
     Floor* slab = nullptr;
     s.draw([&] { slab = s.on(s.addSlab<Floor>(s.ground)); });
-    s.draw([&] { s.treat(s.d.place(type, {5, 6, 0}, slab)); });
+    s.draw([&] { s.treat(s.drawing.place(type, {5, 6, 0}, slab)); });
     s.whenThicker = XYZ();
 }
 void drawHatchInPlace(Scene& s) {
     const FamilySymbol* type = loadHatch(s);
     FamilyInstance* slab = s.on(s.drawInPlace(OST_Floors, "Slab", [&] { s.addBox({0, 0, 0}, {20, 20, 0.8}); }));
-    s.draw([&] { s.treat(s.d.place(type, {5, 6, 0.8}, slab)); });
+    s.draw([&] { s.treat(s.drawing.place(type, {5, 6, 0.8}, slab)); });
 }
 template <class Host>
 void drawHole(Scene& s) {
@@ -54,8 +54,8 @@ void drawHole(Scene& s) {
 void drawPitchedRoof(Scene& s) {
     s.storey = 1;
     s.draw([&] {
-        const SketchPlane* plane = s.d.addSketchPlane(s.d.addPlane(1, 0));
-        auto* profile = s.d.draw(new VarSketch(&s.doc, plane->getId()));
+        const SketchPlane* plane = s.drawing.addSketchPlane(s.drawing.addPlane(1, 0));
+        auto* profile = s.drawing.draw(new VarSketch(&s.doc, plane->getId()));
         for (const GLine& line : {GLine({0, 0, 10}, {8, 0, 14}), GLine({8, 0, 14}, {16, 0, 10})})
             profile->addCurve(line.copy());
         s.treat(ProfileRoof::create(&s.doc, s.layers, profile, 0, 20));
@@ -65,16 +65,16 @@ void drawHoleInSlope(Scene& s) {
     Roof* roof = nullptr;
     const SketchPlane* plane = nullptr;
     s.draw([&] {
-        plane =
-            s.d.addSketchPlane(s.d.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 10}))));
-        roof = s.on(
-            Roof::create(&s.doc, s.layers, s.d.addSketch(plane, {{0, 0, 10}, {20, 0, 12}, {20, 20, 12}, {0, 20, 10}})));
+        plane = s.drawing.addSketchPlane(
+            s.drawing.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 10}))));
+        roof = s.on(Roof::create(&s.doc, s.layers,
+                                 s.drawing.addSketch(plane, {{0, 0, 10}, {20, 0, 12}, {20, 20, 12}, {0, 20, 10}})));
     });
     s.draw([&] {
         s.treat(Opening::create(&s.doc, roof->getId(),
-                                s.d.addSketch(plane, {{4, 5, 10.4}, {7, 5, 10.7}, {7, 7, 10.7}, {4, 8, 10.4}})));
+                                s.drawing.addSketch(plane, {{4, 5, 10.4}, {7, 5, 10.7}, {7, 7, 10.7}, {4, 8, 10.4}})));
     });
-    s.aside = {0, 3.5, 0};  // a row of three fits on the roof, also when it moves on
+    s.stepOnHost = {0, 3.5, 0};  // a row of three fits on the roof, also when it moves on
     s.isRaised = false;
     s.storey = 1;
 }
@@ -94,16 +94,16 @@ void drawTiles(Scene& s) {
                                                                TilePatternType::find(&s.doc, 1)->getId(), 6));
         tiles->setPanelTypeId(panel->getId());
     });
-    s.aside = {};
+    s.stepOnHost = {};
 }
 
 void drawLampInGrid(Scene& s) {
     s.treatOnSlab<Ceiling>(OST_LightingFixtures, Template::Ceiling, 10);
     s.draw([&] {
-        auto* type = s.d.draw(new CeilingType(&s.doc));
+        auto* type = s.drawing.draw(new CeilingType(&s.doc));
         type->setCompoundStructure(s.doc.getElementAs<HostObjAttr>(s.layers)->getCompoundStructure());
         SurfacePattern grid;
-        grid.m_patternId = s.d.draw(new FillPatternElement(&s.doc, "Grid", false, true))->getId();
+        grid.m_patternId = s.drawing.draw(new FillPatternElement(&s.doc, "Grid", false, true))->getId();
         grid.m_origin = {0.7, 0.2, 0};
         grid.m_angle = 0.3;
         type->setSurfacePattern(grid);

@@ -24,23 +24,23 @@ void drawBeam(Scene& s, const XYZ& from, const XYZ& to, const BeamFamily& family
               const std::function<void(FamilyInstance*)>& more = {}) {
     const FamilySymbol* type = family.load(&s.doc);
     FamilyInstance* beam = nullptr;
-    s.draw([&] { beam = s.treat(asKindOf<FamilyInstance>(s.d.placeAlong(type, from, to))); });
+    s.draw([&] { beam = s.treat(asKindOf<FamilyInstance>(s.drawing.placeAlong(type, from, to))); });
     if (more && beam)
         s.draw([&] { more(beam); });
     s.storey = from.z < 10 ? 0 : 1;
     s.turns = true;
-    s.aside = kPastIt;
+    s.stepOnHost = kPastIt;
 }
 void drawMember(Scene& s, GCurve* curve, StructuralType::Enum use, bool isInPlane = false) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
     s.storey = curve->getEnd(0).z < 10 ? 0 : 1;
     s.draw([&] {
-        const ElementId plane = isInPlane ? s.d.addSketchPlane(s.upper)->getId() : ElementId();
-        s.treat(s.d.draw(FamilyInstance::create(&s.doc, curve, type->getId(), use, plane,
-                                                isInPlane ? s.upper->getId() : ElementId())));
+        const ElementId plane = isInPlane ? s.drawing.addSketchPlane(s.upper)->getId() : ElementId();
+        s.treat(s.drawing.draw(FamilyInstance::create(&s.doc, curve, type->getId(), use, plane,
+                                                      isInPlane ? s.upper->getId() : ElementId())));
     });
     s.turns = true;
-    s.aside = kPastIt;
+    s.stepOnHost = kPastIt;
 }
 void drawBrace(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
@@ -60,9 +60,9 @@ FamilyInstance* drawColumn(Scene& s, ElementId category = OST_StructuralColumns)
             3);
     });
     FamilyInstance* column = nullptr;
-    s.draw([&] { column = s.treat(ColumnFamily::place(&s.d, type, {5, 6, 0}, s.ground, s.upper)); });
-    s.isFromBelow = category == OST_StructuralColumns;  // they count with the level at their top
-    s.storey = s.isFromBelow;
+    s.draw([&] { column = s.treat(ColumnFamily::place(&s.drawing, type, {5, 6, 0}, s.ground, s.upper)); });
+    s.startsOneStoreyLower = category == OST_StructuralColumns;  // they count with the level at their top
+    s.storey = s.startsOneStoreyLower;
     s.turns = true;
     return column;
 }
@@ -78,10 +78,11 @@ void drawLeaningColumn(Scene& s, SlantedOrVericalColumnType::Enum kind) {
 void drawAttachedColumn(Scene& s) {
     Roof* roof = nullptr;
     s.draw([&] {
-        const RefPlane* plane = s.d.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.2, 0, 1).unit(), {0, 0, 9})));
-        roof = s.on(
-            Roof::create(&s.doc, s.layers,
-                         s.d.addSketch(s.d.addSketchPlane(plane), {{0, 0, 9}, {20, 0, 13}, {20, 20, 13}, {0, 20, 9}})));
+        const RefPlane* plane =
+            s.drawing.draw(new RefPlane(&s.doc, ElementId(), Plane(XYZ(-0.2, 0, 1).unit(), {0, 0, 9})));
+        roof = s.on(Roof::create(
+            &s.doc, s.layers,
+            s.drawing.addSketch(s.drawing.addSketchPlane(plane), {{0, 0, 9}, {20, 0, 13}, {20, 20, 13}, {0, 20, 9}})));
     });
     FamilyInstance* column = drawColumn(s);
     s.draw([&] {
@@ -90,44 +91,44 @@ void drawAttachedColumn(Scene& s) {
                                               ColumnAttachmentJustification::Midpoint, 0);
     });
     s.turns = false;
-    s.isCarried = false;
+    s.followsBase = false;
     s.isRaised = false;
-    s.aside = {0, 4, 0};
+    s.stepOnHost = {0, 4, 0};
 }
 void drawColumnInWall(Scene& s) {
     s.draw([&] { s.on(s.addWall({0, 6, 0}, {20, 6, 0})); });
     drawColumn(s, OST_Columns);
     s.turns = false;
-    s.isCarried = false;
+    s.followsBase = false;
 }
 void drawFrame(Scene& s) {
     s.storey = 1;
-    s.isFromBelow = true;
+    s.startsOneStoreyLower = true;
     const FamilySymbol *post = ColumnFamily().load(&s.doc), *beam = BeamFamily().load(&s.doc);
     s.draw([&] {
-        s.on(ColumnFamily::place(&s.d, post, {0, 0, 0}, s.ground, s.upper));
-        s.on(ColumnFamily::place(&s.d, post, {15, 0, 0}, s.ground, s.upper));
-        s.treat(s.d.placeAlong(beam, {0, 0, 10}, {15, 0, 10}));
+        s.on(ColumnFamily::place(&s.drawing, post, {0, 0, 0}, s.ground, s.upper));
+        s.on(ColumnFamily::place(&s.drawing, post, {15, 0, 0}, s.ground, s.upper));
+        s.treat(s.drawing.placeAlong(beam, {0, 0, 10}, {15, 0, 10}));
     });
-    s.draw([&] { s.on(s.d.placeAlong(beam, {7, 0, 10}, {7, 12, 10})); });
+    s.draw([&] { s.on(s.drawing.placeAlong(beam, {7, 0, 10}, {7, 12, 10})); });
     s.draw([&] { autoJoin(&s.doc, true, {}); });
-    s.aside = {};
+    s.stepOnHost = {};
 }
 void drawTruss(Scene& s) {
     s.storey = 1;
     TrussFamily family;
     family.draw(3);
     const FamilySymbol *shape = loadFamily(&s.doc, family.path), *beam = BeamFamily().load(&s.doc);
-    s.draw([&] { s.treat(s.d.addTruss(shape, beam, {0, 0, 10}, {12, 0, 10})); });
+    s.draw([&] { s.treat(s.drawing.addTruss(shape, beam, {0, 0, 10}, {12, 0, 10})); });
     s.turns = true;
-    s.aside = {0, 12, 0};  // and not into each other
+    s.stepOnHost = {0, 12, 0};  // and not into each other
 }
 void drawJoists(Scene& s) {
     s.storey = 1;
     const FamilySymbol* beam = BeamFamily().load(&s.doc);
-    s.draw([&] { s.treat(s.d.addJoists(beam, s.upper, {0, 0, 10}, {9, 6, 10}, {0, 1, 0}, 3)); });
+    s.draw([&] { s.treat(s.drawing.addJoists(beam, s.upper, {0, 0, 10}, {9, 6, 10}, {0, 1, 0}, 3)); });
     s.turns = true;
-    s.aside = {12, 0, 0};  // and not between each other
+    s.stepOnHost = {12, 0, 0};  // and not between each other
 }
 void drawBar(Scene& s) {
     s.storey = 1;
@@ -135,15 +136,15 @@ void drawBar(Scene& s) {
     family.draw(7, true);
     s.draw([&] { loadFamily(&s.doc, family.path); });
     const FamilySymbol* beam = BeamFamily{.width = 2, .material = StructuralMaterialType::Concrete}.load(&s.doc);
-    s.draw([&] { s.on(s.d.placeAlong(beam, {0, 0, 10}, {10, 0, 10})); });
-    s.draw([&] { s.treat(s.d.addBar("Hook", 0.05, Trf::translation({1, -0.5, 9.5}))); });
-    s.aside = {0.5, 0, 0};
+    s.draw([&] { s.on(s.drawing.placeAlong(beam, {0, 0, 10}, {10, 0, 10})); });
+    s.draw([&] { s.treat(s.drawing.addBar("Hook", 0.05, Trf::translation({1, -0.5, 9.5}))); });
+    s.stepOnHost = {0.5, 0, 0};
 }
 void drawRailing(Scene& s) {
     const FamilySymbol* support = s.load(OST_RailingSupport, Template::Plain);
     s.draw([&] {
-        s.treat(s.d.addRailing(BaseRailingSym::create(&s.doc, "Handrail", support->getId(), 4), s.ground, {1, 2, 0},
-                               {12, 2, 0}));
+        s.treat(s.drawing.addRailing(BaseRailingSym::create(&s.doc, "Handrail", support->getId(), 4), s.ground,
+                                     {1, 2, 0}, {12, 2, 0}));
     });
     s.turns = true;
 }
@@ -151,14 +152,14 @@ void drawOffsetBeam(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
     FamilyInstance* beam = nullptr;
     s.storey = 1;
-    s.draw([&] { beam = s.treat(asKindOf<FamilyInstance>(s.d.placeAlong(type, {0, 0, 10}, {12, 3, 10}))); });
+    s.draw([&] { beam = s.treat(asKindOf<FamilyInstance>(s.drawing.placeAlong(type, {0, 0, 10}, {12, 3, 10}))); });
     s.draw([&] {
         s.set(beam, Y_OFFSET_VALUE, DoubleParameterValue(0.7));
         s.set(beam, Z_OFFSET_VALUE, DoubleParameterValue(-0.4));
         s.set(beam, START_EXTENSION, DoubleParameterValue(1.5));
     });
     s.turns = true;
-    s.aside = kPastIt;
+    s.stepOnHost = kPastIt;
 }
 void drawBeamOnWall(Scene& s) {
     const FamilySymbol* type = BeamFamily().load(&s.doc);
@@ -166,16 +167,16 @@ void drawBeamOnWall(Scene& s) {
         s.on(s.addWall({0, 0, 0}, {0, 12, 0}));
         s.on(s.addWall({15, 0, 0}, {15, 12, 0}));
     });
-    s.draw([&] { s.treat(s.d.placeAlong(type, {0, 6, 11}, {15, 6, 11})); });
-    s.aside = {0, 2, 0};
-    s.isCarried = false;  // only square to the walls
+    s.draw([&] { s.treat(s.drawing.placeAlong(type, {0, 6, 11}, {15, 6, 11})); });
+    s.stepOnHost = {0, 2, 0};
+    s.followsBase = false;  // only square to the walls
 }
 void drawFooting(Scene& s) {
     const FamilySymbol *footing = s.load(OST_StructuralFoundation, Template::Plain, "Footing"),
                        *post = ColumnFamily().load(&s.doc);
-    s.draw([&] { s.on(ColumnFamily::place(&s.d, post, {5, 6, 0}, s.ground, s.upper)); });
-    s.draw([&] { s.treat(s.d.place(footing, {4.5, 5.5, -500 * kMm})); });
-    s.aside = {};
+    s.draw([&] { s.on(ColumnFamily::place(&s.drawing, post, {5, 6, 0}, s.ground, s.upper)); });
+    s.draw([&] { s.treat(s.drawing.place(footing, {4.5, 5.5, -500 * kMm})); });
+    s.stepOnHost = {};
 }
 void drawBeamInPlace(Scene& s) {
     s.treat(s.drawInPlace(OST_StructuralFraming, "Arch", [&] { s.addBox({2, 3, 0}, {12, 4, 2}); }));

@@ -31,13 +31,13 @@ FamilySymbol* loadInsert(Scene& s, ElementId category) {
         drawn.addType("Large", {{drawn.width, ParamStorage(4.0)}});
     });
     s.save(&family, "Insert");
-    return asKindOf<FamilySymbol>(s.d.findType("Insert", "Small"));
+    return asKindOf<FamilySymbol>(s.drawing.findType("Insert", "Small"));
 }
 void placeInsert(Scene& s, ElementId category, const std::function<Element*()>& drawWall, const XYZ& at = {8, 0, 0}) {
     const FamilySymbol* type = loadInsert(s, category);
     Element* wall = nullptr;
     s.draw([&] { wall = s.on(drawWall()); });
-    s.draw([&] { s.treat(s.d.place(type, at, wall)); });
+    s.draw([&] { s.treat(s.drawing.place(type, at, wall)); });
 }
 void drawInsert(Scene& s, ElementId category) {
     placeInsert(s, category, [&] { return s.addWall({0, 0, 0}, {20, 0, 0}); });
@@ -57,20 +57,20 @@ void drawInRoundWall(Scene& s) {
                                        s.layers, s.ground->getId(), 10);
                 },
                 {20 * std::cos(0.7), 20 * std::sin(0.7), 0});
-    s.aside = {};
+    s.stepOnHost = {};
 }
 void drawInWallInPlace(Scene& s, ElementId category) {
     const FamilySymbol* type = loadInsert(s, category);
     FamilyInstance* wall = s.on(s.drawInPlace(OST_Walls, "Wall", [&] { s.addBox({0, 0, 0}, {20, 0.5, 10}); }));
-    s.draw([&] { s.treat(s.d.place(type, {8, 0.25, 0}, wall)); });
+    s.draw([&] { s.treat(s.drawing.place(type, {8, 0.25, 0}, wall)); });
 }
 void drawHoleInWall(Scene& s) {
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.draw([&] {
-        s.treat(Opening::create(
-            &s.doc, wall->getId(),
-            s.d.addSketch(s.d.addSketchPlane(s.d.addPlane(1, 0)), {{5, 0, 2}, {8, 0, 2}, {8, 0, 5}, {5, 0, 7}})));
+        s.treat(Opening::create(&s.doc, wall->getId(),
+                                s.drawing.addSketch(s.drawing.addSketchPlane(s.drawing.addPlane(1, 0)),
+                                                    {{5, 0, 2}, {8, 0, 2}, {8, 0, 5}, {5, 0, 7}})));
     });
     s.whenThicker = XYZ();
 }
@@ -78,7 +78,7 @@ void drawAtWall(Scene& s) {
     const FamilySymbol* type = s.load(OST_Casework, Template::Wall);
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
-    s.draw([&] { s.treat(s.d.place(type, {8, 0, 0}, wall)); });
+    s.draw([&] { s.treat(s.drawing.place(type, {8, 0, 0}, wall)); });
     s.whenThicker = XYZ();
 }
 void drawFront(Scene& s) {
@@ -87,7 +87,7 @@ void drawFront(Scene& s) {
     CurtainHostAttr* type = nullptr;
     VWall* front = nullptr;
     s.draw([&] {
-        type = s.d.draw(new CurtainHostAttr(&s.doc, OST_Walls));
+        type = s.drawing.draw(new CurtainHostAttr(&s.doc, OST_Walls));
         type->setMemberTypeId(AUTO_PANEL_WALL, glass->getId());
         type->setMemberTypeId(AUTO_MULLION_LINE, bar->getId());
     });
@@ -108,7 +108,7 @@ void drawCorner(Scene& s) {
         s.treat(s.addWall({10, 0, 0}, {10, 10, 0}));
         autoJoin(&s.doc, true, {});
     });
-    s.aside = {};
+    s.stepOnHost = {};
 }
 void drawDoorInFront(Scene& s) {
     const FamilySymbol *glass = CurtainFamilies::loadPanel(&s.doc, "Glass", OST_CurtainWallPanels, 0.1),
@@ -116,7 +116,7 @@ void drawDoorInFront(Scene& s) {
     CurtainHostAttr* type = nullptr;
     VWall* front = nullptr;
     s.draw([&] {
-        type = s.d.draw(new CurtainHostAttr(&s.doc, OST_Walls));
+        type = s.drawing.draw(new CurtainHostAttr(&s.doc, OST_Walls));
         type->setMemberTypeId(AUTO_PANEL_WALL, glass->getId());
     });
     s.draw([&] {
@@ -143,18 +143,19 @@ void drawRoomInWalls(Scene& s) {
         s.treat(RoomElem::create(
             &s.doc, makePolygon({{0.25, 0.25, 0}, {13.75, 0.25, 0}, {13.75, 9.75, 0}, {0.25, 9.75, 0}}), 8));
     });
-    s.aside = {};
+    s.stepOnHost = {};
 }
 void drawWallParts(Scene& s) {
     VWall* wall = nullptr;
     s.draw([&] { wall = s.on(s.addWall({0, 0, 0}, {20, 0, 0})); });
     s.draw([&] {
-        const RefPlane* plane = s.on(s.d.addPlane(0, 6, "Joint"));
+        const RefPlane* plane = s.on(s.drawing.addPlane(0, 6, "Joint"));
         auto* method = new PartMakerMethodToDivideVolumes;
         method->addDivider(plane);
-        s.treat(s.d.draw(new PartMaker(&s.doc, method)))->addToSourceElements_(HostOrLinkElementId(wall->getId()));
+        s.treat(s.drawing.draw(new PartMaker(&s.doc, method)))
+            ->addToSourceElements_(HostOrLinkElementId(wall->getId()));
     });
-    s.aside = {};
+    s.stepOnHost = {};
 }
 
 }  // namespace

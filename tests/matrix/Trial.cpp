@@ -81,7 +81,7 @@ XYZ Trial::middle() const { return subject().empty() ? XYZ(5, 5, 0) : before().a
 std::set<ElementId> Trial::everything() const {
     std::set<ElementId> ids;
     for (const auto& [id, look] : m_start.looks)
-        if (!s.bystanders.count(id))
+        if (!scene.bystanders.count(id))
             ids.insert(id);
     return ids;
 }
@@ -179,7 +179,7 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
 }
 
 void Trial::expect(const std::set<ElementId>& ids, const Trf& way, const std::vector<Trf>& waysOfCopies) {
-    const Looks now = lookAt(s.doc);
+    const Looks now = lookAt(scene.doc);
     m_wayOfOriginals = way;
     compareOriginals(now, ids, way, ids == subject() ? waysOfCopies.size() : 0);
     Places places;
@@ -190,7 +190,7 @@ void Trial::expect(const std::set<ElementId>& ids, const Trf& way, const std::ve
 }
 
 void Trial::expectMovedCopies(const std::set<ElementId>& ids, const Trf& way, const Trf& there) {
-    const Looks now = lookAt(s.doc);
+    const Looks now = lookAt(scene.doc);
     compareOriginals(now, ids, way, 0);
     Places places;
     for (const ElementId id : everything())
@@ -202,13 +202,13 @@ void Trial::expectCopiesIn(const ADocument& other, const std::vector<Trf>& ways,
     Places places;
     for (const Trf& way : ways)
         for (const auto& [id, look] : m_start.looks)
-            if (withBystanders || !s.bystanders.count(id))
+            if (withBystanders || !scene.bystanders.count(id))
                 places.push_back({id, way});
     compareCopies(lookAt(other), places, true);
 }
 
 void Trial::expectLasting(ADocument* in) {
-    ADocument& doc = in ? *in : s.doc;
+    ADocument& doc = in ? *in : scene.doc;
     const Text text = textOf(doc);
     const Looks looks = lookAt(doc);
     const TempFile file;

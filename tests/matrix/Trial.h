@@ -16,9 +16,9 @@ Start measure(Scene& scene);
 
 class Trial {
 public:
-    Trial(Scene& scene, const Start& start) : s(scene), m_start(start) {}
+    Trial(Scene& scene, const Start& start) : scene(scene), m_start(start) {}
 
-    Scene& s;
+    Scene& scene;
     const Looks& before() const { return m_start.looks; }
     const std::set<ElementId>& subject() const { return m_start.subject; }
     const std::string& flaw() const { return m_start.flaw; }
@@ -29,7 +29,7 @@ public:
     template <class Work>
     bool change(const Work& work, ADocument* in = nullptr) {
         Err err = Err_Success;
-        const int refused = ::change(in ? *in : s.doc, [&] { err = work(); });
+        const int refused = ::change(in ? *in : scene.doc, [&] { err = work(); });
         if (!told().empty())
             m_told += told();
         if (!refused && err)

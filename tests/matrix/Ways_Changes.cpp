@@ -14,17 +14,18 @@ using Ids = std::set<ElementId>;
 // ---- Levels and hosts
 void raiseLevels(Trial& t, double rise) {
     Ids ids = t.everything();
-    ids.insert(t.s.bystanders.begin(), t.s.bystanders.end());
+    ids.insert(t.scene.bystanders.begin(), t.scene.bystanders.end());
     if (t.change([&] {
-            for (Level* level : t.s.storeys)
+            for (Level* level : t.scene.storeys)
                 level->setElevation_(level->getElevation() + rise);
             return Err_Success;
         }))
         t.expectMoved(ids, Trf::translation({0, 0, rise}));
 }
 void raiseGroup(Trial& t) {
-    if (t.change(
-            [&] { return ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group") ? Err_Success : Err_Failure; }))
+    if (t.change([&] {
+            return ElementGroup::create(&t.scene.doc, listOf(t.scene.all()), "Group") ? Err_Success : Err_Failure;
+        }))
         raiseLevels(t, 2);
 }
 bool hasThinHost(const Scene& s) {
@@ -41,8 +42,8 @@ bool hasWall(const Scene& s) {
 }
 bool giveLayers(Trial& t, ElementId type) {
     return t.change([&] {
-        for (const ElementId id : t.s.base)
-            if (auto* host = t.s.doc.getElementAs<HostObj>(id))
+        for (const ElementId id : t.scene.base)
+            if (auto* host = t.scene.doc.getElementAs<HostObj>(id))
                 if (const Err err = host->changeTypeIdInternal(type, nullptr, false))
                     return err;
         return Err_Success;
@@ -50,19 +51,19 @@ bool giveLayers(Trial& t, ElementId type) {
 }
 // The hosts are twice as thick, and so are the holes in them.
 void thickenHost(Trial& t) {
-    if (!giveLayers(t, t.s.thickLayers))
+    if (!giveLayers(t, t.scene.thickLayers))
         return;
-    const Looks now = lookAt(t.s.doc);
+    const Looks now = lookAt(t.scene.doc);
     for (const auto& [id, look] : t.before()) {
         const auto found = now.find(id);
         if (found == now.end()) {
             t.complain(look.kind + " is gone");
-        } else if (t.s.doc.getElementAs<HostObj>(id) && t.s.base.count(id)) {
+        } else if (t.scene.doc.getElementAs<HostObj>(id) && t.scene.base.count(id)) {
             if (const double volume = found->second.shape.volume, wanted = 2 * look.shape.volume;
                 std::abs(volume - wanted) > 1e-3)
                 t.complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted));
-        } else if (t.s.bystanders.count(id) || (t.subject().count(id) && t.s.whenThicker)) {
-            const XYZ way = t.subject().count(id) ? *t.s.whenThicker : XYZ();
+        } else if (t.scene.bystanders.count(id) || (t.subject().count(id) && t.scene.whenThicker)) {
+            const XYZ way = t.subject().count(id) ? *t.scene.whenThicker : XYZ();
             if (const double off = found->second.shape.distanceTo(look.shape.moved(Trf::translation(way))); off > 1e-3)
                 t.complain(look.kind + " is " + say(off) + " off, in the middle at " +
                            say(found->second.shape.middle()) + " not " + say(look.shape.middle() + way));
@@ -70,15 +71,15 @@ void thickenHost(Trial& t) {
     }
 }
 void thickenHostAndBack(Trial& t) {
-    if (giveLayers(t, t.s.thickLayers) && giveLayers(t, t.s.layers))
+    if (giveLayers(t, t.scene.thickLayers) && giveLayers(t, t.scene.layers))
         t.expectAsBefore();
 }
 
 void changeWallsAndBack(Trial& t, Err (*there)(VWall*), Err (*back)(VWall*)) {
     for (const auto work : {there, back})
         if (!t.change([&] {
-                for (const ElementId id : t.s.base)
-                    if (auto* wall = t.s.doc.getElementAs<VWall>(id))
+                for (const ElementId id : t.scene.base)
+                    if (auto* wall = t.scene.doc.getElementAs<VWall>(id))
                         if (const Err err = work(wall))
                             return err;
                 return Err_Success;
@@ -106,20 +107,20 @@ Ids getHosts(const Scene& s) {
 // With or without what stood on them: that it lasts is enough.
 void deleteThese(Trial& t, const Ids& ids) {
     t.change([&] {
-        t.s.doc.deleteElementsAndChildren(listOf(ids));
+        t.scene.doc.deleteElementsAndChildren(listOf(ids));
         return Err_Success;
     });
 }
 
 // ---- Families and types
 FamilyInstance* getComponent(const Trial& t, ElementId id) {
-    auto* component = t.s.doc.getElementAs<FamilyInstance>(id);
+    auto* component = t.scene.doc.getElementAs<FamilyInstance>(id);
     return component && component->getMasterFamilySymbol() ? component : nullptr;
 }
 void loadAgain(Trial& t) {
     setFamilyReloadAnswer({true, false, false});
-    for (const AString& path : t.s.familyFiles)
-        t.s.d.load(path);
+    for (const AString& path : t.scene.familyFiles)
+        t.scene.drawing.load(path);
     ReportSinks::clear();
     t.expectAsBefore();
 }
@@ -136,9 +137,9 @@ void loadNextVersion(Trial& t) {
     for (const ElementId id : families) {
         ProjectRef scratch;
         Owner<ADocument> family;
-        if (LoadedFamilySaver(&t.s.doc, id).exec(scratch, true, &family, nullptr))
+        if (LoadedFamilySaver(&t.scene.doc, id).exec(scratch, true, &family, nullptr))
             return t.complain("its family can't be saved");
-        names.push_back("/" + t.s.doc.getElementAs<Family>(id)->getName());
+        names.push_back("/" + t.scene.doc.getElementAs<Family>(id)->getName());
         DocumentFile::saveAs(family.get(), former.folder.c_str() + names.back());
         ::change(*family, [&] {
             Drawing d(family.get());
@@ -151,12 +152,12 @@ void loadNextVersion(Trial& t) {
     }
     const auto load = [&](const TempFile& from) {
         for (const AString& name : names)
-            if (AString why; t.s.d.load(from.folder.c_str() + name, &why))
+            if (AString why; t.scene.drawing.load(from.folder.c_str() + name, &why))
                 t.complain(std::string("it can't be loaded: ") + why.c_str());
     };
     load(next);
-    const Looks now = lookAt(t.s.doc);
-    for (const ElementId id : t.s.subject)
+    const Looks now = lookAt(t.scene.doc);
+    for (const ElementId id : t.scene.subject)
         if (const FamilyInstance* component = getComponent(t, id);
             component && !component->getFamInstFamily()->isInPlace() &&
             now.at(id).shape.volume < t.before().at(id).shape.volume + 1e-3)
@@ -166,57 +167,59 @@ void loadNextVersion(Trial& t) {
     t.expectAsBefore();
 }
 void editInPlace(Trial& t) {
-    for (const ElementId id : t.s.all())
+    for (const ElementId id : t.scene.all())
         if (FamilyInstance* component = getComponent(t, id); component && component->getFamInstFamily()->isInPlace()) {
             ElementId same;
-            if (!t.change([&] { return beginEditingFamilyInPlace(&t.s.doc, component); }) ||
-                DLLAccess_Tarnhold::getInstance()->finishInPlaceFamily(&t.s.doc, &same))
+            if (!t.change([&] { return beginEditingFamilyInPlace(&t.scene.doc, component); }) ||
+                DLLAccess_Tarnhold::getInstance()->finishInPlaceFamily(&t.scene.doc, &same))
                 return t.complain("it can't be edited in place");
         }
     t.expectAsBefore();
 }
 void changeType(Trial& t) {
-    for (const ElementId id : t.s.subject)
+    for (const ElementId id : t.scene.subject)
         if (const FamilyInstance* component = getComponent(t, id)) {
             const ElementId former = component->getMasterFamilySymbol()->getId();
-            const Element* other = t.s.d.findType(component->getFamInstFamily()->getName(), "Large");
+            const Element* other = t.scene.drawing.findType(component->getFamInstFamily()->getName(), "Large");
             if (!other)
                 return;
             for (const ElementId type : {other->getId(), former})
-                if (!t.change([&] { return t.s.doc.getElement(id)->changeTypeIdInternal(type, nullptr, false); }))
+                if (!t.change([&] { return t.scene.doc.getElement(id)->changeTypeIdInternal(type, nullptr, false); }))
                     return;
         }
     t.expectAsBefore();
 }
 
 // ---- Design options and phases
-ElementId addOption(Scene& s) { return s.d.draw(new DesignOptionSet(&s.doc, "Set"))->addOption("Option")->getId(); }
+ElementId addOption(Scene& s) {
+    return s.drawing.draw(new DesignOptionSet(&s.doc, "Set"))->addOption("Option")->getId();
+}
 
 void giveOption(Trial& t) {
     t.ignore({"Design Option"});
     if (t.change([&] {
-            const ElementId option = addOption(t.s);
-            for (const ElementId id : t.s.all())
-                t.s.doc.getElement(id)->setDesignOptionId(option);
-            return DesignOptionMgr::getOrCreate(&t.s.doc)->setActiveOption(option);  // who goes on works on that
+            const ElementId option = addOption(t.scene);
+            for (const ElementId id : t.scene.all())
+                t.scene.doc.getElement(id)->setDesignOptionId(option);
+            return DesignOptionMgr::getOrCreate(&t.scene.doc)->setActiveOption(option);  // who goes on works on that
         }))
         t.expectAsBefore();
 }
 void pasteIntoOption(Trial& t) {
     t.ignore({"Design Option"});
     const Trf way = Trf::translation({40, 25, 0});
-    if (t.change([&] { return DesignOptionMgr::getOrCreate(&t.s.doc)->setActiveOption(addOption(t.s)); }) &&
-        t.change([&] { return paste(t.s, t.s.all(), &t.s.doc, way); }))
+    if (t.change([&] { return DesignOptionMgr::getOrCreate(&t.scene.doc)->setActiveOption(addOption(t.scene)); }) &&
+        t.change([&] { return paste(t.scene, t.scene.all(), &t.scene.doc, way); }))
         t.expectCopies(t.everything(), {way});
 }
 template <class Work>
 void usePhases(Trial& t, const Work& work) {
     t.ignore({"Phase Created", "Phase Demolished"});
     if (t.change([&] {
-            addPhase(&t.s.doc, "First");
-            const ElementId later = addPhase(&t.s.doc, "Later");
-            for (const ElementId id : t.s.all())
-                work(t.s.doc.getElement(id), later);
+            addPhase(&t.scene.doc, "First");
+            const ElementId later = addPhase(&t.scene.doc, "Later");
+            for (const ElementId id : t.scene.all())
+                work(t.scene.doc.getElement(id), later);
             return Err_Success;
         }))
         t.expectAsBefore();
@@ -247,20 +250,20 @@ Owner<ParameterValue> getOther(Scene& s, ElementId id, ElementId param) {
         return Owner<ParameterValue>(new IntegerParameterValue(getOtherNumber(s, id, param, value.asInteger())));
     if (value.isString())
         return Owner<ParameterValue>(new StringParameterValue("Something else"));
-    if (s.doc.getElementAs<Level>(value.asElementId()) && !s.isLeftBehind)
+    if (s.doc.getElementAs<Level>(value.asElementId()) && !s.lostItsFloor)
         return Owner<ParameterValue>(
             new ElementIdParameterValue(s.storeys[value.asElementId() == s.upper->getId() ? 2 : 1]->getId()));
     return nullptr;
 }
 // Each value that may be changed keeps what it is given while something else changes, and given back leaves no trace.
 void changeValues(Trial& t, const Ids& ids) {
-    ADocument& doc = t.s.doc;
+    ADocument& doc = t.scene.doc;
     for (const ElementId id : ids) {
         Arr<ElementId> params;
         doc.getElement(id)->publicListParams(&params);
         for (const ElementId param : params) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
-            const Owner<ParameterValue> other = getOther(t.s, id, param);
+            const Owner<ParameterValue> other = getOther(t.scene, id, param);
             if (!other || !doc.getElement(id)->isParameterModifiable(param) ||
                 param == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)  // it takes only names that are in a list
                 continue;
@@ -289,33 +292,70 @@ void changeValues(Trial& t, const Ids& ids) {
     }
 }
 
-// What is set on the second of a row stays while the first one moves, except for where it is.
-bool tellsPlace(const std::string& param) {
-    static const std::set<std::string> names = {"Family Base Level Offset",      "Family Level",
-                                                "Family Top Level Offset",       "Flexible Instance Flip",
-                                                "Instance Offset Pos",           "Instance Reference Level",
-                                                "Instance Schedule Only Level",  "Structural Beam End0 Elevation",
-                                                "Structural Beam End1 Elevation"};
-    return names.count(param) || param.find("Attachment") != std::string::npos;
+// Values that are not kept on the second component of a row when the first one moves, because they follow from its
+// position. This doesn't rely on Repeated::TellsPlace in the module's tables: a new parameter that has it is added
+// here.
+bool tellsPlace(ElementId param) {
+    static const std::set<ElementId> params = {
+        FAMILY_BASE_LEVEL_OFFSET_PARAM,
+        FAMILY_LEVEL_PARAM,
+        FAMILY_TOP_LEVEL_OFFSET_PARAM,
+        FLEXIBLE_INSTANCE_FLIP,
+        INSTANCE_OFFSET_POS_PARAM,
+        INSTANCE_REFERENCE_LEVEL_PARAM,
+        INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM,
+        STRUCTURAL_BEAM_END0_ELEVATION,
+        STRUCTURAL_BEAM_END1_ELEVATION,
+        // The ends of beams and columns that are attached to others.
+        COLUMN_BASE_ATTACHMENT_OFFSET_PARAM,
+        COLUMN_TOP_ATTACHMENT_OFFSET_PARAM,
+        STRUCTURAL_ATTACHMENT_BASE_DISTANCE,
+        STRUCTURAL_ATTACHMENT_BASE_RATIO,
+        STRUCTURAL_ATTACHMENT_BASE_REFERENCEDEND,
+        STRUCTURAL_ATTACHMENT_BASE_TYPE,
+        STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE,
+        STRUCTURAL_ATTACHMENT_END_REFELEMENT_END,
+        STRUCTURAL_ATTACHMENT_END_TYPE,
+        STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE,
+        STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION,
+        STRUCTURAL_ATTACHMENT_END_VALUE_RATIO,
+        STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE,
+        STRUCTURAL_ATTACHMENT_START_REFELEMENT_END,
+        STRUCTURAL_ATTACHMENT_START_TYPE,
+        STRUCTURAL_ATTACHMENT_START_VALUE_DISTANCE,
+        STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION,
+        STRUCTURAL_ATTACHMENT_START_VALUE_RATIO,
+        STRUCTURAL_ATTACHMENT_TOP_DISTANCE,
+        STRUCTURAL_ATTACHMENT_TOP_RATIO,
+        STRUCTURAL_ATTACHMENT_TOP_REFERENCEDEND,
+        STRUCTURAL_ATTACHMENT_TOP_TYPE,
+        STRUCTURAL_BEAM_END_ATTACHMENT_DISTANCE,
+        STRUCTURAL_BEAM_END_ATTACHMENT_REFCOLUMN_END,
+        STRUCTURAL_BEAM_END_ATTACHMENT_TYPE,
+        STRUCTURAL_BEAM_START_ATTACHMENT_DISTANCE,
+        STRUCTURAL_BEAM_START_ATTACHMENT_REFCOLUMN_END,
+        STRUCTURAL_BEAM_START_ATTACHMENT_TYPE,
+    };
+    return params.count(param) > 0;
 }
 // All places of the group show what is set in one, but doors have numbers of their own.
 void changeMembers(Trial& t) {
-    ADocument& doc = t.s.doc;
+    ADocument& doc = t.scene.doc;
     const Trf way = Trf::translation({40, 25, 0});
     ElementId groupId;
     if (!t.change([&] {
-            ElementGroup* made = ElementGroup::create(&doc, listOf(t.s.all()), "Group");
+            ElementGroup* made = ElementGroup::create(&doc, listOf(t.scene.all()), "Group");
             groupId = made ? made->getId() : ElementId();
             return made && made->place(way) ? Err_Success : Err_Failure;
         }))
         return;
     const int steps = doc.getTransactions().getNumUndoSteps();
-    for (const ElementId id : t.s.subject) {
+    for (const ElementId id : t.scene.subject) {
         Arr<ElementId> params;
         if (doc.getElementAs<FamilyInstance>(id))
             doc.getElement(id)->publicListParams(&params);
         for (const ElementId param : params) {
-            const Owner<ParameterValue> other = getOther(t.s, id, param);
+            const Owner<ParameterValue> other = getOther(t.scene, id, param);
             if (!other || !doc.getElement(id)->isParameterModifiable(param) || param == DOOR_NUMBER)
                 continue;
             Err err = Err_Success;
@@ -349,8 +389,8 @@ void changeMembers(Trial& t) {
     }
 }
 void changeSecondOfRow(Trial& t) {
-    ADocument& doc = t.s.doc;
-    const Ids ids = t.s.all();
+    ADocument& doc = t.scene.doc;
+    const Ids ids = t.scene.all();
     ElementId row;
     if (!t.change([&] {
             const Element* made = BaseArray::create(&doc, listOf(ids), Trf::translation({0, 60, 0}), 2);
@@ -366,8 +406,8 @@ void changeSecondOfRow(Trial& t) {
             doc.getElement(id)->publicListParams(&params);
         for (const ElementId param : params) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
-            const Owner<ParameterValue> other = getOther(t.s, id, param);
-            if (!other || !doc.getElement(id)->isParameterModifiable(param) || tellsPlace(nameOfParam(doc, param)))
+            const Owner<ParameterValue> other = getOther(t.scene, id, param);
+            if (!other || !doc.getElement(id)->isParameterModifiable(param) || tellsPlace(param))
                 continue;
             Err err = Err_Success;
             const bool isRefused =
@@ -389,10 +429,10 @@ void changeSecondOfRow(Trial& t) {
 
 Ids getTypes(const Trial& t) {
     Ids types;
-    for (const ElementId id : t.s.subject)
+    for (const ElementId id : t.scene.subject)
         if (const FamilyInstance* component = getComponent(t, id))
             types.insert(component->getMasterFamilySymbol()->getId());
-        else if (const ElementId type = t.s.doc.getElement(id)->getTypeId(); type.isValid())
+        else if (const ElementId type = t.scene.doc.getElement(id)->getTypeId(); type.isValid())
             types.insert(type);
     return types;
 }
@@ -410,9 +450,9 @@ std::vector<Way> listChanges() {
         {"edited in place", editInPlace},
         {"wall flipped there and back", [](Trial& t) { changeWallsAndBack(t, flipWall, flipWall); }, hasWall},
         {"wall longer and back", [](Trial& t) { changeWallsAndBack(t, lengthenWall<3>, lengthenWall<-3>); }, hasWall},
-        {"host deleted", [](Trial& t) { deleteThese(t, getHosts(t.s)); },
+        {"host deleted", [](Trial& t) { deleteThese(t, getHosts(t.scene)); },
          [](const Scene& s) { return !getHosts(s).empty(); }, true},
-        {"level deleted", [](Trial& t) { deleteThese(t, {t.s.ground->getId()}); }, {}, true},
+        {"level deleted", [](Trial& t) { deleteThese(t, {t.scene.ground->getId()}); }, {}, true},
         {"another type and back", changeType},
         {"in a design option", giveOption},
         {"pasted into an option", pasteIntoOption},
@@ -427,7 +467,7 @@ std::vector<Way> listChanges() {
          [](Trial& t) {
              usePhases(t, [](Element* element, ElementId phase) { element->setPhaseDemolished_(phase); });
          }},
-        {"values", [](Trial& t) { changeValues(t, t.s.subject); }},
+        {"values", [](Trial& t) { changeValues(t, t.scene.subject); }},
         {"values of its type", [](Trial& t) { changeValues(t, getTypes(t)); }},
         {"values in a row", changeSecondOfRow},
         {"values in a group", changeMembers, {}, true},

@@ -49,52 +49,55 @@ void leaveAlone(Trial& t) {
         t.complain("computed anew, " + t.flaw());
 }
 void shiftAlone(Trial& t) {
-    const Trf way = Trf::translation(t.s.aside);
-    if (t.change([&] { return transformElements(&t.s.doc, setOf(t.s.subject), way); }))
+    const Trf way = Trf::translation(t.scene.stepOnHost);
+    if (t.change([&] { return transformElements(&t.scene.doc, setOf(t.scene.subject), way); }))
         t.expectMoved(t.subject(), way);
 }
 // Or the user is told why not. It may stand lower then, and no longer be cut.
 void leaveHost(Trial& t) {
-    if (!t.change([&] { return transformElements(&t.s.doc, setOf(t.s.subject), Trf::translation(t.s.off)); }))
+    if (!t.change([&] {
+            return transformElements(&t.scene.doc, setOf(t.scene.subject), Trf::translation(t.scene.stepOffHost));
+        }))
         return;
-    const Looks now = lookAt(t.s.doc);
+    const Looks now = lookAt(t.scene.doc);
     for (const ElementId id : t.subject()) {
         const Look& look = t.before().at(id);
         const auto found = now.find(id);
-        if (found == now.end() || vecDist2d(found->second.shape.middle(), look.shape.middle() + t.s.off) > 1)
+        if (found == now.end() ||
+            vecDist2d(found->second.shape.middle(), look.shape.middle() + t.scene.stepOffHost) > 1)
             t.complain(look.kind + " has not left its host");
     }
 }
 void moveAlone(Trial& t, const Motion& motion) {
     const XYZ middle = t.middle() + XYZ(0.3, 0.2, 0);
-    if (t.change([&] { return motion.apply(&t.s.doc, t.s.subject, middle); }))
+    if (t.change([&] { return motion.apply(&t.scene.doc, t.scene.subject, middle); }))
         t.expectMoved(t.subject(), motion.about(middle));
 }
 void moveTogether(Trial& t, const Motion& motion) {
-    if (t.change([&] { return motion.apply(&t.s.doc, t.s.all(), kCentre); }))
+    if (t.change([&] { return motion.apply(&t.scene.doc, t.scene.all(), kCentre); }))
         t.expectMoved(t.everything(), motion.about(kCentre));
 }
 void moveHost(Trial& t, const Motion& motion) {
     Ids ids = t.everything();
-    if (t.s.staysBehind)
+    if (t.scene.staysWhenBaseMoves)
         for (const ElementId id : t.subject())
             ids.erase(id);
-    t.s.isLeftBehind = t.s.staysBehind;
-    if (t.change([&] { return motion.apply(&t.s.doc, t.s.base, kCentre); }))
+    t.scene.lostItsFloor = t.scene.staysWhenBaseMoves;
+    if (t.change([&] { return motion.apply(&t.scene.doc, t.scene.base, kCentre); }))
         t.expectMoved(ids, motion.about(kCentre));
 }
 void moveThereAndBack(Trial& t, const Motion& there, const Motion& back) {
-    if (t.change([&] { return there.apply(&t.s.doc, t.s.all(), kCentre); }) &&
-        t.change([&] { return back.apply(&t.s.doc, t.s.all(), kCentre); }))
+    if (t.change([&] { return there.apply(&t.scene.doc, t.scene.all(), kCentre); }) &&
+        t.change([&] { return back.apply(&t.scene.doc, t.scene.all(), kCentre); }))
         t.expectAsBefore();
 }
 void openAndMove(Trial& t, const Motion& motion) {
     const TempFile file;
-    DocumentFile::saveAs(&t.s.doc, file.path);
+    DocumentFile::saveAs(&t.scene.doc, file.path);
     const Owner<ADocument> opened = DocumentFile::open(file.path).document;
-    Ids ids = t.s.all();
-    for (const ElementId id : t.s.bystanders)
-        ids.insert(t.s.findHolder(id));
+    Ids ids = t.scene.all();
+    for (const ElementId id : t.scene.bystanders)
+        ids.insert(t.scene.findHolder(id));
     if (t.change([&] { return motion.apply(opened.get(), ids, kCentre); }, opened.get()))
         t.expectCopiesIn(*opened, {motion.about(kCentre)}, true);
 }
@@ -102,24 +105,24 @@ void openAndMove(Trial& t, const Motion& motion) {
 // ---- Copied
 void pasteAlone(Trial& t) {
     t.stayOnBase();
-    const Trf way = Trf::translation(t.s.aside);
-    if (t.change([&] { return paste(t.s, t.s.subject, &t.s.doc, way); }))
+    const Trf way = Trf::translation(t.scene.stepOnHost);
+    if (t.change([&] { return paste(t.scene, t.scene.subject, &t.scene.doc, way); }))
         t.expectCopies(t.subject(), {way});
 }
 void copyAndMove(Trial& t, const Motion& motion) {
     kvo::Map<ElementId, ElementId> copies;
     if (t.change([&] {
-            if (const Err err = copyElementsInPlace(&t.s.doc, nullptr, listOf(t.s.all()), &copies))
+            if (const Err err = copyElementsInPlace(&t.scene.doc, nullptr, listOf(t.scene.all()), &copies))
                 return err;
             Ids ids;
             for (const auto& [from, to] : copies)
                 ids.insert(to);
-            return motion.apply(&t.s.doc, ids, kCentre);
+            return motion.apply(&t.scene.doc, ids, kCentre);
         }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
 void pasteThere(Trial& t, const Motion& motion) {
-    if (t.change([&] { return paste(t.s, t.s.all(), &t.s.doc, motion.about(kCentre)); }))
+    if (t.change([&] { return paste(t.scene, t.scene.all(), &t.scene.doc, motion.about(kCentre)); }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
 
@@ -136,27 +139,27 @@ struct OtherProject {
     }
 };
 void pasteElsewhere(Trial& t, const Motion& motion) {
-    OtherProject other(t.s);
-    if (t.change([&] { return paste(t.s, t.s.all(), &other.doc, motion.about(kCentre)); }, &other.doc))
+    OtherProject other(t.scene);
+    if (t.change([&] { return paste(t.scene, t.scene.all(), &other.doc, motion.about(kCentre)); }, &other.doc))
         t.expectCopiesIn(other.doc, {motion.about(kCentre)});
 }
 void pasteElsewhereAndSave(Trial& t, bool hasFamilies) {
-    OtherProject other(t.s);
-    for (const AString& path : hasFamilies ? t.s.familyFiles : std::vector<AString>())
+    OtherProject other(t.scene);
+    for (const AString& path : hasFamilies ? t.scene.familyFiles : std::vector<AString>())
         Drawing(&other.doc).load(path);
     ReportSinks::clear();
-    if (t.change([&] { return paste(t.s, t.s.all(), &other.doc, Trf()); }, &other.doc)) {
+    if (t.change([&] { return paste(t.scene, t.scene.all(), &other.doc, Trf()); }, &other.doc)) {
         t.expectCopiesIn(other.doc, {Trf()});
         t.expectLasting(&other.doc);
     }
 }
 void pasteOften(Trial& t, bool isElsewhere) {
-    OtherProject other(t.s);
-    ADocument* to = isElsewhere ? &other.doc : &t.s.doc;
+    OtherProject other(t.scene);
+    ADocument* to = isElsewhere ? &other.doc : &t.scene.doc;
     const std::vector<Trf> ways = {kMoved.about(kCentre), kMirrored.about(kCentre),
                                    Trf::translation({0, -200, 0})};  // also beside rows
     for (const Trf& way : ways)
-        if (!t.change([&] { return paste(t.s, t.s.all(), to, way); }, to))
+        if (!t.change([&] { return paste(t.scene, t.scene.all(), to, way); }, to))
             return;
     if (isElsewhere)
         t.expectCopiesIn(other.doc, ways);
@@ -171,26 +174,26 @@ Err placeGroup(Scene& s, const Ids& ids, const Trf& way) {
 }
 void groupAlone(Trial& t) {
     t.stayOnBase();
-    const Trf way = Trf::translation(t.s.aside);
-    if (t.change([&] { return placeGroup(t.s, t.s.subject, way); }))
+    const Trf way = Trf::translation(t.scene.stepOnHost);
+    if (t.change([&] { return placeGroup(t.scene, t.scene.subject, way); }))
         t.expectCopies(t.subject(), {way});
 }
 void placeGroupThere(Trial& t, const Motion& motion) {
-    if (t.change([&] { return placeGroup(t.s, t.s.all(), motion.about(kCentre)); }))
+    if (t.change([&] { return placeGroup(t.scene, t.scene.all(), motion.about(kCentre)); }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
 void placeAndUngroup(Trial& t) {
     const Trf there = kTurnedAskew.about(kCentre);
     Arr<ElementId> groups;
     if (t.change([&] {
-            ElementGroup* first = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group");
+            ElementGroup* first = ElementGroup::create(&t.scene.doc, listOf(t.scene.all()), "Group");
             const ElementGroup* second = first ? first->place(there) : nullptr;
             if (second)
                 groups = {first->getId(), second->getId()};
             return second ? Err_Success : Err_Failure;
         }) &&
         t.change([&] {
-            t.s.doc.deleteElementsAndChildren(groups);
+            t.scene.doc.deleteElementsAndChildren(groups);
             return Err_Success;
         }))
         t.expectCopies(t.everything(), {there});
@@ -198,11 +201,11 @@ void placeAndUngroup(Trial& t) {
 void moveGroup(Trial& t, const Motion& motion) {
     ElementId group;
     if (t.change([&] {
-            if (const auto* made = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group"))
+            if (const auto* made = ElementGroup::create(&t.scene.doc, listOf(t.scene.all()), "Group"))
                 group = made->getId();
             return group.isValid() ? Err_Success : Err_Failure;
         }) &&
-        t.change([&] { return motion.apply(&t.s.doc, {group}, kCentre); }))
+        t.change([&] { return motion.apply(&t.scene.doc, {group}, kCentre); }))
         t.expectMoved(t.everything(), motion.about(kCentre));
 }
 Err modify(Scene& s, ElementGroup* group, const Trf& way) {
@@ -211,64 +214,64 @@ Err modify(Scene& s, ElementGroup* group, const Trf& way) {
     return err ? err : group->finishModification();
 }
 void moveMember(Trial& t, const Motion& motion) {
-    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.s.aside);
+    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.scene.stepOnHost);
     ElementGroup* group = nullptr;
     if (t.change([&] {
-            group = ElementGroup::create(&t.s.doc, listOf(t.s.all()), "Group");
+            group = ElementGroup::create(&t.scene.doc, listOf(t.scene.all()), "Group");
             return group && group->place(there) ? Err_Success : Err_Failure;
         }) &&
-        t.change([&] { return modify(t.s, group, way); }))
+        t.change([&] { return modify(t.scene, group, way); }))
         t.expectMovedCopies(t.subject(), way, there);
 }
 
 void moveInnerMember(Trial& t, const Motion& motion) {
-    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.s.aside);
+    const Trf there = motion.about(kCentre), way = Trf::translation(0.3 * t.scene.stepOnHost);
     ElementGroup* inner = nullptr;
     if (t.change([&] {
-            inner = ElementGroup::create(&t.s.doc, listOf(t.s.subject), "Inner");
+            inner = ElementGroup::create(&t.scene.doc, listOf(t.scene.subject), "Inner");
             if (!inner)
                 return Err_Failure;
-            Ids all = t.s.base;
+            Ids all = t.scene.base;
             all.insert(inner->getId());
-            return placeGroup(t.s, all, there);
+            return placeGroup(t.scene, all, there);
         }) &&
-        t.change([&] { return modify(t.s, inner, way); }))
+        t.change([&] { return modify(t.scene, inner, way); }))
         t.expectMovedCopies(t.subject(), way, there);
 }
 
 Err repeat(Scene& s, const Ids& ids, const Trf& step, int count) {
     return BaseArray::create(&s.doc, listOf(ids), step, count) ? Err_Success : Err_Failure;
 }
-Trf getStep(const Scene& s, bool isAlone) { return Trf::translation(isAlone ? s.aside : XYZ(0, 60, 0)); }
+Trf getStep(const Scene& s, bool isAlone) { return Trf::translation(isAlone ? s.stepOnHost : XYZ(0, 60, 0)); }
 void makeRow(Trial& t, bool isAlone) {
     if (isAlone)
         t.stayOnBase();
-    const Trf step = getStep(t.s, isAlone);
-    if (t.change([&] { return repeat(t.s, isAlone ? t.s.subject : t.s.all(), step, 3); }))
+    const Trf step = getStep(t.scene, isAlone);
+    if (t.change([&] { return repeat(t.scene, isAlone ? t.scene.subject : t.scene.all(), step, 3); }))
         t.expectCopies(isAlone ? t.subject() : t.everything(), {step, step * step});
 }
 void changeCount(Trial& t) {
     t.stayOnBase();
     BaseArray* row = nullptr;
     if (t.change([&] {
-            row = BaseArray::create(&t.s.doc, listOf(t.s.subject), Trf::translation(t.s.aside), 3);
+            row = BaseArray::create(&t.scene.doc, listOf(t.scene.subject), Trf::translation(t.scene.stepOnHost), 3);
             return row ? Err_Success : Err_Failure;
         }) &&
         t.change([&] { return row->setCount(4); }) && t.change([&] { return row->setCount(2); }))
-        t.expectCopies(t.subject(), {Trf::translation(t.s.aside)});
+        t.expectCopies(t.subject(), {Trf::translation(t.scene.stepOnHost)});
 }
 void moveFirstOfRow(Trial& t, bool isAlone) {
     if (isAlone)
         t.stayOnBase();
-    const Trf step = getStep(t.s, isAlone), way = Trf::translation(-0.3 * t.s.aside);
-    const Ids ids = isAlone ? t.s.subject : t.s.all();
-    if (t.change([&] { return repeat(t.s, ids, step, 3); }) &&
-        t.change([&] { return transformElements(&t.s.doc, setOf(ids), way); }))
+    const Trf step = getStep(t.scene, isAlone), way = Trf::translation(-0.3 * t.scene.stepOnHost);
+    const Ids ids = isAlone ? t.scene.subject : t.scene.all();
+    if (t.change([&] { return repeat(t.scene, ids, step, 3); }) &&
+        t.change([&] { return transformElements(&t.scene.doc, setOf(ids), way); }))
         t.expect(isAlone ? t.subject() : t.everything(), way, {step * way, step * step * way});
 }
 void makeRing(Trial& t) {
     const Trf step = Motion{"", {}, 90}.about({90, 5, 0});  // a copy of the whole ring does not lie across it
-    if (t.change([&] { return repeat(t.s, t.s.all(), step, 4); }))
+    if (t.change([&] { return repeat(t.scene, t.scene.all(), step, 4); }))
         t.expectCopies(t.everything(), {step, step * step, step * step * step});
 }
 
@@ -278,20 +281,21 @@ Trf upstairs(const Scene& s) { return Trf::translation({0, 0, getRise(s)}); }
 Err pasteUpstairs(Scene& s, const Trf& way) { return paste(s, s.all(), &s.doc, way, s.storeys[s.storey + 1]->getId()); }
 void pasteUpstairsMirrored(Trial& t) {
     t.goUpstairs();
-    const Trf way = upstairs(t.s) * kMirrored.about(kCentre);
-    if (t.change([&] { return pasteUpstairs(t.s, way); }))
+    const Trf way = upstairs(t.scene) * kMirrored.about(kCentre);
+    if (t.change([&] { return pasteUpstairs(t.scene, way); }))
         t.expectCopies(t.everything(), {way});
 }
 // What came to the next storey goes up and down with that.
 void expectToRise(Trial& t) {
-    const Looks looks = lookAt(t.s.doc);
+    const Looks looks = lookAt(t.scene.doc);
     if (!t.change([&] {
-            for (size_t storey = t.s.storey + !t.s.isFromBelow; storey < t.s.storeys.size(); ++storey)
-                t.s.storeys[storey]->setElevation_(t.s.storeys[storey]->getElevation() + 1);
+            for (size_t storey = t.scene.storey + !t.scene.startsOneStoreyLower; storey < t.scene.storeys.size();
+                 ++storey)
+                t.scene.storeys[storey]->setElevation_(t.scene.storeys[storey]->getElevation() + 1);
             return Err_Success;
         }))
         return;
-    const Looks now = lookAt(t.s.doc);
+    const Looks now = lookAt(t.scene.doc);
     for (const auto& [id, look] : looks) {
         const auto risen = now.find(id);
         if (t.before().count(id))
@@ -308,9 +312,9 @@ void expectToRise(Trial& t) {
 
 std::vector<Way> listMoves() {
     // Where each of them applies.
-    const auto goesAlone = [](const Scene& s) { return !vecIsNull(s.aside); };
+    const auto goesAlone = [](const Scene& s) { return !vecIsNull(s.stepOnHost); };
     const auto turnsAlone = [](const Scene& s) { return s.turns; };
-    const auto isCarried = [](const Scene& s) { return !s.base.empty() && s.isCarried; };
+    const auto isCarried = [](const Scene& s) { return !s.base.empty() && s.followsBase; };
     const auto goesUpstairs = [](const Scene& s) {  // all storeys are as high, and there is one more
         for (size_t i = 1; i < s.storeys.size(); ++i)
             if (std::abs(s.storeys[i]->getElevation() - s.storeys[i - 1]->getElevation() - getRise(s)) > 1e-9)
@@ -328,7 +332,7 @@ std::vector<Way> listMoves() {
          }},
         {"mirrored there and back", [](Trial& t) { moveThereAndBack(t, kMirroredAskew, kMirroredAskew); }},
         {"off its host", leaveHost,
-         [](const Scene& s) { return !vecIsNull(s.aside) && !vecIsNull(s.off) && !s.base.empty(); }, true},
+         [](const Scene& s) { return !vecIsNull(s.stepOnHost) && !vecIsNull(s.stepOffHost) && !s.base.empty(); }, true},
         {"pasted alone", pasteAlone, goesAlone},
         {"pasted twice", [](Trial& t) { pasteOften(t, false); }},
         {"into another project", [](Trial& t) { pasteElsewhereAndSave(t, false); }},
@@ -375,11 +379,11 @@ std::vector<Way> listMoves() {
         {"row of storeys", [](Scene& s) { return repeat(s, s.all(), upstairs(s), 2); }},
     };
     for (const auto& [name, work] : upwards) {
-        const auto go = [=](Trial& t) { return t.change([&] { return work(t.s); }); };
+        const auto go = [=](Trial& t) { return t.change([&] { return work(t.scene); }); };
         const auto goUp = [=](Trial& t) {
             t.goUpstairs();
             if (go(t))
-                t.expectCopies(t.everything(), {upstairs(t.s)});
+                t.expectCopies(t.everything(), {upstairs(t.scene)});
         };
         const auto goUpAndRise = [=](Trial& t) {
             goUp(t);

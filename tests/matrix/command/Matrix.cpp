@@ -1,6 +1,6 @@
-// Treats each kind of element in each way, holds the result against plain geometry, and prints what falls short and a
-// table; or tries pairs of ways at random. tools/matrix --help lists the options.
-#include "tests/matrix/Play.h"
+// Tries every operation on every kind of element, or random pairs of operations, and checks the results against plain
+// geometry. Prints what is wrong, the table of results, and how it differs from expected.txt.
+#include "tests/matrix/Table.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -23,6 +23,10 @@ struct Options {
     size_t jobs = 4;
     bool tellsAll = false;
     bool showsScenes = false;
+    bool renews = false;  // the expected table
+
+    bool makesTable() const { return !pairs; }
+    bool isComparable() const { return !pairs && first.empty(); }
 };
 
 bool read(int argc, char** argv, Options* options) {
@@ -42,6 +46,8 @@ bool read(int argc, char** argv, Options* options) {
             options->tellsAll = true;
         else if (word == "--show")
             options->showsScenes = true;
+        else if (word == "--renew")
+            options->renews = true;
         else if (word.starts_with("--") || names.size() == 2)
             return false;
         else
@@ -86,7 +92,7 @@ void playKind(const Options& options, const Kind& kind, int pairs, const std::st
     const std::vector<Outcome> outcomes = play(
         kind, [&](const Scene& scene) { return pairs ? rollSteps(options, kind, scene, pairs) : listSteps(options); },
         options.showsScenes);
-    std::string row(pairs ? 0 : getWays().size(), ' ');
+    std::string row(pairs ? 0 : getWays().size(), static_cast<char>(Result::Unknown));
     std::ostringstream text;
     for (const Outcome& outcome : outcomes) {
         const char mark = static_cast<char>(outcome.result);
@@ -94,7 +100,8 @@ void playKind(const Options& options, const Kind& kind, int pairs, const std::st
             row += mark;
         else
             row[outcome.step.way - getWays().data()] = mark;
-        if (outcome.result != Result::Wrong && (!options.tellsAll || outcome.result == Result::Fine))
+        const bool isTold = options.tellsAll && (outcome.result == Result::Told || outcome.result == Result::Refused);
+        if (outcome.result != Result::Wrong && !isTold)
             continue;
         text << kind.name << " | " << outcome.step.getName() << " | " << mark << "\n";
         for (const std::string& line : outcome.lines)
@@ -123,31 +130,45 @@ void playAll(const Options& options, const std::vector<const Kind*>& kinds, cons
         continue;
 }
 
+// Returns the number of changes, or 0 after the expected table has been renewed.
+size_t compare(const Options& options, const Table& table) {
+    Table expected = Table::readExpected();
+    const std::vector<std::string> changes = expected.update(table);
+    if (options.renews)
+        expected.writeExpected();
+    std::cout << "\n"
+              << changes.size() << " results differ from tests/matrix/expected.txt"
+              << (options.renews ? ", which has been renewed" : "") << "\n";
+    for (const std::string& change : changes)
+        std::cout << change << "\n";
+    return options.renews ? 0 : changes.size();
+}
+
 int print(const Options& options, const std::vector<const Kind*>& kinds, const std::string& path) {
-    std::map<char, int> counts;
-    std::ostringstream table;
+    std::map<Result, int> counts;
+    Table table;
     for (size_t i = 0; i < kinds.size(); ++i) {
         std::ifstream in(path + std::to_string(i));
         std::string row;
         if (!std::getline(in, row)) {
             std::cout << kinds[i]->name << " | died while it was drawn\n";
-            ++counts['X'];
+            ++counts[Result::Wrong];
         }
         if (in.peek() != EOF)
             std::cout << in.rdbuf();
-        for (const char mark : row)
-            ++counts[mark];
-        table << kinds[i]->name << std::string(std::max<int>(1, 30 - kinds[i]->name.size()), ' ') << row << "\n";
+        for (size_t column = 0; column < row.size(); ++column) {
+            const Result result = static_cast<Result>(row[column]);
+            ++counts[result];
+            if (options.makesTable() && result != Result::Unknown)
+                table.set(kinds[i]->name, getWays()[column].name, result);
+        }
     }
-    if (!options.pairs) {
-        std::cout << "\n";
-        for (size_t i = 0; i < getWays().size(); ++i)
-            std::cout << i + 1 << " " << getWays()[i].name << "\n";
-        std::cout << table.str();
-    }
-    std::cout << counts['.'] << " fine, " << counts['X'] << " wrong without a word, " << counts['t']
-              << " otherwise, and told, " << counts['r'] << " refused\n";
-    return counts['X'] > 0;
+    if (options.makesTable())
+        std::cout << "\n" << table;
+    const size_t changes = options.isComparable() ? compare(options, table) : 0;
+    std::cout << counts[Result::Fine] << " fine, " << counts[Result::Wrong] << " wrong, " << counts[Result::Told]
+              << " different with a warning, " << counts[Result::Refused] << " refused\n";
+    return counts[Result::Wrong] > 0 || changes > 0;
 }
 
 }  // namespace
@@ -155,8 +176,8 @@ int print(const Options& options, const std::vector<const Kind*>& kinds, const s
 int main(int argc, char** argv) {
     Options options;
     if (!read(argc, argv, &options)) {
-        std::cerr << "tools/matrix [--first WAY | --pairs NUMBER --seed NUMBER] [--jobs NUMBER] [--tell] [--show] "
-                     "[KIND [WAY]]\n";
+        std::cerr << "tools/matrix [--first WAY | --pairs NUMBER --seed NUMBER | --renew] [--jobs NUMBER] [--tell] "
+                     "[--show] [KIND [WAY]]\n";
         return 2;
     }
     const Way* first = findWay(options.first);
