@@ -132,9 +132,16 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     return connector;
 }
 
-// A flat face of a form, or of a part from another family, that looks as the place does; of no element if there is
-// none.
-static GeomRef findFaceAt(const Element& body, const Trf& place) {
+namespace {
+struct CarryingFace {
+    GeomRef ref;  // of no element if there is none
+    double area = 0;
+};
+}  // namespace
+
+// The smallest flat face of a form, or of a part from another family, that looks as the place does.
+static CarryingFace findFaceAt(const Element& body, const Trf& place) {
+    CarryingFace found;
     const auto* form = asKindOf<GenSweep>(&body);
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
@@ -153,11 +160,12 @@ static GeomRef findFaceAt(const Element& body, const Trf& place) {
             if (face->isPlanar() && !face->projectPntToSurf(inSolid.getOrigin(), nullptr, &distance) &&
                 std::abs(distance) <= kVecTolerance && face->isPntWithinFace(inSolid.getOrigin(), kVecTolerance) &&
                 vecsAreParallel(face->getNormal(inSolid.getOrigin()), inSolid.getZ()) == 1 &&
-                (form || getGNodeFromGeomRef(&body, ref) == face))  // what a part is made of has other faces
-                return ref;
+                (form || getGNodeFromGeomRef(&body, ref) == face) &&  // what a part is made of has other faces
+                (!found.ref.getElementId().isValid() || face->getArea() < found.area))
+                found = {ref, face->getArea()};
         }
     }
-    return GeomRef();
+    return found;
 }
 
 // By none but each other, and the family itself.
@@ -169,23 +177,25 @@ static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     doc->deleteElementsAndChildren(planes);
 }
 
-// It goes along with the form or part from whose face it leads, and needs no planes of its own then. False without one.
+// The connector follows the form or part from whose face it leads, and needs no planes of its own then. A nozzle that
+// is flush with its casing has the smaller face, and carries the connector. False if there is no face.
 static bool layOnForm(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
+    CarryingFace carrier;
     for (const ARuntimeClass* kind : {GenSweep::s_GetARunTimeClass(), Instance::s_GetARunTimeClass()})
-        for (ElemIter it(*doc, kind); !it.isDone(); it.increment()) {
-            const Element* body = it.getElement();
-            const GeomRef ref =
-                body->getFamilyId() == connector->getFamilyId() ? findFaceAt(*body, connector->getFrame()) : GeomRef();
-            if (!ref.getElementId().isValid())
-                continue;
-            const ElementId formerId = connector->getWorkPlaneId();
-            connector->setWorkPlaneId(
-                Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(ref), ElementId()))->getId());
-            deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
-            return true;
-        }
-    return false;
+        for (ElemIter it(*doc, kind); !it.isDone(); it.increment())
+            if (const Element* body = it.getElement(); body->getFamilyId() == connector->getFamilyId())
+                if (const CarryingFace face = findFaceAt(*body, connector->getFrame());
+                    face.ref.getElementId().isValid() &&
+                    (!carrier.ref.getElementId().isValid() || face.area < carrier.area - kVecTolerance))
+                    carrier = face;
+    if (!carrier.ref.getElementId().isValid())
+        return false;
+    const ElementId formerId = connector->getWorkPlaneId();
+    connector->setWorkPlaneId(
+        Drawing(doc).draw(new SketchPlane(doc, newGeomOnPlaneRef(carrier.ref), ElementId()))->getId());
+    deleteIfUnused(doc, {formerId, doc->getElementAs<SketchPlane>(formerId)->getRefElemId_()});
+    return true;
 }
 
 ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ& facing,

@@ -122,6 +122,30 @@ TEST_F(DrawnConnectorsTest, GoAlongWithThePartFromWhichTheyLead) {
     EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.5, 0.5, 4}, 1e-6));
 }
 
+// The casing of a radiator and its collector end in one plane. The casing gets higher, and the collector stays below
+// its top.
+TEST_F(DrawnConnectorsTest, LeadOutOfTheNozzleAndNotOfTheCasingAroundIt) {
+    const ConnectorElem* flow = nullptr;
+    file.change([&] {
+        const ElementId height = file.addParameter("Height", 6);
+        const auto addBlock = [&](const RefPlane* foot, double low, double high) {
+            VarSketch* outline = file.addSketch(file.addSketchPlane(foot), {{20, low, foot->getOrigin().z},
+                                                                            {25, low, foot->getOrigin().z},
+                                                                            {25, high, foot->getOrigin().z},
+                                                                            {20, high, foot->getOrigin().z}});
+            return ExtrusionElem::create(&file.doc, outline, 0, 1);
+        };
+        const RefPlane *ground = file.addPlane(2, 0), *top = file.addPlane(2, 6), *collector = file.addPlane(2, 4);
+        file.addDimension(ground, top, {0, 0, 1})->setSegParamId(file.evaluator, 0, height);
+        file.addDimension(top, collector, {0, 0, 1}, nullptr, true);
+        EXPECT_EQ(PEP::bindProp(addBlock(ground, 0, 3), ExtrusionElem::getEndParamId(1), height), Err_Success);
+        addBlock(collector, 1, 2);
+        flow = ConnectorElem::create(&file.doc, {25, 1.5, 4.5}, {1, 0, 0}, ConnectorDomainType::Piping);
+        EXPECT_EQ(file.family->setValue(height, 9.0), Err_Success);
+    });
+    EXPECT_TRUE(vecAlmostEqual(flow->getFrame().getOrigin(), {25, 1.5, 7.5}, 1e-6));
+}
+
 TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
     const ConnectorElem* outlet = nullptr;
     file.change([&] { outlet = ConnectorElem::create(&file.doc, {9, 0, 0}, {1, 0, 0}, ConnectorDomainType::Piping); });
