@@ -2,10 +2,14 @@
 #include "Adaptive/CutBorderTileGStep.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
+#include "Family/GridFamRef.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/DLLAccess_Kernova.h"
+#include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -63,6 +67,38 @@ bool isPlacedInSketch(ADocument* doc, const Atom& atom) {
         return false;
     const auto* curve = doc->getElementAs<CurveElem>(atom.getElementId());
     return curve && curve->getSketchSolver();
+}
+
+bool isBetweenOuterPlanes(const Family& family, const Dimension& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    if (dimension.getNumSegs(evaluator) != 1)
+        return false;
+    int numOuter = 0;
+    for (const int end : {0, 1}) {
+        const GeomRef* ref = dimension.getWitnessRef(evaluator, end)->getDefiningGeomRef();
+        for (int i = 0; ref && i < family.getNumDummyRefs(); ++i)
+            numOuter += family.getDummyRefId(i) == ref->getElementId();
+    }
+    return numOuter == 2;
+}
+
+// The cell of a curtain grid determines how wide and high its panel is. Parameters that label these distances are
+// measured then, so that formulas follow. Only the trial run of a type sees them like this.
+FamilyParams measureOuterPlanes(Family* family, const FamilyParams& given) {
+    FamilyParams params(given);
+    for (const ElementId id : params.listFamParams(true, true)) {
+        Arr<ElementId> labeled;
+        if (!params.getExpression(id) && !params.isReportingParam(id))
+            DLLAccess_Kernova::getInstance().getLabeledElems(family->getDocument(), id, family->getId(), &labeled);
+        auto* dimension = labeled.size() == 1 ? family->getDocument()->getElementAs<Dimension>(labeled[0]) : nullptr;
+        if (dimension && isBetweenOuterPlanes(*family, *dimension)) {
+            params.setReportingParam(id, true);
+            family->getDefaultParamsForWrite()->setReportingParam(id, true);
+            ElementEvaluator evaluator(dimension);
+            dimension->setSegLocked(evaluator, 0, false);  // it would go on saying the value of the label
+        }
+    }
+    return params;
 }
 
 void addOrderingStep(ADocument* doc, ElementId familyId) {
@@ -131,7 +167,10 @@ Err Family::regen(ADocument* doc, ElementId familyId, const FamilyParams& params
     options.touchChangedOnly = touchChangedOnly;
     options.flippedRefs = flippedRefs;
     options.timeout = timeout;
-    if (Err result = FamilyRegenRun(doc, family, &params, options).run())
+    const bool isInGrid =
+        std::ranges::any_of(refs, [](const FamilyRef* ref) { return asKindOf<const GridSymbFamRef>(ref) != nullptr; });
+    const FamilyParams measured = isInGrid ? measureOuterPlanes(family, params) : FamilyParams();
+    if (Err result = FamilyRegenRun(doc, family, isInGrid ? &measured : &params, options).run())
         return result == Err_RegenerationAborted ? result : Err_Failure;
     if (restrictions && collectMoveRestrictions(*family, refs, restrictions))
         return Err_Failure;

@@ -52,7 +52,7 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
     changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
 }
 
-// Where its height has a label, or is measured: then the panel is 1/60 of it thick.
+// The height has a label, or is measured. The panel is 1/60 of it thick.
 TEST_F(CurtainWallTest, PanelsFillTheirCellWhateverTheirHeightIsCalled) {
     for (const bool isMeasured : {false, true}) {
         const FamilySymbol* type =
@@ -67,9 +67,7 @@ TEST_F(CurtainWallTest, PanelsFillTheirCellWhateverTheirHeightIsCalled) {
                 drawing.addDimension(bottom, top, {0, 0, 1})->setSegParamId(drawing.evaluator, 0, height);
                 CurtainFamilies::drawBetween(drawing, {-1, 0, 0}, {1, 0, 2}, 0.1, {left, right, bottom, top}, true);
                 EXPECT_EQ(drawing.makePanel(left, right, bottom, top), Err_Success);
-                if (isMeasured) {
-                    EXPECT_EQ(family->setFormula(thickness, "Height / 60"), Err_Success);
-                }
+                EXPECT_EQ(family->setFormula(thickness, "Height / 60"), Err_Success);
                 for (const ElementId id : drawn->getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()))
                     EXPECT_EQ(PEP::bindProp(drawn->getElement(id), ExtrusionElem::getEndParamId(1), thickness),
                               Err_Success);
