@@ -145,10 +145,6 @@ static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>
 
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     followPlane();
-    // Curves without joints have not been measured either: the change that draws them is regenerated before its end.
-    const auto isUnmeasured = [&](const auto& curve) { return !m_joints.count(2 * curve.first); };
-    if (std::ranges::any_of(getCurveMap(), isUnmeasured) && getFamilyOf(this))
-        markForAutodim(getDocument(), false);
     updateJoints();
     updateDrivenDimensions(*this, regenerating);
     SketchEquations equations(*this, m_joints, m_numJoints);
