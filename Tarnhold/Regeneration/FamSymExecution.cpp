@@ -41,6 +41,7 @@ class ProcessFamilyRegenErrors : public IFailuresPreprocessor {
 public:
     ProcessFamilyRegenErrors(FamSymParExecErrStatus* status, bool resolves) : m_status(status), m_resolves(resolves) {}
     bool shouldRetry() const { return m_shouldRetry; }
+    void runFailed() { m_hasRunFailed = true; }  // there is nothing to resolve any more
 
 protected:
     FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override;
@@ -52,6 +53,7 @@ private:
     FamSymParExecErrStatus* m_status;
     bool m_resolves;
     bool m_shouldRetry = false;
+    bool m_hasRunFailed = false;
 };
 
 FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(FailuresAccessor* accessor) {
@@ -69,7 +71,7 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
     const Arr<FailureMessageAccessor> errors = getErrors(*accessor);
     if (errors.empty())
         return FailureProcessingResult::Continue;
-    if (!m_resolves || !accessor->isFailureResolutionPermitted())
+    if (!m_resolves || m_hasRunFailed || !accessor->isFailureResolutionPermitted())
         return giveUp(errors);
     Arr<FailureMessageAccessor> resolvable;
     for (const FailureMessageAccessor& error : errors) {
@@ -233,11 +235,13 @@ Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesE
         const Err result = Family::regen(doc, family.getId(), *m_request.getFamilyParams(),
                                          m_request.m_oFamSymProxy->m_famRefs, m_args.m_moveRestrictions.get(),
                                          &m_args.m_flippedHandles, m_request.m_pCallback, touchChangedOnly);
+        if (result == Err_RegenerationAborted)
+            return result;
         if (result)
-            return result == Err_RegenerationAborted ? result : Err_Failure;
+            preprocessor.runFailed();
         const bool hasErrors = swapper.hasSubTransactionError(&preprocessor);
         if (!preprocessor.shouldRetry())
-            return hasErrors ? Err_Failure : Err_Success;
+            return result || hasErrors ? Err_Failure : Err_Success;
         touchChangedOnly = false;  // what failed must try again
     }
     A_WARN("Infinite error resolution loop");

@@ -30,10 +30,13 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Volumo/DividedSurface.h"
 
 #include <algorithm>
@@ -240,10 +243,18 @@ Err FamilyRegenRun::run() {
     return Err_Success;
 }
 
-// A type whose values the content does not take cannot be made. The family itself keeps the shape that it has.
+// A type can't be made with values that its content refuses. The family itself keeps its shape.
 Err FamilyRegenRun::applyValues() {
-    const Err result = PEP::applyToFamElems(m_doc, &m_family);
-    return m_options.isNested ? result : Err_Success;
+    ElementId refused;
+    const Err result = PEP::applyToFamElems(m_doc, &m_family, &refused);
+    if (!result || !m_options.isNested)
+        return Err_Success;
+    if (const ParamDef* definition = getParamDef(m_doc, refused)) {
+        Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
+        failure->setMessageString(definition->getName());
+        m_doc->postError(std::move(failure));
+    }
+    return result;
 }
 
 // Brings the content up to date before values go in: reporting parameters are read from it, and groups must agree.

@@ -66,7 +66,9 @@ TEST_F(TypeValuesTest, ATypeWhoseContentRefusesAValueCannotBeMade) {
     loadWithFormula("6 ft * 1 ft / (Width - 1 ft)", false);
     place("Box:A");
     EXPECT_NE(set(findType("Box:A"), "Width", 1.0001), Err_Success);
-    EXPECT_NE(takeMessages().find("can't be made"), std::string::npos);
+    const std::string told = takeMessages();
+    EXPECT_NE(told.find("can't be made"), std::string::npos);
+    EXPECT_NE(told.find("not allowed: Height"), std::string::npos) << told;
     EXPECT_NEAR(sizeOf(findType("Box:A")).z, 6, 1e-9);
 }
 

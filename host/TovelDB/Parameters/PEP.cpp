@@ -239,28 +239,32 @@ kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementI
     return members;
 }
 
-void keepFirst(Err* first, Err err) {
-    if (*first == Err_Success)
-        *first = err;
-}
+// The first value that an element refused, and the parameter that it came from.
+struct Refusal {
+    Err err = Err_Success;
+    ElementId paramId;
+
+    void note(Err result, ElementId valueFrom) {
+        if (err == Err_Success && result != Err_Success)
+            *this = {result, valueFrom};
+    }
+};
 
 // The type comes first: it decides which properties the element has.
 template <class GetWanted>
-Err applyTo(Element* element, GetWanted getWanted) {
-    Err firstError = Err_Success;
+void applyTo(Element* element, GetWanted getWanted, Refusal* refusal) {
     ParamStorage wanted;
     ElementId symbolParam;
     if (PEP::isBoundSymbol(element, &symbolParam) && getWanted(symbolParam, &wanted) &&
         wanted.getElemId().getInt() >= 0 && !(element->getTypeId() == wanted.getElemId()))
-        keepFirst(&firstError, element->changeTypeIdInternal(wanted.getElemId(), nullptr, false));
+        refusal->note(element->changeTypeIdInternal(wanted.getElemId(), nullptr, false), symbolParam);
     for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(element)) {
         ParamStorage current;
         const Err state = getParamValue(element, propId, &current);
         if (state == Err_NotFound || !getWanted(paramId, &wanted) || (state == Err_Success && current == wanted))
             continue;
-        keepFirst(&firstError, setParamValue(element, propId, wanted));
+        refusal->note(setParamValue(element, propId, wanted), paramId);
     }
-    return firstError;
 }
 
 }  // namespace
@@ -279,15 +283,18 @@ int PEP::countFamParamUses(const FamilyBase* family, ElementId paramId, ElementI
     return numUses;
 }
 
-Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family) {
+Err PEP::applyToFamElems(ADocument* doc, FamilyBase* family, ElementId* refused) {
     const FamilyParams& params = *family->getDefaultParams();
-    Err firstError = Err_Success;
+    const auto getValue = [&](ElementId paramId, ParamStorage* value) {
+        return params.getParam(doc, paramId, value) == Err_Success;
+    };
+    Refusal first;
     for (ElementId id : getBoundMembers(family, params.listFamParams(true, true)))
         if (Element* element = doc->getElement(id))
-            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* value) {
-                return params.getParam(doc, paramId, value) == Err_Success;
-            }));
-    return firstError;
+            applyTo(element, getValue, &first);
+    if (refused)
+        *refused = first.paramId;
+    return first.err;
 }
 
 void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId) {
@@ -296,13 +303,14 @@ void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId 
 }
 
 Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
-    Err firstError = Err_Success;
+    const auto getValue = [&](ElementId paramId, ParamStorage* wanted) {
+        *wanted = value;
+        return paramId == globalParamId;
+    };
+    Refusal first;
     const kvo::Set<ElementId> bound = BindingIndex::get(doc).update(doc).find(globalParamId);
     for (ElementId id : bound)
         if (Element* element = doc->getElement(id))
-            keepFirst(&firstError, applyTo(element, [&](ElementId paramId, ParamStorage* wanted) {
-                *wanted = value;
-                return paramId == globalParamId;
-            }));
-    return firstError;
+            applyTo(element, getValue, &first);
+    return first.err;
 }

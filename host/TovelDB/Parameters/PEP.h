@@ -36,8 +36,9 @@ struct PEP {
     // How many properties of the family's contents follow the parameter; with a property id, only that property.
     static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId,
                                  Arr<ElementId>* elements);
-    // Writes the defaults' values to the bound elements, where they differ.
-    static Err applyToFamElems(ADocument* doc, FamilyBase* family);
+    // Writes the defaults' values to the bound elements, where they differ. `refused` (may be null) gets the parameter
+    // whose value an element was the first to refuse.
+    static Err applyToFamElems(ADocument* doc, FamilyBase* family, ElementId* refused = nullptr);
     // In all of the family's contents; -1 as the new parameter unbinds.
     static void replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId);
     // The same for everything in the project that follows a global parameter.
