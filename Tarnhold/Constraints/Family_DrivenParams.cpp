@@ -4,12 +4,14 @@
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
 #include "Kernova/Dimensions/ParamExpr.h"
+#include "Kernova/KernovaFailures.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
 
@@ -136,10 +138,11 @@ bool writeSolution(Element* element, const DrivenParams& params, const Arr<doubl
         if (!getNumber(*element, param, &current) || std::fabs(current - values[column]) <= kVecTolerance)
             continue;
         const DoubleParameterValue value(values[column]);
-        if (element->setParameterValue(param, &value))
-            A_WARN("Invalid param in param expression");
-        else
+        if (element->setParameterValue(param, &value) == Err_Success)
             isChanged = true;
+        else  // such as a form that would be left without any height
+            element->getDocument()->postFailure(
+                new FailureMessage(KernovaFailures::CannotMakeForm, kvo::Set<ElementId>{element->getId()}));
     }
     return isChanged;
 }

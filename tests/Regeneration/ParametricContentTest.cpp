@@ -49,17 +49,21 @@ TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {
 }
 
 TEST_F(ParametricContentTest, ABoardReachesUpToThePlaneToWhichItsTopIsLocked) {
-    RefPlane* ceiling = nullptr;
-    change([&] { ceiling = addPlane(2, 1); });
-    change([&] {
+    RefPlane *ceiling = nullptr, *roof = nullptr;
+    const auto lockTopTo = [&](const RefPlane* plane) {
         const GeomRef top(board->getId(), board->getEndFaceId(1));
-        LinearConstraint::create(&doc, {refTo(ceiling), top}, {0, 0, 1}, {0, 1, 0}, ElementId())
+        LinearConstraint::create(&doc, {refTo(plane), top}, {0, 0, 1}, {0, 1, 0}, ElementId())
             ->setSegLocked(evaluator, 0, true);
-    });
+    };
+    change([&] { ceiling = addPlane(2, 1), roof = addPlane(2, 5); });
+    change([&] { lockTopTo(ceiling); });
     for (const double height : {2.0, 3.0}) {
         change([&] { move(ceiling, {0, 0, 1}); });
         EXPECT_NEAR(volumeOf(board), 6 * height, 1e-9);
     }
+    change([&] { lockTopTo(roof); });
+    for (RefPlane* plane : {ceiling, roof})
+        EXPECT_NE(change([&] { move(plane, {0, 0, 1}); }), Err_Success) << "the top would leave the other one";
 }
 
 TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Dimensions/HeldSegments.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/KernovaFailures.h"
@@ -19,7 +20,9 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
 #include "Wallix/HostObj.h"
 
@@ -195,6 +198,42 @@ private:
     int m_seg;
     Arr<Atom> m_movedPlanes;
 };
+
+// True when the open transaction has changed the dimension or something that it refers to.
+bool isConcerned(const Dimension& dimension, const FormerElements& former) {
+    ElementEvaluator evaluator(&dimension);
+    const auto isChanged = [&](int index) {
+        const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
+        return ref && former.count(ref->getElementId());
+    };
+    bool isAny = former.count(dimension.getId()) != 0;
+    for (int i = 0; !isAny && i < dimension.getNumWitnessRefs(evaluator); ++i)
+        isAny = isChanged(i);
+    return isAny;
+}
+
+// When everything else has followed, held segments of a family must measure what they say. Where one doesn't, something
+// else holds the same element, such as a second dimension at the top of a board.
+void refuseContradictions(ADocument* doc) {
+    const FamilyBase* family = doc->getOwnerFamilyBase();
+    if (!family || doc->isLoading())
+        return;
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    for (ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
+        const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+        if (dimension->getFamilyId() != family->getId() || dimension->getSketchAnyId().isValid() ||
+            !dimension->isConstraint() || !isConcerned(*dimension, former))
+            continue;
+        ElementEvaluator evaluator(dimension);
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
+            if (isPulledApart(*dimension, seg)) {
+                postContradiction(doc, {id});
+                break;
+            }
+    }
+}
+const RegisterSettledCheck kRefuseContradictions(refuseContradictions, RegisterSettledCheck::Changes::Nothing,
+                                                 RegisterSettledCheck::Turn::Last);
 
 }  // namespace
 
