@@ -48,6 +48,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -565,13 +566,12 @@ const PartitionHelper* BaseArray::getPartitionHelper() const {
 FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// Without what it repeats there is no array. In a family the copies have none of the bindings and dimensions that hold
-// the first member, and can't take its place.
+// Without any members there is no array.
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     DependencySets::DependencySet needed;
-    for (int i = 0; i < (isInAFamily() ? 1 : getCount()); ++i)
-        for (const ElementId id : m_members[i])
+    for (const Arr<ElementId>& member : m_members)
+        for (const ElementId id : member)
             needed.weights.emplace_back(id, 1);
     needed.threshold = static_cast<int>(needed.weights.size());
     if (dependencies && needed.threshold > 0)
@@ -597,8 +597,34 @@ void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
     Element::addCopyChildren(args, children, copied);
 }
 
+// Copies follow their original, and not the parameters of the family. Those that no longer have one follow what it did.
+static void takeOverBindings(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins) {
+    for (const auto& [originalId, twinId] : twins) {
+        const Element* original = doc.getElement(originalId);
+        Element* twin = doc.getElement(twinId);
+        if (!original || !twin)
+            continue;
+        for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(original))
+            PEP::bindProp(twin, propId, paramId);
+        if (ElementId paramId; PEP::isBoundSymbol(original, &paramId))
+            PEP::bindSymbol(twin, paramId);
+    }
+}
+
+// When an array was dissolved, its members stay.
+static void releaseMembers(ADocument* doc) {
+    if (!doc->getOwnerFamilyBase() || doc->isLoading())
+        return;
+    for (const auto& [id, former] : CommitRounds::getFormerElements(*doc))
+        if (const auto* array = doc->getElement(id) ? nullptr : asKindOf<const BaseArray>(former))
+            for (const ArrayCopy& copy : array->getCopies())
+                takeOverBindings(*doc, copy.m_twins);
+}
+static const RegisterCommitCheck kReleaseMembers(releaseMembers);
+
 void BaseArray::beginWithNext() {
     const ArrayCopy first = m_copies[0];
+    takeOverBindings(*getDocument(), first.m_twins);
     m_copies.removeAt(0);
     m_members.removeAt(0);
     for (ArrayCopy& copy : m_copies) {

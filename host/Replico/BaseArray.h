@@ -30,6 +30,7 @@ public:
 
     int getCount() const { return m_members.size(); }
     const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, for an index outside the array
+    const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
     void turnStep(const Trf& way);     // as that turns; a shift changes nothing
     bool hasCopy(ElementId id) const;  // made from something of member 0

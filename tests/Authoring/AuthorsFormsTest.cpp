@@ -369,29 +369,33 @@ TEST_F(AuthorsFormsTest, FormsAreCopiedAlsoWhenPlanesHoldThem) {
     clearClipboards();
 }
 
-// They keep the sizes that they had, and go on with the planes around them.
-TEST_F(AuthorsFormsTest, WhatWasARowFollowsItsPlanes) {
-    ElementId width;
+// First the next shelf takes the place of the deleted one, and then each is on its own.
+TEST_F(AuthorsFormsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
+    ElementId width, height;
     BaseArray* row = nullptr;
+    ExtrusionElem* first = nullptr;
     draft.change([&] {
-        width = author.addParameter("Width", 4);
+        width = author.addParameter("Width", 4), height = author.addParameter("Height", 1);
         author.addDimension(author.addPlane(0, 0), author.addPlane(0, 4), {1, 0, 0})
             ->setSegParamId(author.evaluator, 0, width);
-        const Element* shelf = ExtrusionElem::create(
-            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}}), 0, 1);
-        row = BaseArray::create(&doc, {shelf->getId()}, Trf::translation({0, 3, 0}), 3);
+        first = ExtrusionElem::create(&doc, author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}}),
+                                      0, 1);
+        EXPECT_EQ(PEP::bindProp(first, FORM_END_OFFSET, height), Err_Success);
+        row = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 3, 0}), 4);
     });
-    const auto expectWidth = [&](double wide) {
+    const auto expectShelves = [&](size_t count, double wide, double high) {
+        draft.change([&] { EXPECT_EQ(draft.family->setValues({{width, wide}, {height, high}}), Err_Success); });
         const std::vector<ElementId> shelves = doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass());
-        EXPECT_EQ(shelves.size(), 3u);
+        EXPECT_EQ(shelves.size(), count);
         for (ElementId id : shelves)
-            EXPECT_NEAR(Drawing::volumeOf(doc.getElement(id)), wide, 1e-9);
+            EXPECT_NEAR(Drawing::volumeOf(doc.getElement(id)), wide * high, 1e-9);
     };
-    give(width, 5.0);
-    expectWidth(5);
+    expectShelves(4, 5, 2);
+    draft.change([&] { doc.deleteElementAndChildren(first->getId()); });
+    expectShelves(3, 6, 1);
+    draft.change([&] { EXPECT_EQ(row->setCount(2), Err_Success); });
     draft.change([&] { doc.deleteElementAndChildren(row->getId()); });
-    give(width, 6.0);
-    expectWidth(6);
+    expectShelves(2, 3, 3);
 }
 
 // A knob is held across the door and along it, and both sizes change in one go.

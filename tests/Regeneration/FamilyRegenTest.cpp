@@ -125,9 +125,11 @@ TEST_F(FamilyRegenTest, DeletedContentTakesItsDependantsAndUndoBringsThemBack) {
     EXPECT_EQ(boards->getCount(), 3);
     change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{sketch->getId(), boards->getMember(0)[0]}); });
     EXPECT_FALSE(doc.getElement(boardId));
-    EXPECT_FALSE(doc.getElement(boardsId));
     EXPECT_FALSE(table->containsElementId(boardId));
-    EXPECT_EQ(apply(8, 4), Err_Success);  // nor the count
+    ASSERT_TRUE(doc.getElement(boardsId));  // the next board takes the place of the first
+    EXPECT_EQ(boards->getCount(), 2);
+    EXPECT_EQ(apply(8, 4), Err_Success);
+    EXPECT_EQ(boards->getCount(), 4);
     for (int i = 0; i < 4; ++i)
         ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(apply(5, 4), Err_Success);
