@@ -273,10 +273,11 @@ void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
         m_activatedTypes.insert(type->getId());
 }
 
-// A member of a group cannot stand on a plane that its twins don't have.
+// In a group that follows another one, members can't stand on the planes of that one.
 void FamilyRegenRun::leaveForeignWorkPlane(FamilyInstance* instance) {
     ElementId groupId, planeGroupId;
-    if (!instance->isWorkPlaneBasedInst() || !instance->isElementGroupMember(false, &groupId))
+    if (!instance->isWorkPlaneBasedInst() || !instance->isElementGroupMember(false, &groupId) ||
+        !DLLAccess_Gathra::getInstance().followsOtherGroup(instance))
         return;
     if (const Element* plane = m_doc->getElement(instance->getFreeFamilyHostId()))
         plane->isElementGroupMember(false, &planeGroupId);

@@ -58,6 +58,10 @@ public:
                     return err;
         return Err_Success;
     }
+    bool followsOtherGroup(const Element* member) const override {
+        const auto* group = member->getDocument()->getElementAs<ElementGroup>(member->getGroupId());
+        return group && member->isInAFamily() && !group->isLeading();
+    }
     ElementId getCurrentGroupId(const ADocument* doc) const override {
         for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
             if (static_cast<const ElementGroup*>(it.getElement())->isBeingModified())

@@ -28,6 +28,9 @@ public:
     // Members that the planes of a family have moved take those of the type's other groups along. Whether any had
     // moved.
     virtual Err passOnMoves(ADocument*, const Arr<ElementId>& /*groups*/, bool* /*hasMoved*/) { return Err_Success; }
+    // Whether a member of a family's group has its place from another group of the type, and not from the planes
+    // nearby.
+    virtual bool followsOtherGroup(const Element* /*member*/) const { return false; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
     virtual void addElementToCurrentGroup(ADocument*, ElementId) {}
     // What stands for a member in another group of the same type. False when nothing does.

@@ -60,6 +60,9 @@ public:
     // The planes of a family hold members by dimensions and move them without a modification. Groups of the type that
     // nothing holds follow this one, if its members are not what they were the last time.
     Err passOnMoves(bool* hasMoved = nullptr);
+    // In a family, the other groups of the type follow the one that is held by dimensions from outside, or else the
+    // first one.
+    bool isLeading() const;
 
     // Planes came into the group with what was drawn on them. Others may have drawn there as well.
     bool isLeftBehind(ElementId memberId) const;

@@ -181,8 +181,19 @@ bool ElementGroup::isHeldFromOutside() const {
     return false;
 }
 
+bool ElementGroup::isLeading() const {
+    if (isHeldFromOutside())
+        return true;
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* other = static_cast<const ElementGroup*>(it.getElement());
+        if (other->getTypeId() == getTypeId() && (it.elementId() < getId() || other->isHeldFromOutside()))
+            return false;
+    }
+    return true;
+}
+
 Err ElementGroup::passOnMoves(bool* hasMoved) {
-    if (m_isBeingModified || !isHeldFromOutside())
+    if (m_isBeingModified || !isLeading())
         return Err_Success;
     std::uint64_t sum = 14695981039346656037u;  // stored, so it must be the same on every machine
     for (const auto& [index, text] : describeMembers())

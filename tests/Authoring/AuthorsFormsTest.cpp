@@ -1,5 +1,6 @@
 // What authors of families do every day: forms that follow parameters in all that they have, outlines with arcs, rows
 // at even distances, blends, and parts that are dragged where a label holds them.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -396,6 +397,52 @@ TEST_F(AuthorsFormsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
     draft.change([&] { EXPECT_EQ(row->setCount(2), Err_Success); });
     draft.change([&] { doc.deleteElementAndChildren(row->getId()); });
     expectShelves(2, 3, 3);
+}
+
+// A board from plane to plane, and a knob on the upright plane at its end. The same is drawn again 20 further on.
+TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
+    FamilyDraft knob;
+    knob.change([&] {
+        knob.family->setWorkPlaneBased(true);
+        ExtrusionElem::create(&knob.doc,
+                              knob.author.addSketch(knob.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    knob.addType("K");
+    ASSERT_EQ(load(&doc, knob.doc, "Knob"), Err_Success);
+    ElementId width;
+    std::vector<ElementId> boards, knobs;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        const Element* board = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}}), 0, 1);
+        const Element* part = author.place(findType(doc, "Knob:K"), {4, 0, 0}, author.addSketchPlane(right));
+        ASSERT_TRUE(part);
+        ElementGroup* group = ElementGroup::create(&doc, {board->getId(), part->getId()}, "Board");
+        for (const ElementGroup* place : {group, group->place(Trf::translation({20, 0, 0}))})
+            for (const auto& [index, id] : place->getMembers())
+                if (doc.getElementAs<ExtrusionElem>(id))
+                    boards.push_back(id);
+                else if (doc.getElementAs<FamilyInstance>(id))
+                    knobs.push_back(id);
+    });
+    ASSERT_EQ(boards.size() + knobs.size(), 4u);
+    for (const double wide : {6.0, 3.0}) {
+        give(width, wide);
+        for (const int place : {0, 1}) {
+            Outline board, part;
+            ASSERT_TRUE(doc.getElement(boards[place])->getBBox(&board) && doc.getElement(knobs[place])->getBBox(&part));
+            EXPECT_NEAR(board.getMin().x, 20 * place, 1e-6) << wide;
+            EXPECT_NEAR(board.getMax().x, 20 * place + wide, 1e-6) << wide;
+            EXPECT_NEAR(part.getMin().x, 20 * place + wide, 1e-6) << wide;
+        }
+    }
+    draft.addType("A");
+    ASSERT_EQ(load(draft, "Boards"), Err_Success);
+    place("Boards:A");
+    EXPECT_EQ(set(findType("Boards:A"), "Width", 5.0), Err_Success);
+    EXPECT_NEAR(sizeOf(findType("Boards:A")).x, 26, 1e-6);
 }
 
 // A knob is held across the door and along it, and both sizes change in one go.

@@ -1,6 +1,7 @@
 #include "Kernova/Sketches/VarSketch.h"
 
 #include "Formex/Plane.h"
+#include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
@@ -230,9 +231,14 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
 
 // ---- Automatic dimensions -------------------------------------------------------------------------------------------
 
+static bool followsOriginal(const VarSketch& sketch) {
+    return DLLAccess_Replico::getInstance().isCopyInArray(&sketch) ||
+           DLLAccess_Gathra::getInstance().followsOtherGroup(&sketch);
+}
+
 // What came or went since the curves were last placed has freedoms that nobody has measured.
 bool VarSketch::needsAutodim(const ADocument* doc) const {
-    return (m_needsAutodim && !DLLAccess_Replico::getInstance().isCopyInArray(this)) ||
+    return (m_needsAutodim && !followsOriginal(*this)) ||
            doc->getRegenStepRepository()->isAtomTouched(getAbsorbedCurvesAtom(getId()), doc);
 }
 
@@ -385,7 +391,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     if (!family)
         return Err_Success;
     // A copy is held by what it follows, not by the planes nearby. Some day it may stand alone.
-    if (DLLAccess_Replico::getInstance().isCopyInArray(this)) {
+    if (followsOriginal(*this)) {
         markForAutodim(doc, false);
         return Err_Success;
     }
