@@ -89,9 +89,9 @@ public:
                                              double diameter, double* pressure) const;
 
     // ---- Fittings (Fittings.cpp)
-    // Put a loaded fitting with one branch more or less in the place of this one, with all that is connected to it.
-    // When none fits nothing changes, and the answer is not 0. The new branch opens opposite the connector at the
-    // position.
+    // Replace a fitting by a loaded one with one branch more or less. Everything stays connected, and pipes change
+    // their length if necessary. If none fits, nothing changes and the result is an error. The new branch opens
+    // opposite the connector at the position.
     virtual Err upgradeFitting(ADocument* doc, ElementId fitting, int position);
     virtual Err downgradeFitting(ADocument* doc, Element* fitting);
     // The indices are those of the connectors of the other element and of the curve, which comes to the fitting.

@@ -1,9 +1,11 @@
-// Fittings that take the place of others. A candidate is tried as it would stand: what was connected must meet its
-// connectors exactly, with the same shapes and sizes.
+// Fittings that replace others. Each candidate is tried in its place: the axes of its connectors must meet where those
+// of the old ones did, with the same shapes and sizes. Pipes get longer or shorter where its arms have another length.
 #include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Ductory/MEPCurve.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -50,10 +52,36 @@ struct Opening {
     bool isMetBy(const Opening& other) const {
         if (!vecAlmostEqual(frame.getZ(), other.frame.getZ(), kTolerance))
             return false;
-        return joined.empty() || (vecAlmostEqual(frame.getOrigin(), other.frame.getOrigin(), kTolerance) &&
-                                  profile == other.profile && isAsLargeAs(other));
+        XYZ beside;
+        vecDecompose(other.frame.getOrigin() - frame.getOrigin(), frame.getZ(), nullptr, &beside);
+        return joined.empty() ||
+               (vecAlmostEqual(beside, {}, kTolerance) && profile == other.profile && isAsLargeAs(other));
+    }
+    // The point of its axis that is nearest to the axis of the other one.
+    XYZ getCorner(const Opening& other) const {
+        const XYZ own = frame.getZ(), theirs = other.frame.getZ();
+        const XYZ way = other.frame.getOrigin() - frame.getOrigin();
+        const double cosine = vecDot(own, theirs);
+        return frame.getOrigin() + (vecDot(way, own) - cosine * vecDot(way, theirs)) / (1 - cosine * cosine) * own;
     }
 };
+
+// Brings the end of a pipe to a point on its line. Nothing else gets longer.
+Err stretchTo(Element* element, const Connector& connector, const XYZ& point) {
+    XYZ present;
+    if (connector.getOrigin(&present) == Err_Success && vecAlmostEqual(present, point, kTolerance))
+        return Err_Success;
+    auto* pipe = asKindOf<MEPCurve>(element);
+    for (const int end : {0, 1})
+        if (pipe && pipe->getEndConnector(end) == &connector) {
+            const XYZ other = pipe->getEnd(1 - end);
+            if (vecDot(point - other, pipe->getEnd(end) - other) < kTolerance)
+                return Err_Failure;  // the new arm is longer than the pipe
+            pipe->setEnds(end == 0 ? point : other, end == 0 ? other : point);
+            return Err_Success;
+        }
+    return Err_Failure;
+}
 
 class FittingChange {
 public:
@@ -76,6 +104,15 @@ public:
         DLLAccess_Tarnhold& families = *DLLAccess_Tarnhold::getInstance();
         Arr<ElementId> types;
         families.getAllFamSymsOfType(m_doc, &types, m_fitting->getCategoryId(), false);
+        for (const bool mayStretch : {false, true})
+            if (m_mayStretch = mayStretch; useAnyOf(types, wanted) == Err_Success)
+                return Err_Success;
+        return Err_Failure;
+    }
+
+private:
+    Err useAnyOf(const Arr<ElementId>& types, PartType::Enum wanted) {
+        DLLAccess_Tarnhold& families = *DLLAccess_Tarnhold::getInstance();
         for (const ElementId type : types) {
             const auto* family = m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
             const auto use = [&] {
@@ -89,7 +126,6 @@ public:
         return Err_Failure;
     }
 
-private:
     // What is taken back leaves another manager behind.
     ConnectorManager& getConnectors() const { return *m_fitting->getConnectorManagerForWrite(); }
 
@@ -152,21 +188,32 @@ private:
                 return Err_Failure;
         }
         for (std::size_t i = 0; i < m_openings.size(); ++i)
-            for (const ConnectorId& ref : m_openings[i].joined)
-                if (Connector* joined = m_doc->getElement(ref.m_elementId)
-                                            ->getConnectorManagerForWrite()
-                                            ->getConnectorFromConnectorId(ref))
-                    joined->addRef(getConnectors().getAt(order[i]));
+            for (const ConnectorId& ref : m_openings[i].joined) {
+                Element* element = m_doc->getElement(ref.m_elementId);
+                Connector* joined = element->getConnectorManagerForWrite()->getConnectorFromConnectorId(ref);
+                if (!joined)
+                    continue;
+                const XYZ point = readAt(order[i])->frame.getOrigin();
+                if (const Err err = stretchTo(m_mayStretch ? element : nullptr, *joined, point))
+                    return err;
+                joined->addRef(getConnectors().getAt(order[i]));
+            }
         return Err_Success;
     }
 
-    // From the first connector, and any that does not lie on its line.
+    // From the first connector and any that is not on its line. Where both are joined, their axes meet at the same
+    // point as before.
     bool findTurn(const std::vector<Opening>& offered, Trf* turn) const {
         const Trf &from = offered[0].frame, &to = m_openings[0].frame;
         for (std::size_t i = 1; i < offered.size(); ++i)
-            if (!vecsAreParallel(from.getZ(), offered[i].frame.getZ()))
-                return Trf::findRigidBodyTrf(from.getOrigin(), from.getZ(), offered[i].frame.getZ(), to.getOrigin(),
+            if (!vecsAreParallel(from.getZ(), offered[i].frame.getZ())) {
+                const bool isCorner =
+                    !m_openings[i].joined.empty() && !vecsAreParallel(to.getZ(), m_openings[i].frame.getZ());
+                return Trf::findRigidBodyTrf(isCorner ? offered[0].getCorner(offered[i]) : from.getOrigin(),
+                                             from.getZ(), offered[i].frame.getZ(),
+                                             isCorner ? m_openings[0].getCorner(m_openings[i]) : to.getOrigin(),
                                              to.getZ(), m_openings[i].frame.getZ(), turn) == Err_Success;
+            }
         return Trf::findRigidBodyTrf(from.getOrigin(), from.getZ(), from.getX(), to.getOrigin(), to.getZ(), to.getX(),
                                      turn) == Err_Success;
     }
@@ -174,6 +221,7 @@ private:
     ADocument* m_doc;
     Element* m_fitting;
     std::vector<Opening> m_openings;
+    bool m_mayStretch = false;  // types that fit as they are come first
 };
 
 PartType::Enum getPartType(const ADocument* doc, const Element* fitting) {

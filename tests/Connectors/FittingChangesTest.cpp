@@ -151,6 +151,29 @@ TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
     expectSamePlacesInFile(doc);
 }
 
+// Those of makers do: the elbow is 1 long both ways, the tee 2 along its run and 3 to the side.
+TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
+    FamilySymbol* elbowType =
+        addRoundFitting("Elbow", PartType::Elbow, {{{-1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}}, 0.25);
+    addRoundFitting("Tee", PartType::Tee, {{{-2, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}, {{0, 3, 0}, {0, 1, 0}}},
+                    0.25);
+    FamilyInstance* fitting = place(elbowType, {10, 0, 0});
+    MEPCurve *p = addPipe({0, 0, 0}, {9, 0, 0}), *q = addPipe({10, 1, 0}, {10, 7, 0});
+    join(p->getEndConnector(1), getConnector(fitting, 0));
+    join(q->getEndConnector(0), getConnector(fitting, 1));
+    DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
+    change([&] { EXPECT_EQ(systems.upgradeFitting(&doc, fitting->getId(), 0), Err_Success); });
+    EXPECT_POINT(p->getEnd(0), {0, 0, 0});
+    EXPECT_POINT(p->getEnd(1), {8, 0, 0});
+    EXPECT_POINT(q->getEnd(0), {10, 3, 0});
+    change([&] { EXPECT_EQ(systems.downgradeFitting(&doc, fitting), Err_Success); });
+    EXPECT_POINT(p->getEnd(1), {9, 0, 0});
+    EXPECT_POINT(q->getEnd(0), {10, 1, 0});
+    for (const Connector* end : {p->getEndConnector(1), q->getEndConnector(0)})
+        EXPECT_EQ(end->getAllRefs().size(), 1);
+    expectSamePlacesInFile(doc);
+}
+
 // Seen from above they share one control, which tells what else can be connected there.
 TEST_F(FittingChangesTest, ConnectorsOverEachOtherShareAControl) {
     FamilySymbol* type = addFamily("Coil", OST_MechanicalEquipment, [&](Family* family) {
