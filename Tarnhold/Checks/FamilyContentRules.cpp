@@ -7,7 +7,9 @@
 #include "Module/ModuleStatics.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Project/PurgeUnusedUtility.h"
@@ -24,6 +26,23 @@ AString FamilyUnplaceRule::getDescription() const {
     return AString::loadStr({"String_Family_UnplaceRuleDescription", 6403});
 }
 
+// The families of parts that only another type of the family selects.
+static kvo::Set<ElementId> getSelectedFamilies(const ADocument& doc, const Family& family) {
+    kvo::Set<ElementId> selected;
+    const FamilyTypeTable& types = *family.getFamilyTypeTable();
+    for (int row = 0; row < types.size(); ++row)
+        for (int i = 0; i < types[row].m_params.getNumNamedParams(); ++i) {
+            ParamStorage value;
+            const ElementId id = types[row].m_params.getNamedParam(&doc, i, &value);
+            const auto* type = value.getStorageType() == StorageTypeEnum::STU_ELEMENTID
+                                   ? doc.getElementAs<ElementType>(value.getElemId())
+                                   : nullptr;
+            if (type && type->getSymbolFamilyBase() && PEP::countFamParamUses(&family, id, ElementId(), nullptr) > 0)
+                selected.insert(type->getSymbolFamilyBase()->getId());
+        }
+    return selected;
+}
+
 bool FamilyUnplaceRule::execute() {
     const ADocument* doc = getADocument();
     if (!doc)
@@ -37,8 +56,9 @@ bool FamilyUnplaceRule::execute() {
             groups.insert(id);
     if (m_bExcludeFamTypeParamCategories)
         getCategoriesOfFamilyTypeParams(&categories);
+    const kvo::Set<ElementId> selected = getSelectedFamilies(*doc, *getFamily());
     std::erase_if(families, [&](ElementId id) {
-        return categories.count(doc->getElementAs<FamilyBase>(id)->getFamilyCategoryId());
+        return selected.count(id) || categories.count(doc->getElementAs<FamilyBase>(id)->getFamilyCategoryId());
     });
     if (!families.empty())
         setWarningInfo(AString::formatRes({"String_Family_UnusedFamilyMsg", 6404}, AString::fromInt(families.size())),
@@ -87,8 +107,8 @@ bool FamilyUserDefinedParameterRule::execute() {
         ParamStorage value;
         const ElementId id = params.getNamedParam(doc, i, &value);
         if (id.getInt() < 0 || !unused.count(id) || params.isReportingParam(id) || params.isReportingParamRelated(id) ||
-            params.isUsedInFormulas(id) || value.getStorageType() == StorageTypeEnum::STU_STRING ||
-            doc->getElementAs<ParamElemExternal>(id))
+            params.isUsedInFormulas(id) || params.isParamDeterminedByFormula(doc, id) ||  // for schedules
+            value.getStorageType() == StorageTypeEnum::STU_STRING || doc->getElementAs<ParamElemExternal>(id))
             continue;
         if (const ParamDef* definition = getParamDef(doc, id))
             names += (names.isEmpty() ? AString() : AString("/")) + definition->getName();

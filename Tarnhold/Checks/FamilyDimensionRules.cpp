@@ -101,6 +101,7 @@ constexpr int kLinear[] = {
     RefKind::Level | RefKind::Shape,
 };
 constexpr int kAngular[] = {
+    RefKind::Plane,
     RefKind::ReferenceLine,
     RefKind::Host | RefKind::ReferenceLine,
     RefKind::Plane | RefKind::ReferenceLine,
@@ -139,8 +140,10 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
     }
     if (asKindOf<const FilledRegion>(element))
         return RefKind::Shape;
-    if (const auto* line = asKindOf<const CurveElem>(element))
-        return getKindOfLine(*line);
+    if (const auto* line = asKindOf<const CurveElem>(element)) {
+        const bool isEndOfArc = ref->getSubTag() >= 0 && line->getCurve()->curveType() == CurveType::Arc;
+        return isEndOfArc ? RefKind::FreeLine : getKindOfLine(*line);  // an end of an arc holds in sketches, too
+    }
     return DLLAccess_Chiselo::getInstance().acceptsElement(element) ? RefKind::Shape : RefKind::None;
 }
 

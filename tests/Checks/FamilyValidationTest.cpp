@@ -3,11 +3,17 @@
 #include "Checks/FamilyContentRules.h"
 #include "Checks/FamilyDimensionRules.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
 #include "Ostrel/DebugMode.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "tests/Loading/Shop.h"
+
+#include <numbers>
 
 namespace {
 
@@ -110,6 +116,58 @@ TEST_F(FamilyValidationTest, LinesThatAreLockedToPlanesAreInOrder) {
         });
         EXPECT_EQ(check(draft.doc), "");
     }
+}
+
+// A half-round board between planes, a plane at an angle, the area as a value for schedules, and a knob that only the
+// second type has.
+TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
+    FamilyDraft knobs[2], draft;
+    for (const int i : {0, 1}) {
+        knobs[i].change([&] {
+            ExtrusionElem::create(&knobs[i].doc,
+                                  knobs[i].author.addSketch(knobs[i].floor, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), 0, 1);
+        });
+        knobs[i].addType("K");
+        ASSERT_EQ(load(&draft.doc, knobs[i].doc, i ? "Other" : "Knob"), Err_Success);
+    }
+    const ElementId types[] = {findType(draft.doc, "Knob:K")->getId(), findType(draft.doc, "Other:K")->getId()};
+    FamilyInstance* part = draft.nest(findType(draft.doc, "Knob:K"));
+    ElementId choice;
+    draft.change([&] {
+        Drawing& author = draft.author;
+        const ElementId width = draft.addLength("Width", 2), area = draft.addLength("Half", 1);
+        EXPECT_EQ(draft.family->setFormula(area, "Width / 2"), Err_Success);
+        const RefPlane *left = author.addPlane(0, -1), *right = author.addPlane(0, 1);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        auto* outline = author.draw(new VarSketch(&draft.doc, draft.floor->getId()));
+        CurveElem* arc =
+            outline->addCurve(Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0, std::numbers::pi)));
+        outline->addCurve(Owner<GCurve>(new GLine({-1, 0, 0}, {1, 0, 0})));
+        ExtrusionElem::create(&draft.doc, outline, 0, 1);
+        for (const int end : {0, 1})
+            LinearConstraint::create(&draft.doc, {Drawing::refTo(end ? left : right), GeomRef(arc->getId(), -1, end)},
+                                     {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(author.evaluator, 0, true);
+        const ElementId slope = author.addParameter(
+            "Slope", Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)), std::numbers::pi / 4);
+        const auto* aslant =
+            author.draw(new RefPlane(&draft.doc, ElementId(), ElementId(), {0, 0, 1}, {1, 0, 0}, {2, 1, 0}));
+        OwnerArr<SegInPlaneRef> refs;
+        for (const RefPlane* plane : {right, aslant})
+            refs.append(new GeomSegInPlaneRef(Drawing::refTo(plane)));
+        author.draw(new AngularDim(&draft.doc, std::move(refs), {1, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}))
+            ->setSegParamId(author.evaluator, 0, slope);
+        choice = author.addParameter(
+            "Knob", Owner<ParamDef>(new ParamDefFamType(ElementId(), draft.doc.getElement(types[0])->getCategoryId())),
+            types[0]);
+        EXPECT_EQ(PEP::bindSymbol(part, choice), Err_Success);
+    });
+    draft.addType("A", {{choice, types[0]}});
+    draft.addType("B", {{choice, types[1]}});
+    draft.change([&] { draft.family->setCurrentType(0); });
+    const std::string found = check(draft.doc);
+    for (const char* complaint : {"may not hold", "not used", "nothing uses"})
+        EXPECT_EQ(found.find(complaint), std::string::npos) << found;
 }
 
 TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
