@@ -164,7 +164,7 @@ TEST_F(TypeValuesTest, NothingStandsInItself) {
 }
 
 // For each cabinet by itself, or for all of a type.
-TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyLoseIt) {
+TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyGoBackToThatOfTheirFamily) {
     for (const bool isChosenForEach : {false, true}) {
         const char* name = isChosenForEach ? "Cabinet" : "Chest";
         const std::string type = std::string(name) + ":A";
@@ -185,7 +185,7 @@ TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyLoseIt) {
         takeMessages();
         change([&] { project.deleteElementAndChildren(chosen.getElemId()); });
         const std::string told = takeMessages();
-        EXPECT_NE(told.find(isChosenForEach ? "without this part now: 2." : "without this part now: 3."),
+        EXPECT_NE(told.find(isChosenForEach ? "part of their family now: 2." : "part of their family now: 3."),
                   std::string::npos)
             << told;
         expectSound("without handles");
