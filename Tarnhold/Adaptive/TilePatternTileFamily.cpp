@@ -8,6 +8,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Envelope.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Volumo/DividedSurface.h"
@@ -139,6 +140,7 @@ Err DLLAccess_TarnholdImpl::changeTilePatternFamilyPattern(const ControlledDocAc
     ADocument* content = family ? family->getDocument() : nullptr;
     if (!content)
         return Err_Failure;
+    const EarlierCalls::Whole call(content);
     Arr<ElementId> former;
     family->getDummyRefIds(&former);
     family->clearDummyRefs();

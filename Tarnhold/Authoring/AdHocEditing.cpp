@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -100,6 +101,7 @@ Arr<ElementId> getContentAndInstances(const Family& family, ElementId typeId) {
 Err beginEditingAdHocFam(ADocument* doc, FamilyInstance* instance) { return beginEditingAdHocFamImpl(doc, instance); }
 
 Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance) {
+    const EarlierCalls::Whole call(doc);
     FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family || !family->isAdHoc() || doc->getOwnerFamilyId().isValid() || family->synchronizeParamValuesUp())
@@ -131,6 +133,7 @@ Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance) {
 }
 
 Err DLLAccess_TarnholdImpl::beginEditingAdHocFamily(ADocument* doc, ElementId categoryId, Element* element) {
+    const EarlierCalls::Whole call(doc);
     auto* instance = asKindOf<FamilyInstance>(element);
     FamilyMgr* manager =
         doc->getOwnerFamilyId().isValid() || (element && !instance) ? nullptr : getOrCreateFamilyMgr(doc);
@@ -160,6 +163,7 @@ Err DLLAccess_TarnholdImpl::beginEditingAdHocFamily(ADocument* doc, ElementId ca
 // ---- Finishing ----------------------------------------------------------------------------------------------------
 
 Err finishEditingAdHocFamilyImpl(ADocument* doc, Family* family) {
+    const EarlierCalls::Whole call(doc);
     InEditModeInfoMgr* modeInfo = getOrCreateInEditModeInfoMgr(doc);
     auto* instance = modeInfo ? doc->getElementAs<FamilyInstance>(modeInfo->getEditedInstanceId()) : nullptr;
     if (!family->isAdHoc() || !instance)

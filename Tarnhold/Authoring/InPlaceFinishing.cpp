@@ -497,6 +497,7 @@ Err finishFamilyImpl(ADocument* doc, Family* family, ElementId* instanceId) {
 }
 
 Err finishFamilyImplForIFC(ADocument* doc, Family* family, const ElementId& levelId) {
+    const EarlierCalls::Whole call(doc);
     return finishFamilyImplCommon(doc, family, levelId, nullptr);
 }
 

@@ -13,6 +13,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -203,6 +204,7 @@ Err FixtureCopyWatchFunctionRegRec::copyElementFnc(ADocument* doc, const ADocume
                                                    CopyWatchProperties* properties) const {
     if (!doc || !linked || !ids || !newIds || !originals || !properties)
         return A_WARNED(Err_InvalidInput, " invalid input in FixtureCopyWatchFunctionRegRec::copyElementFnc()");
+    const EarlierCalls::Whole call(doc);
     for (const ElementId id : *ids) {
         const Element* element = nullptr;
         Trf link;

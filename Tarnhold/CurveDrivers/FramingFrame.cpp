@@ -13,6 +13,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 
@@ -140,6 +141,7 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
 Err FamInstCurveDriver::dissociateFromSketchPlane(FamilyInstance* inst) {
     if (!inst)
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(inst->getDocument());
     const bool isCurved = isCurvedBeam(inst);
     XYZ normal;
     if (isCurved && FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))

@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Views/DBView.h"
@@ -220,6 +221,7 @@ StructColumnCurveDriver::SectionFrame StructColumnCurveDriver::getSectionFrame()
 
 template <class Edit>
 Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
+    const EarlierCalls::Whole call(touch ? column->getDocument() : nullptr);
     XYZ before[2], after[2];
     const bool hadLine = !getEnds(&before[0], &before[1]);
     const SectionFrame former = getSectionFrame();

@@ -149,6 +149,7 @@ double StructCurveDriverBase::getUserRotationValue(const FamilyInstance* inst) c
 Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double value, bool turnVertical) {
     if (!inst)
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(inst->getDocument());
     double offset = 0.0;
     if (getUserRotationOffset(inst, &offset))
         return A_WARNED(Err_Failure, "Failed to obtain rotation offset");

@@ -8,6 +8,7 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -31,6 +32,7 @@ public:
 
     Err execute(const ControlledDocAccess& access) override {
         ADocument* doc = access.getDocument();
+        const EarlierCalls::Whole call(doc);
         Arr<FamilyInstance*> instances;
         for (int i = m_instances.size() - 1; i >= 0; --i)
             if (auto* instance = doc->getElementAs<FamilyInstance>(m_instances[i]))

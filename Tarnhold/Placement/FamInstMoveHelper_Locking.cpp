@@ -9,6 +9,7 @@
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Trussel/DLLAccess_Trussel.h"
@@ -49,6 +50,7 @@ bool FamilyInstanceMoveHelper::setLocked(bool lock) {
 }
 
 void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bool lock, bool* out) {
+    const EarlierCalls::Whole call(doc);
     if (AnalyticalModel* model = m_instance->getAnalyticalModelForWrite(); model && model->isLockedByElement() != lock)
         model->setLocked_(lock);
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();

@@ -16,6 +16,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PlaneValidator.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "Types/FamilySymbol.h"
@@ -113,6 +114,7 @@ public:
     }
 
     Err setWorkPlaneParam(ADocument* doc, SketchPlane* plane, bool keepPosition, void*) override {
+        const EarlierCalls::Whole call(doc);
         const Err err = moveToPlane(doc, *plane, keepPosition);
         if (err != Err_NotApplicable || (!isCurveDrivenBeam() && !isLineBased()))
             return err;
@@ -218,6 +220,7 @@ public:
         return true;
     }
     Err setWorkPlaneParam(ADocument* doc, SketchPlane* plane, bool keepPosition, void*) override {
+        const EarlierCalls::Whole call(doc);
         return moveToPlane(doc, *plane, keepPosition);
     }
 };

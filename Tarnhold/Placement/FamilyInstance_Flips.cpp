@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -170,6 +171,7 @@ void FamilyInstance::flipWorkPlaneBasedInstance() {
 
 // The hand flip with a type that was drawn for it.
 Err FamilyInstance::performFlipX(ADocument* doc) {
+    const EarlierCalls::Whole call(doc);
     FamilySymbol* type = getComputedSymbol();
     if (!type || !type->hasFlipXControl())
         return Err_Success;

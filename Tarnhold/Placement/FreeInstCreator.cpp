@@ -388,6 +388,7 @@ void FreeInstCreator::fillAlongCurve(FamilyInstance* instance) {
 
 Err FreeInstCreator::finishFamilyInstance(ADocument* doc, WeakPointer<FamilyInstance> instance, ElementStatus status,
                                           bool suppressRegen) {
+    const EarlierCalls::Whole call(doc);
     static JournalLines lines;
     const Err err = finishFamilyInstance_(doc, instance, status, suppressRegen);
     lines.write(AString::format("QX_FIC finishFamilyInstance: freeInstType(DB):%d, es:%d, err:%d\n",

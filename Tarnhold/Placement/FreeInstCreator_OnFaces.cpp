@@ -15,6 +15,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FindPickInGRep.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewEnvironment.h"
@@ -192,6 +193,7 @@ Err FreeInstCreator::create2dInstanceAtPoint(ADocument* doc, const DBView* view,
     if (!A_ASSERT(out))
         return Err_InvalidInput;
     *out = nullptr;
+    const EarlierCalls::Whole call(doc);
     if (!isValidFor2dInstanceAtPoint(doc, symbolId))
         return refuse("FreeInstCreator::create2dInstanceAtPoint: called with family of incorrect PlacementType");
     FreeInstCreator creator(doc, view, symbolId, true);
@@ -216,6 +218,7 @@ Err FreeInstCreator::createPointBasedInstanceOnFace(ADocument* doc, const DBView
     if (!A_ASSERT(out))
         return Err_InvalidInput;
     *out = nullptr;
+    const EarlierCalls::Whole call(doc);
     if (!isValidForPointBasedInstanceOnFace(doc, symbolId))
         return refuse("FreeInstCreator::createPointBasedInstanceOnFace: called with family of incorrect PlacementType");
     if (!isRefDirValidForPointBasedInstanceOnFace(doc, pick, point, direction))
@@ -236,6 +239,7 @@ Err FreeInstCreator::createLineBasedInstanceOnFace(ADocument* doc, const DBView*
     if (!A_ASSERT(out))
         return Err_InvalidInput;
     *out = nullptr;
+    const EarlierCalls::Whole call(doc);
     if (!isValidForLineBasedInstanceOnFace(doc, symbolId))
         return refuse("FreeInstCreator::createLineBasedInstanceOnFace: called with family of incorrect PlacementType");
     if (!isLineValidForLineBasedInstanceOnFace(doc, pick, line))

@@ -16,6 +16,7 @@
 #include "Positioning/GeomPosUtil.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 
 #include <algorithm>
 #include <cmath>
@@ -396,6 +397,7 @@ Err GeomPosUtil::setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& p
     ep.notNull(__LINE__, instance, "famInst");
     if (!isEnd(end))
         return warn(__LINE__, "Bad arguments");
+    const EarlierCalls::Whole call(instance->getDocument());
     XYZ offsets[2];
     if (const Err err = computeEndOffsetForPoint(instance, end, point, &offsets[end]))
         return err;

@@ -90,7 +90,7 @@ public:
     // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it
     // stands.
     Err exec(PartType::Enum wanted, int position) {
-        const EarlierCalls::Whole scope;
+        const EarlierCalls::Whole call(m_doc);
         regenerate();  // what the tries take back must not wait for it
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
             if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())

@@ -17,6 +17,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -54,6 +55,7 @@ ElementId findHeightParam(const Element& element, double* height) {
 Err ElementGroup::beginModification() {
     if (m_isBeingModified)
         return Err_Failure;
+    const EarlierCalls::Whole call(getDocument());
     preTouch();  // or the group would not notice when the change is undone
     m_isBeingModified = true;
     m_before = describeMembers();
@@ -82,6 +84,7 @@ void ElementGroup::fieldsReplaced_() {
 Err ElementGroup::finishModification() {
     if (!m_isBeingModified)
         return Err_Failure;
+    const EarlierCalls::Whole call(getDocument());
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last})
         RegisterSettledCheck::callThoseThatChangeMembers(getDocument(), turn);
     m_isBeingModified = false;

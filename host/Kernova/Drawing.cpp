@@ -176,6 +176,7 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
     FamilyBase* family = getFamily(this);
     if (!family)
         return Err_NotApplicable;
+    const EarlierCalls::Whole call(paper);
     StdMessage message;
     Transaction change({A_SOURCE, __LINE__}, paper, AString());
     Err err = family->addType(name, &message);

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 
 A_CLASS_DEF(BaseRailingSym, ElementType, A_CREATE)
 A_FIELDS(BaseRailingSym, 1, A_F(m_supportTypeId), A_F(m_spacing))
@@ -35,6 +36,7 @@ BaseRailingSym* BaseRailingSym::create(ADocument* doc, const AString& name, Elem
 }
 
 Err BaseRailingSym::setSupportTypeId(ElementId typeId) {
+    const EarlierCalls::Whole call(getDocument());
     if (!isSupportType(getDocument(), typeId))
         return Err_InvalidInput;
     const ElementId former = m_supportTypeId;

@@ -10,6 +10,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 
 #include <cmath>
 
@@ -96,6 +97,7 @@ Err BeamSystem::transformPlan(const Trf& trf) {
 }
 
 Err BeamSystem::setBeamTypeId(ElementId typeId) {
+    const EarlierCalls::Whole call(getDocument());
     if (!getDocument()->getElement(typeId))
         return Err_InvalidInput;
     const ElementId former = m_beamTypeId;

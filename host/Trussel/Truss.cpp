@@ -263,6 +263,7 @@ Err Truss::setEnds(const XYZ& start, const XYZ& end) {
 ElementId Truss::getTrussTypeId() const { return getDrawing() ? getDrawing()->getTypeId() : ElementId(); }
 
 Err Truss::setTrussTypeId(ElementId typeId) {
+    const EarlierCalls::Whole call(getDocument());
     Element* drawing = getDocument()->getElement(m_drawingId);
     const auto* former = getDocument()->getElementAs<ElementType>(getTrussTypeId());
     const auto* type = getDocument()->getElementAs<ElementType>(typeId);
@@ -276,6 +277,7 @@ Err Truss::setTrussTypeId(ElementId typeId) {
 }
 
 Err Truss::setBeamTypeId(ElementId typeId) {
+    const EarlierCalls::Whole call(getDocument());
     if (!isTypeOf(getDocument(), typeId, OST_StructuralFraming))
         return Err_InvalidInput;
     const ElementId former = m_beamTypeId;

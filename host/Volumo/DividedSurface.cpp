@@ -21,6 +21,7 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/RestrictedSymbolAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -182,6 +183,7 @@ Err DividedSurface::setPanelTypeId(ElementId typeId) {
         return Err_Success;
     if (typeId.isValid() && !fitsTiles(typeId))
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(getDocument());
     const ElementId former = m_panelTypeId;
     preTouch();
     m_panelTypeId = typeId;

@@ -28,7 +28,7 @@ Err HostObjAttr::setCompoundStructure(const CompoundStructure& given) {
     structure.nameLayers();
     if (structure == m_structure)
         return Err_Success;
-    const EarlierCalls::Whole call(getDocument());
+    const EarlierCalls::Whole call(getId().isValid() ? getDocument() : nullptr);  // a new type has no walls yet
     const bool sameWidth = structure.getTotalWidth() == m_structure.getTotalWidth();
     preTouch();
     m_structure = structure;

@@ -15,6 +15,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -258,6 +259,7 @@ private:
 // A wall stands on its level, however high the points are that somebody has picked. The lines of a curtain grid count
 // from where the curve does: they stay when it is reversed.
 Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& to, bool touch) {
+    const EarlierCalls::Whole call;
     XYZ start = from, end = to;
     if (getCurve() && std::abs(from.z - to.z) > kVecTolerance)
         start.z = end.z = getCurve()->getEnd(0).z;
@@ -277,6 +279,7 @@ Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& t
 
 // Without a touch it is the corner that takes the end along.
 Err WallCurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
+    const EarlierCalls::Whole call;
     const Owner<GCurve> curve = getCurve() ? getCurve()->copy() : nullptr;
     const Err err = CurveDriver::setCurveEndParams(element, start, end, touch);
     return err || !touch ? err : joinPulledEnds(element, *curve);

@@ -5,6 +5,7 @@
 #include "Kernova/Sketches/VarSketch.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -13,6 +14,7 @@
 Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite) {
     constexpr double shortest = 1e-3;
     ADocument* doc = wall->getDocument();
+    const EarlierCalls::Whole call(doc);
     const auto* line = asKindOf<GLine>(wall->getCurve());
     if (!line || !doc)
         return nullptr;

@@ -4,6 +4,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Helpers/AssemblyHelper.h"
 #include "TovelDB/Helpers/DPartHelper.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/HostHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
@@ -32,6 +33,7 @@ Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const
 // The first level is the one at the base, the others stand above it. What stands on one level keeps its height when
 // that changes; what stands between two keeps its offsets, which must make up for the difference.
 Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed) {
+    const EarlierCalls::Whole call(doc);
     for (int i = 0; i < getNumLevels(); ++i) {
         const ElementId levelId = getLevelId(i);
         const auto* target = kvo::find(levels, levelId);

@@ -10,6 +10,7 @@
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/DocTemplateScope.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -138,6 +139,7 @@ ProjectRef ManageDocTemplates::specialOpenDocumentFile(const DocTemplateSpec& sp
 
 Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId,
                                            LoadFamAuxData* data, ElementId) {
+    const EarlierCalls::Whole call(doc);
     DocumentFile::OpenResult opened = DocumentFile::open(path);
     if (!opened.document) {
         if (doc)

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDeletion.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 
@@ -50,6 +51,7 @@ void setElemDeletableInFamily(Element* element, bool deletable) {
 }
 
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
+    const EarlierCalls::Whole call(doc);
     Arr<ElementId> ids;
     kvo::Set<ElementId> picked;
     for (const Pick& pick : picks)

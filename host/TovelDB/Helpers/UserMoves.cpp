@@ -6,6 +6,7 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
@@ -54,6 +55,7 @@ Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* ato
 }
 
 Err lockElement(ADocument* doc, ElementId id, bool lock) {
+    const EarlierCalls::Whole call(doc);
     Element* element = doc->getElement(id);
     if (!element)
         return Err_InvalidInput;

@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamUsers.h"
@@ -303,6 +304,7 @@ void PEP::replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId 
 }
 
 Err PEP::applyGlobalParam(ADocument* doc, ElementId globalParamId, const ParamStorage& value) {
+    const EarlierCalls::Whole call(doc);
     const auto getValue = [&](ElementId paramId, ParamStorage* wanted) {
         *wanted = value;
         return paramId == globalParamId;
