@@ -10,5 +10,6 @@ class ADocument;
 
 // The family is loaded; the elements stay. The id may be null.
 Err createNewFamilyFromElements(ADocument* doc, const kvo::Set<ElementId>& ids, ElementId* familyId);
-// An instance of it takes the place of the elements. All or nothing.
+// Replaces the elements by an instance of it. All or nothing. Refused in families of curtain panels, whose content
+// can't be copied into other families.
 Err convertElementsToComponent(ADocument* doc, const kvo::Set<ElementId>& ids, ElementId* instanceId);

@@ -132,7 +132,7 @@ private:
             work(m_outer);
     }
 
-    // Parts that stand in the host would lose their place with it.
+    // A family with components placed in its sample host can't be converted: they would lose their place with it.
     Err checkParts() {
         const ElementId hostId = m_family->getDummyRefId(0);
         for (const Element* element : getContents())
@@ -197,8 +197,8 @@ private:
         return Err_Success;
     }
 
-    // The side from which components come: the far side of walls, the top of floors and roofs, the underside of
-    // ceilings.
+    // The side on which components are placed: the outside of walls, the top of floors and roofs, the underside of
+    // ceilings. A family that was drawn on the inside of its sample wall ends up behind the face.
     Err chooseHostFace() {
         int end = -1;
         if (m_hostType == FamHost::Wall || m_hostType == FamHost::Floor)

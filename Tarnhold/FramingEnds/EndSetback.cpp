@@ -138,6 +138,8 @@ public:
     FurthestSetback(const FamilyInstance& inst, const FamInstCurveDriver& driver, int end)
         : m_inst(inst), m_driver(driver), m_end(end) {}
 
+    // Members have the same length in every phase: they are also set back at a column that isn't built yet, or that has
+    // been demolished.
     void visit(ElementId other) {
         if (isOutOfTheWay(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
             return;

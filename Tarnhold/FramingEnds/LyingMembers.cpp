@@ -324,6 +324,7 @@ private:
         });
     }
 
+    // Bent beams, and members on a post or on glass, stay where they are when only their support changes its height.
     void layMember(Element* element, Member* member) {
         const auto* truss = asKindOf<const Truss>(element);
         LyingLine line{member->before, member->now, member->under, member->over};

@@ -1,4 +1,5 @@
 // Where a ray meets something that instances can stand on: a floor or ceiling from above, the site, a duct or pipe.
+// Furniture on anything else, such as a roof or a floor that was drawn in place, doesn't follow its height.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -112,7 +112,8 @@ void deleteForeignValues(const Family& family, const FamilyInstance& instance, F
     values->deleteParamsIfPredicated([&](ElementId id) { return foreign.count(id) > 0; });
 }
 
-// A family of the same series calls the same things by the same names. What follows a parameter goes on doing so.
+// A component that is switched to another family keeps its own values, such as a door's height, if the new family has
+// parameters of the same names. Whatever follows these parameters continues to do so.
 void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParams* values) {
     kvo::Map<ElementId, ElementId> counterparts;
     for (int i = 0; i < values->getNumNamedParams(); ++i) {

@@ -91,6 +91,7 @@ bool FamilyInstance::shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, Elem
     return true;
 }
 
+// Lamps from old files may shift once, when their ceiling is next changed.
 void FamilyInstance::setPosRelToGrid(bool* changed) {
     if (changed)
         *changed = false;

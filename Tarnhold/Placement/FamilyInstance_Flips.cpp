@@ -87,8 +87,8 @@ constexpr FailureDefinitionId kMirrorWriting{"9D3A6C52-E1B7-4F08-A4C9-7B25F8E06D
 const RegisterFailureDefinition kDefinition =
     defineFailure(kMirrorWriting, FailureSeverity::Warning, {"String_Family_MirrorWriting", 60641});
 
-// Loaded families have their content in a document of their own. Letters can be read in each type that they belong to,
-// mirrored or not; but what such a type shows of a part is mirrored with all the rest.
+// Raised lettering stays readable when its own family's component is mirrored. Lettering on nested parts is mirrored
+// with everything else that the type shows. The content of loaded families is in a separate document.
 bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrored, bool isReversed) {
     const FamilyDocument* record = family.getFamilyDocument();
     const Owner<ContentDocAccessorConst> accessor = record ? record->getSmallDocConstAccessor(&doc) : nullptr;

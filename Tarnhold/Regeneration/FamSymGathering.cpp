@@ -147,7 +147,8 @@ void FamSymGathering::findCutPlanes() {
     m_args.m_ceilingPlanView = ceilingPlan;
 }
 
-// The detail of a flat family is drawn in the order that its plan has.
+// The detail of a flat family is drawn in the order that its plan defines. Families that were loaded before version
+// 1402 have none: their detail is drawn in the order in which it was added.
 DrawOrderMgr* FamSymGathering::findDrawOrder() const {
     if (!m_family.is2d() || !m_family.isModel() || !m_family.hasBeenLoadedAfter(1402))
         return nullptr;

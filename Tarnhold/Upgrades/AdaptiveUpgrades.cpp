@@ -86,6 +86,7 @@ void chooseTypeAnew(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::InstanceTransform);
     dropHiddenType(instance);
 }
+// Components on sloping, joined concrete beams may shift when they are placed again.
 const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
                            "CB376F65-CC45-458B-9121-30C9D7D1A493", chooseTypeAnew);
 

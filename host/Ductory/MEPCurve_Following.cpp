@@ -222,6 +222,7 @@ void MEPCurve::stretch(const double (&lengths)[2], const XYZ& across) {
     std::ranges::copy(all, m_stretch);
 }
 
+// Only the curve itself goes back. A branch that was moved by the end of its pipe stays when that end returns.
 void MEPCurve::shrinkBack() {
     double lengths[2] = {0.0, 0.0};
     for (const int end : {0, 1}) {

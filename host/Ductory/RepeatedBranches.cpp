@@ -141,6 +141,7 @@ const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined
     return isTee || isElbow ? pipes[0] : nullptr;
 }
 
+// A copied branch is connected to the pipe it ends at; a copied tee isn't.
 void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {
     ADocument* doc = copy->getDocument();
     if (!original.getConnectorManager() || !copy->getConnectorManager())

@@ -128,7 +128,7 @@ bool isInOption(const Element& element, ElementId chosenId) {
     return option->isPrimary() && !(chosen && chosen->getSetId() == option->getSetId());
 }
 
-// A source that is demolished feeds what goes with it.
+// A demolished source feeds the elements that are demolished with it. So their flow stays in schedules.
 bool standsIn(const Element& element, const Element& source, ElementId phaseId) {
     if (!phaseId.isValid())
         return element.getDemolishedPhaseId().isValid() == source.getDemolishedPhaseId().isValid();

@@ -191,7 +191,7 @@ private:
                DLLAccess_Replico::getInstance().mayFollow(&bar, &member);
     }
 
-    // A bar belongs to what holds more than half of it.
+    // A bar belongs to each member that holds more than half of it. Where two of them overlap, it follows either one.
     std::vector<Rebar*> findBarsIn(const Body& body, const Element& member) const {
         kvo::Set<ElementId> near;
         BarPlaces::get(m_doc).findNear(m_doc, body.getBox(), &near);

@@ -16,7 +16,7 @@ public:
     PartMakerMethodToDivideVolumes() = default;
 
     const kvo::Set<ElementId>& getDividerIds() const { return m_dividerIds; }
-    void addDivider(const DatumPlane* plane);
+    void addDivider(const DatumPlane* plane);  // a level or a reference plane; sketched lines can't divide
     // True once for a copy that came without some of them.
     bool takeLostDividers() { return std::exchange(m_hasLostDividers, false); }
     Err setGap(double width);  // of a profile with two sides it is as drawn
@@ -26,7 +26,8 @@ public:
     const kvo::Set<ElementId>& getProfileInsts() const { return m_profileInstances; }
     kvo::Set<ElementId>& getProfileInstsFW();
 
-    // Out of what a view has left of the source where it cuts it.
+    // Cuts the gaps between the parts out of the source where a view cuts it. Without gaps, they look like a single
+    // part.
     void leaveGaps(ElementId sourceId, Geometry* cut) const;
 
     // PartMakerMethod

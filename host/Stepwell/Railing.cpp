@@ -110,6 +110,7 @@ void Railing::leaveCarrier() {
     m_isCarried = false;
 }
 
+// In old files, handrails on a floor or roof belong to the level below it, and stay there until they are drawn again.
 static const Upgrade kFormerFiles("leaveHandrailsOnTheirLevel", ReleaseVersion::Release11,
                                   "5d3e8a71-94c6-4f0b-b2d7-61a9c07f3e28", [](Railing& railing) {
                                       if (!railing.getDocument()->getElementAs<Floor>(railing.getHostId()))

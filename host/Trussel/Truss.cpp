@@ -51,7 +51,8 @@ const Upgrade kLevels("tieTrussesToLevels", ReleaseVersion::Release11, "57938cc0
                           truss.markAtomTouched(AtomType::Finish);
                       });
 
-// Its braces used to lie on their sides. If somebody has turned one of them, the others are as they should be.
+// In old files, braces lie on their sides. Those of a truss are turned upright, unless one of them was turned before.
+// All others stay: set their STRUCTURAL_BEND_DIR_ANGLE to 0.
 void turnBracesUpright(Truss& truss) {
     constexpr double kOnItsSide = std::numbers::pi / 2;
     const DoubleParameterValue upright(0.0);

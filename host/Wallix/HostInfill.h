@@ -50,7 +50,8 @@ private:
 // Doors and windows belong to their wall also where an opening was filled: its wall for masonry that fills one, and any
 // other element itself.
 const Element* getWallAround(const Element* element);
-// Gives the host an infill for the insert, or takes it away, as their phases ask for it.
+// Adds an infill for the insert to the host, or removes it, depending on their phases. Walls that were drawn in place
+// have no infills, so the hole of a demolished window stays open.
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc);
 // Does so after every change of the phases of a host or its inserts.
 RegenStep* createInfillStep(const HostObj& host);

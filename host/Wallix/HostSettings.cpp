@@ -75,7 +75,8 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
         const bool isNew = before && !*before;  // it may have gone another way on its slope than the first on that
         if (!target && isNew && almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own)))
             return false;
-        // Copies go aside, too, and keep their difference.
+        // Copies also move sideways, and keep their difference. In a ring they slope in different directions: there, a
+        // copy that is placed again with a group gets the height of the first one, even if it was given another.
         const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
         if (double now = 0.0; first && first->getHeightAboveLevel(&now))
             height = isNew && !slopeAlike(*first, *host)

@@ -81,7 +81,7 @@ bool endsAt(const VWall& a, const VWall& b) {
     return false;
 }
 
-// Corners, and walls that end at others, are joined or will be.
+// Whether each wall continues on the far side of the other. Such walls aren't joined, so neither follows the other.
 bool cross(const VWall& a, const VWall& b) {
     Arr<XYZ> crossings;
     intersectCurves(*a.getCurve(), *copyCurveAtHeightOf(a, b), true, nullptr, nullptr, &crossings);

@@ -78,6 +78,7 @@ private:
     Owner<GRep> m_graphics{new GRep};
 };
 
+// False, and nothing is drawn, as long as the things that it measures aren't parallel.
 bool DimensionDrawer::drawLengths() {
     Plane plane;
     m_dimension.getDimPlane(&plane);

@@ -27,8 +27,8 @@ const Upgrade kEndAxes("keepAxesOfSweepEnds", ReleaseVersion::Release11, "c4a7d1
 
 constexpr int kSideFaceKind = 202;  // then the tags of the profile's and the path's curve
 
-// Where the plane of the profile crosses the path square to it. A closed path does so twice: the profile stands by the
-// nearer place.
+// Where the plane of the profile crosses the path at a right angle. A closed path does so twice, and the nearer place
+// counts. If a parameter tilts the path, the same parameter has to tilt the plane of the profile.
 bool findCrossing(const Arr<const GCurve*>& path, const Sketch& profile, int* curve, double* param) {
     Plane plane;
     profile.getSketchPlane()->getPlane(&plane);

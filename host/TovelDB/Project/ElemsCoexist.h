@@ -5,8 +5,8 @@
 class Element;
 
 bool elemsCoexist(const Element* a, const Element* b);
-// Whether the element may end at the other or be cut by it. One of the main model may not where the other belongs to an
-// option: that is not always shown.
+// Whether the element may end at the other or be cut by it. An element of the main model may not if the other one
+// belongs to a design option, which isn't always shown. Move it into the option, too.
 bool mayRelyOn(const Element* element, const Element* other);
 // Builds and demolishes the element with the other.
 void takePhasesOf(Element* element, const Element& other);
