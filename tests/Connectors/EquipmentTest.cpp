@@ -187,7 +187,7 @@ TEST_F(EquipmentTest, AConnectedFittingIsOfferedTypesThatTakeItsPipes) {
     EXPECT_FALSE(isOffered()) << "it has no second end";
 }
 
-// As the README shows it, in one change.
+// As docs/buildings.md shows it, in a single change.
 TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt) {
     FamilyFile file;
     file.change([&] {
