@@ -1,5 +1,5 @@
-// What the host needs from the family module when families are loaded into documents and saved out of them. The module
-// makes the one object of its implementation when it is loaded; without it nothing is loaded or saved.
+// The family module's interface for loading families into documents and saving them to their own. The module registers
+// its only implementation when it is loaded; without it, nothing can be loaded or saved.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -20,15 +20,15 @@ public:
 
     virtual Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                        ElementId* newFamilyId, LoadFamAuxData* data, bool import) = 0;
-    // The target is a new, empty document; it knows the family as its owner family afterwards.
+    // The target is a new, empty document. The saved family becomes its owner family.
     virtual Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId,
                                    ElementId previewViewId, ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap,
                                    bool fullDocument) = 0;
-    // After the elements were copied: everything else that a family document needs.
+    // Called after the elements have been copied; adds everything else that a family document needs.
     virtual Err copyFamilyIntoDocument(ADocument* source, FamilyBase* family, ADocument* target,
                                        const kvo::Map<ElementId, ElementId>& idMap) = 0;
 
 private:
     static DLLAccess_FamilySaveUtil* s_pInstance;
-    DLLAccess_FamilySaveUtil* m_previous;  // comes back when this one goes
+    DLLAccess_FamilySaveUtil* m_previous;  // restored by the destructor
 };

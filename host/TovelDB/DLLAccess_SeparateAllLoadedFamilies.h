@@ -1,4 +1,4 @@
-// What the host needs from the family module about giving loaded families documents of their own.
+// The family module's interface for moving the content of loaded families into separate documents.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -15,8 +15,8 @@ public:
     DLLAccess_SeparateAllLoadedFamilies(const DLLAccess_SeparateAllLoadedFamilies&) = delete;
     static DLLAccess_SeparateAllLoadedFamilies* getInstance() { return s_pInstance; }
 
-    // Brings into each family what belongs to it and is outside, and names the families for which that is not
-    // enough.
+    // Moves elements that belong to a family but are outside it into the family, and reports the families that are
+    // still incomplete.
     virtual void fixMemberRefs(ADocument* doc) = 0;
     virtual Err sortFamiliesByDependency(ADocument* doc) = 0;
     virtual Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) = 0;
@@ -27,5 +27,5 @@ public:
 
 private:
     static DLLAccess_SeparateAllLoadedFamilies* s_pInstance;
-    DLLAccess_SeparateAllLoadedFamilies* m_previous;  // comes back when this one goes
+    DLLAccess_SeparateAllLoadedFamilies* m_previous;  // restored by the destructor
 };

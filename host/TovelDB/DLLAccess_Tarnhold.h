@@ -1,10 +1,9 @@
-// What the host can need from the family module. The module makes the one object of its implementation when it is
-// loaded; while it is not loaded there is none.
+// The family module's interface for the host. The module registers its only implementation when it is loaded.
 //
-// The operations are listed in TarnholdOps, by subject. The module defines them in the folder of that subject,
-// or in EntryPoints when they only pass on to something elsewhere:
+// The operations are declared in TarnholdOps, one file per subject. The module defines each in the folder of its
+// subject, or in EntryPoints if it only forwards to code elsewhere:
 //
-//     A_OP_USES(class ADocument; class Element;)        what the signatures below name
+//     A_OP_USES(class ADocument; class Element;)        the types used in the signatures below
 //     A_OP(bool, isFamily, (const Element* element))    the module defines DLLAccess_TarnholdImpl::isFamily
 #pragma once
 
@@ -37,8 +36,8 @@ public:
 #undef A_OP_USES
 #undef A_OP
 
-    // Asked before elements are joined by themselves: whether they may be at all, and whether where they meet. Ends are
-    // 0 and 1, the sides 2 and 3. A module that has no opinion leaves it to the curve drivers.
+    // Called before elements are joined automatically: whether they may be joined at all, and whether they may be
+    // joined at these positions. 0 and 1 are the ends, 2 and 3 the sides. By default, the curve drivers decide.
     virtual bool canAttachElements(const Element* /*first*/, const Element* /*second*/, bool /*ignoreDummyState*/) {
         return true;
     }
@@ -49,5 +48,5 @@ public:
 
 private:
     static DLLAccess_Tarnhold* s_pInstance;
-    DLLAccess_Tarnhold* m_previous;  // comes back when this one goes
+    DLLAccess_Tarnhold* m_previous;  // restored by the destructor
 };

@@ -1,4 +1,4 @@
-// Assemblies are the same when one move carries the members of the first onto those of the second.
+// Assemblies are the same if a single transform maps all members of one onto those of the other.
 #include "Formex/TrfRange.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Assemblies/AssemblyComponentDescriptor.h"
@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// A member of some type that stands somewhere.
+// A member with a type and a position.
 class Piece : public AssemblyComponentDescriptor {
     A_CLASS(Piece)
 public:
@@ -56,7 +56,7 @@ OwnerArr<AssemblyComponentDescriptor> make(const std::vector<Row>& rows) {
 
 TEST(AssemblyMatching, FindsTheMoveThatCarriesAllMembers) {
     const auto table = make({{1, {0, 0, 0}}, {2, {3, 0, 0}}, {1, {0, 1, 0}}, {1, {0, 4, 0}}});
-    // The same, turned by a quarter and moved, in another order.
+    // The same arrangement, rotated by 90 degrees, moved, and in a different order.
     TrfRange moves;
     EXPECT_TRUE(
         matchAssemblyMembers(table, make({{1, {5, 5, 0}}, {1, {1, 5, 0}}, {1, {4, 5, 0}}, {2, {5, 8, 0}}}), &moves));

@@ -29,17 +29,17 @@ struct CallbackTest : testing::Test, StandInWorld {
     StandIn* element = add();
     const ElementId id = element->getId();
 
-    // Posts the callback in a transaction and commits that.
+    // Posts the callback in a transaction and commits it.
     Err run(std::function<Err(ADocument*)> work) {
         Transaction transaction({}, &doc, "test");
         doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(std::move(work))), warningAbout(id));
         return transaction.commit();
     }
     size_t numShown() const { return doc.getFailures()->getShown().size(); }
-    int followed = 0;  // the value that a step saw last
+    int followed = 0;  // the last value seen by a step
 };
 
-// The message posted with a callback is its word for failure.
+// The message posted with a callback is only used if the callback fails.
 TEST_F(CallbackTest, TheMessageIsShownOnlyWhenTheCallbackFails) {
     struct Case {
         int result;
@@ -98,7 +98,7 @@ TEST_F(CallbackTest, ACallbackThatPostsItselfForEverIsStopped) {
     EXPECT_TRUE(claimReport("Callbacks go on posting others"));
 }
 
-// A callback changes what a step follows; the last one also deletes an element.
+// The callbacks change inputs of a step, and the last one also deletes an element.
 TEST_F(CallbackTest, WhatTheLastOneDidIsFinishedInItsTransaction) {
     StandIn* surplus = add();
     const ElementId surplusId = surplus->getId();
@@ -119,7 +119,7 @@ TEST_F(CallbackTest, WhatTheLastOneDidIsFinishedInItsTransaction) {
     EXPECT_FALSE(doc.isElementValid(surplusId));
 }
 
-// It posts each time that it runs: the finish of a beam, which wants one more geometry step.
+// Like the finish of a beam that requests another geometry step.
 TEST_F(CallbackTest, AStepThatRunsTwiceInACommitPostsOnce) {
     StandIn* other = add();
     const Atom step{1001, id}, follower{1001, other->getId()};
@@ -195,7 +195,7 @@ TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
 
 // ---- Steps that fail ---------------------------------------------------------------------------------------------
 
-// Each ends a regeneration, and the next one goes on.
+// Each of them stops a regeneration, and the next regeneration continues.
 TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
     int numRuns = 0;
     std::vector<StandIn*> failing;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A part that owns one parameter and counts the checks after regeneration.
+// Has one parameter and counts the checks after regeneration.
 class DepthPart : public CellInterface {
     A_CLASS(DepthPart)
 public:

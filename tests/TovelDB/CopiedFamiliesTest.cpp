@@ -1,4 +1,4 @@
-// What belongs to a family that was copied, and what goes on belonging to others.
+// Which elements and content documents belong to a copied family, and which stay with others.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -28,7 +28,7 @@ protected:
         addNewElementToFamily(&doc, family, id);
         return id;
     }
-    // A family whose own document holds one element, number 1.
+    // A family whose content document holds one element, with id 1.
     static FamilyStandIn* addSeparatedFamily(ADocument& doc) {
         FamilyStandIn* family = addFamily(doc);
         Owner<ADocument> content(new ADocument);
@@ -75,7 +75,7 @@ TEST_F(CopiedFamilies, TakeNobodyElsesElementsWithThemWhenTheyAreDeleted) {
             family = addFamily(*doc);
             member = addMember(*doc, family);
         });
-    // The project's element is the counterpart of the member in the file.
+    // In the second copy, the member is mapped to the project's element.
     FamilyBase* copies[] = {copyInPlace(project, family), copyTo(project, file, family, {{member, ofProject}})};
     EXPECT_EQ(1, copies[0]->getContents().size());
     EXPECT_EQ(0, copies[1]->getContents().size());

@@ -1,4 +1,4 @@
-// Elements that are copied within a document and to others, and the documents that families keep for themselves.
+// Copying elements within a document and to others, including the content documents of families.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "Kernova/Datums/Level.h"
@@ -98,7 +98,7 @@ TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind)
     ASSERT_EQ(3u, map.size());
     EXPECT_EQ(map[a].getInt() + 1, map[b].getInt());
     EXPECT_EQ((kvo::Set<ElementId>{counterpart}), get(target, map[a])->m_partial);
-    EXPECT_EQ(5, get(target, map[a])->m_elevation);  // told while what it named could still be read
+    EXPECT_EQ(5, get(target, map[a])->m_elevation);  // it was notified while the missing element could still be read
     EXPECT_EQ((kvo::Set<ElementId>{map[a]}), get(target, map[b])->m_partial);
     EXPECT_EQ(&target, get(target, map[b])->getDocument());
     EXPECT_EQ((kvo::Set<ElementId>{left, mapped}), get(source, a)->m_partial);
@@ -115,7 +115,7 @@ TEST(Copying, AFamilyTakesItsMembersAlongAndStillFindsThemInItsOwnDocument) {
         familyId = source.addElement(family);
         member = add(source, {material});
         addNewElementToFamily(&source, family, member);
-        // Whatever number an element has in the family's own document, it is not an element of this one.
+        // Ids of the content document must not be mistaken for elements of this document.
         family->acquireFamilyDocument(new FamilyDocument(GUIDvalue::createNew()));
         family->getFamilyDocumentFW()->setSmall2BigMap(&source, {{member, material}, {other, member}});
     });
@@ -204,7 +204,7 @@ TEST(Copying, WhatBearsTheNameOnlyIsNotUsed) {
             return made;
         };
         change(source, [&] {
-            add(source);  // so that equal ids mean nothing
+            add(source);  // so that equal ids can't match by accident
             original = make(source, row.here);
         });
         change(target, [&] { other = make(target, row.there); });

@@ -1,4 +1,4 @@
-// What new elements start with.
+// Default types and values of new elements.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamValues.h"

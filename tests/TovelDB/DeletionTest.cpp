@@ -1,4 +1,4 @@
-// What goes with a deleted element, and what the survivors learn of it.
+// Which elements are deleted together, and how the remaining ones are notified.
 #include "DependentElement.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// Levels L and M; A stands on L, B refers to it, C needs L or M.
+// Levels L and M. A needs L, B refers to it, and C needs L or M.
 class DeletionTest : public testing::Test {
 protected:
     DeletionTest() {
@@ -44,7 +44,7 @@ protected:
     ElementId l, m, a, b, c;
 };
 
-// Knows how many elements the document holds.
+// Counts the elements of the document.
 class ElementCount : public AppInfo {
     A_CLASS(ElementCount)
 public:
@@ -64,7 +64,7 @@ private:
 A_CLASS_DEF(ElementCount, AppInfo, A_CREATE)
 A_FIELDS(ElementCount, 1, A_F(m_count))
 
-// Counts again after an undo in place of being remembered for it.
+// Counts again after an undo instead of being saved for it.
 class RebuiltCount : public ElementCount {
     A_CLASS(RebuiltCount)
 public:

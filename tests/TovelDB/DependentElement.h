@@ -1,4 +1,4 @@
-// An element that depends on others in all the ways there are.
+// An element that can depend on others in every possible way.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -12,7 +12,7 @@ public:
     explicit DependentElement(ADocument* doc) : Element(doc) {}
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
-    // Takes over the elevation of what goes.
+    // Adds the elevations of deleted elements to its own.
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
 
@@ -26,7 +26,7 @@ private:
     DependentElement() = default;
 };
 
-// What tests do with such elements, in whatever document.
+// Operations on these elements in any document.
 struct DependentElements {
     static void change(ADocument& doc, const std::function<void()>& work);
     static ElementId add(ADocument& doc, double elevation);

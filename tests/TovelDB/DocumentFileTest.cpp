@@ -1,4 +1,4 @@
-// Saving and opening: what is written, and what happens to files that are damaged, foreign or in the way.
+// Saving and opening documents, including damaged files, foreign files and files in the way.
 #include "DependentElement.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Exceptions.h"
@@ -106,7 +106,7 @@ TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
     EXPECT_EQ(10000, query("SELECT count(*) FROM elements"));
     EXPECT_EQ(1, query(("SELECT count(*) FROM elements WHERE rowid > " + std::to_string(lastRow)).c_str()));
 
-    // Undo, and a deletion, change the file too.
+    // Undo and deletion must change the file, too.
     doc.getTransactions().undo();
     change(doc, [&] { doc.deleteElementAndChildren(ids[5]); });
     ASSERT_EQ(Err_Success, DocumentFile::save(&doc));
@@ -194,7 +194,7 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
     EXPECT_FALSE(std::filesystem::exists(path + ".missing"));
 }
 
-// An opened document is as any other: it changes in transactions, and is saved between them.
+// An opened document can only be changed in transactions and saved between them.
 TEST_F(DocumentFileTest, NothingIsWrittenOutsideATransactionNorSavedWithinOne) {
     ADocument doc;
     change(doc, [&] { add(doc, 1); });

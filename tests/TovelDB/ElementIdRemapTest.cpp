@@ -1,4 +1,4 @@
-// Element ids in the fields of an object are re-aimed all at once.
+// All element ids in an object's fields are remapped simultaneously.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ReportSinks.h"

@@ -1,4 +1,4 @@
-// The parameters that an element keeps itself, read and written from outside.
+// Public access to the parameters stored in an element.
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"

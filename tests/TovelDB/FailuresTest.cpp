@@ -1,4 +1,4 @@
-// What failures do to the transaction that meets them.
+// The effect of failures on their transaction.
 #include "DependentElement.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -20,7 +20,7 @@ protected:
         id = doc.addElement(new DependentElement(&doc));
         transaction.commit();
     }
-    // A change that meets a failure.
+    // Makes a change that posts a failure.
     Err change(const FailureDefinitionId& failure, bool offersDeletion = false) {
         Transaction transaction({}, &doc, "Change");
         if (preprocessor) {
@@ -30,7 +30,7 @@ protected:
         }
         doc.getElement(id)->preTouch();
         doc.getElementAs<DependentElement>(id)->m_elevation += 1;
-        for (int i = 0; i < 2; ++i) {  // equal messages are one
+        for (int i = 0; i < 2; ++i) {  // identical messages are merged
             auto* message = new FailureMessage(failure);
             message->setFailingElement(id);
             message->setMessageString("Why");

@@ -1,4 +1,4 @@
-// A family document as its owner family sees it: members, parameters, types, bindings. Plain elements stand in for
+// The owner family of a family document: members, parameters, types and bindings. Plain elements take the place of
 // planes and solids.
 #include "Ostrel/Millimetres.h"
 #include "Ostrel/ReportSinks.h"
@@ -94,7 +94,7 @@ TEST_F(FamilyDocuments, MemberIndicesAreNeverGivenTwice) {
     EXPECT_EQ(4, getIndex(fourth));
     EXPECT_EQ(3, m_family->getContents().size());
 
-    // A copy of the family names its own elements by the same indices.
+    // A copy of the family refers to its own elements by the same indices.
     ElementIdIndexPairSet copy;
     copy.assignRemapped(
         m_family->getContents(),
@@ -125,7 +125,7 @@ TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
     EXPECT_NEAR(400.0 * kMm, get(depth), 1e-12);
     {
         Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make a ring"));
-        EXPECT_NE(Err_Success, setFormula(width, "Depth * 3"));  // it would depend on itself
+        EXPECT_NE(Err_Success, setFormula(width, "Depth * 3"));  // would be circular
     }
     EXPECT_EQ(nullptr, m_family->getDefaultParams()->getExpression(width));
 
@@ -251,7 +251,7 @@ TEST_F(FamilyDocuments, WhatFollowsAParameterIsKnownThroughUndoCopiesAndReopenin
     ASSERT_TRUE(opened.document) << opened.message;
     EXPECT_EQ(3, PEP::countFamParamUses(opened.document->getOwnerFamilyBase(), p, ElementId(), nullptr));
 
-    // The family gives a parameter up: what followed it keeps its value and follows nothing.
+    // When a parameter is removed, bound properties keep their value and lose the binding.
     change([&] { EXPECT_EQ(Err_Success, m_family->removeUserParam(p)); });
     EXPECT_FALSE(PEP::isBoundAny(kept));
 }
@@ -286,7 +286,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
     const ElementId size = addLength("Size", 32.0 * kMm);
     const ElementId wall = addLength("Wall", 0.0);
-    EXPECT_NE(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));  // there is no table yet
+    EXPECT_NE(Err_Success, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, Size)"));  // the table is missing
 
     ASSERT_TRUE(FamilySizeTableManager::createFamilySizeTableManager(&m_doc, m_family->getId()));
     auto* tables = FamilySizeTableManager::getFamilySizeTableManagerForWrite(&m_doc, m_family->getId());
@@ -298,7 +298,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     EXPECT_FALSE(tables->importSizeTable(&m_doc, path, &error));
     EXPECT_EQ(Err_InvalidInput, setFormula(wall, "size_lookup(\"Pipes\", \"Wall\", 1 mm, 32 deg)"));
     EXPECT_EQ(Err_NotFound, setFormula(wall, "size_lookup(\"Pipes\", \"Wal\", 1 mm, Size)"));
-    // The table may be named by a parameter.
+    // A parameter can contain the name of the table.
     auto* element = new ParamElemFamily(&m_doc, m_family->getId(), false);
     const ElementId table = m_doc.addElement(element);
     auto* definition = new ParamDefString(table);
@@ -314,7 +314,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
         EXPECT_EQ(Err_Success, m_family->setValue(size, ParamStorage(row.m_size * kMm)));
         EXPECT_NEAR(row.m_wall * kMm, get(wall), 1e-12) << row.m_size;
     }
-    // A new edition of the table reaches all types, not only the current one.
+    // Importing the table again updates all types, not only the current one.
     for (const auto& [name, millimetres] : {std::pair{"Small", 20.0}, {"Large", 32.0}}) {
         EXPECT_EQ(Err_Success, m_family->addType(name));
         EXPECT_EQ(Err_Success, m_family->setValue(size, ParamStorage(millimetres * kMm)));
@@ -381,7 +381,7 @@ TEST_F(FamilyDocuments, AFormulaThatCannotBeEvaluatedIsRefusedAndTheOldOneStays)
     }
     const ParameterExpression lost(ElementId(99999));
     EXPECT_EQ(Err_InvalidInput, m_family->setExpression(depth, &lost));
-    // What counts is whether there is a value now, with all inputs up to date.
+    // What matters is whether the formula has a value with up-to-date inputs.
     ASSERT_EQ(Err_Success, setFormula(gap, "Width - 100 mm"));
     EXPECT_EQ(Err_Success, setFormula(depth, "Width * Width / Gap"));
     EXPECT_EQ(Err_Success, transaction.commit());

@@ -1,5 +1,5 @@
-// What a project knows about its loaded families: it changes as one, comes back as one, and is put right when a file is
-// damaged. Plain elements stand in for the module's.
+// The loaded families of a project: changing and undoing them together, and repairing damaged files. Plain elements
+// take the place of the module's.
 #include "DependentElement.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
@@ -60,7 +60,7 @@ protected:
         addNewElementToFamily(&m_doc, family, id);
         return id;
     }
-    // Saves the document, lets the damage be done to the file, and opens it.
+    // Saves the document, damages the file and opens it again.
     Owner<ADocument> reopen(const std::function<void(SqlDatabase& file)>& damage) {
         const TempFile temp;
         EXPECT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, temp.path));
@@ -76,7 +76,7 @@ protected:
     ADocument m_doc;
 };
 
-// A nested instance: the types of its family depend on its own type.
+// Like a nested instance: the types of its family depend on its type.
 class DependsOnType : public FamSymDepObj {
     A_CLASS(DependsOnType)
 public:

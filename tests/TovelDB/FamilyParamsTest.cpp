@@ -141,7 +141,7 @@ TEST(FamilyParams, FormulasAndHandlesFollowTheIdsOfACopy) {
     EXPECT_TRUE(copy.getExpression(a)->usesParam(b));
     EXPECT_TRUE(params.getExpression(b)->usesParam(a)) << "the original shares nothing that changed";
 
-    // Old files name members by -index, the present ones by ~index.
+    // Old files refer to members by -index, current ones by ~index.
     params.setGeomRefHandle(GeomRef(ElementId(-3), 1), 0.5);
     params.shiftElemIdxInGeomShapeHandles();
     double offset = 0.0;

@@ -122,7 +122,7 @@ Err FamilyModuleStandIn::loadFamilyIntoDocument(ADocument* host, ADocument* fami
     if (!source)
         return Err_Failure;
 
-    // What the project has already is used; parameters come along.
+    // Use existing elements of the project. Parameters are copied.
     IdMap map;
     for (ElementId id : contentDoc->getAllElementIds()) {
         ElementId same;
@@ -176,7 +176,7 @@ Err FamilyModuleStandIn::saveFamilyToNewDoc(const ADocument* source, ADocument* 
         }
     Arr<Element*> copies;
     {
-        // The file has the types as they are in the project.
+        // The file gets the types as they are in the project.
         const FamParamSwapper ownTypes(family, *family->getDefaultParams());
         family->getFamilyTypeTableForWrite()->clear();
         for (ElementId id : source->getElementTable().getIds(TypeStandIn::s_GetARunTimeClass())) {

@@ -1,5 +1,5 @@
-// A small family module for the host's own tests: families with types, slave types and inserts, which can be loaded,
-// saved and put in each other's place. The host does the work; these classes only ask for it.
+// A minimal family module for testing the host: families with types, slave types and inserts, which can be loaded,
+// saved and substituted. The host does the work; these classes only call it.
 #pragma once
 
 #include "Ostrel/ADDTable.h"
@@ -10,7 +10,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 
-// A type of a loaded family; with a master, one of that type's slaves.
+// A type of a loaded family, or, with a master, one of its slave types.
 class TypeStandIn : public ElementType {
     A_CLASS(TypeStandIn)
 public:
@@ -29,7 +29,7 @@ private:
     FamilyParams m_params;
 };
 
-// An instance. The type is a master; a slave of it may be what the instance really looks like.
+// An instance of a master type. It can use a slave type for its appearance.
 class InsertStandIn : public Element {
     A_CLASS(InsertStandIn)
 public:
@@ -45,7 +45,7 @@ private:
     ElementId m_slaveId;
 };
 
-// When a family that it nests is substituted, so is the copy in its own document.
+// Substituting a nested family also updates the copy in the family's content document.
 class FamilyStandIn : public FamilyBase {
     A_CLASS(FamilyStandIn)
 public:
@@ -63,9 +63,9 @@ private:
 
 class FamilyModuleStandIn : public DLLAccess_FamilySaveUtil {
 public:
-    bool refuses = false;  // at the end of each load
+    bool refuses = false;  // refuses at the end of each load
 
-    // The family keeps its contents in a document of its own; the project gets its parameters and types.
+    // The family gets a content document; its parameters and types are added to the project.
     Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                ElementId* newFamilyId, LoadFamAuxData* data, bool import) override;
     Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,

@@ -1,5 +1,5 @@
-// What befalls files: programs that are killed while they save, wrong bits, other programs, names of all kinds. A file
-// holds a document as it was saved or is refused, and nothing that can be saved is lost.
+// Interrupted saves, bit errors, other programs and unusual file names. A file must either contain the document as it
+// was saved or be refused, and saving must never lose anything.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "Ostrel/ReportSinks.h"
@@ -32,7 +32,7 @@ struct FileSafetyTest : testing::Test, DependentElements {
     const std::string& path = file.path;
     std::mt19937 random{11};
 
-    // Elements of one elevation.
+    // Adds elements with the same elevation.
     static void fill(ADocument& doc, int size, double elevation) {
         change(doc, [&] {
             for (int i = 0; i < size; ++i)
@@ -47,7 +47,7 @@ struct FileSafetyTest : testing::Test, DependentElements {
             }
         });
     }
-    // A family with a document of its own.
+    // A family with a content document.
     static GUIDvalue addFamily(ADocument& doc, const char* name, int size) {
         const GUIDvalue guid = GUIDvalue::createNew();
         Owner<ADocument> content(new ADocument);
@@ -61,7 +61,7 @@ struct FileSafetyTest : testing::Test, DependentElements {
         });
         return guid;
     }
-    // The elevation of all elements of the file; -1 when they differ in number or elevation.
+    // The elevation of all elements in the file; -1 if their number is wrong or their elevations differ.
     double readElevation(size_t size) const {
         const DocumentFile::OpenResult opened = DocumentFile::open(path);
         EXPECT_TRUE(opened.document) << opened.message.c_str();
@@ -73,7 +73,7 @@ struct FileSafetyTest : testing::Test, DependentElements {
                 return -1;
         return first;
     }
-    // Runs it in a process of its own, which is killed a while after it has said that it begins.
+    // Runs the function in a separate process, which is killed some time after calling `begins`.
     static void runAndKill(const std::function<void(const std::function<void()>& begins)>& work,
                            std::chrono::microseconds after) {
         int ends[2];
@@ -108,7 +108,7 @@ TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
                     raise(*opened.document);
             },
             std::chrono::microseconds(random() % 20000));
-        if (i % 4 == 3) {  // what stands there is replaced without a look at it
+        if (i % 4 == 3) {  // replaces the file without reading it
             ADocument other;
             fill(other, 150 + i, last = 1000 * i);
             ASSERT_EQ(DocumentFile::saveAs(&other, path), Err_Success);
@@ -123,7 +123,7 @@ TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
     EXPECT_EQ(std::distance(fs::directory_iterator(file.folder), {}), 1);
 }
 
-// The journal of the killed save must not be played into the new file, also when the old one is gone.
+// The journal of the interrupted save must not be applied to the new file, even if the old one was deleted.
 TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
     for (const bool isDeletedBefore : {false, true}) {
         ADocument doc, other;
@@ -132,7 +132,7 @@ TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
         runAndKill(
             [&](const auto&) {
                 SqlDatabase db(path, SqlDatabase::OpenExisting);
-                db.exec("PRAGMA cache_size = 5");  // so that changes reach the file before the end
+                db.exec("PRAGMA cache_size = 5");  // so that changes reach the file early
                 db.exec("BEGIN");
                 db.exec("UPDATE elements SET class = 'Ghost', fields = unpack(fields) || unpack(fields)");
                 ::raise(SIGKILL);
@@ -169,7 +169,7 @@ struct DamagedFileTest : FileSafetyTest {
         std::ofstream(path, std::ios::binary) << damaged;
         return DocumentFile::open(path);
     }
-    // A page that holds the text tells that it has one row only.
+    // Damages a page that contains the text, so that it appears to have only one row.
     std::string hideRows(const char* text) const {
         size_t at = bytes.find(text);
         for (int i = 0; i < Size / 2; ++i)
@@ -184,7 +184,7 @@ struct DamagedFileTest : FileSafetyTest {
 TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
     int numWhole = 0;
     for (int i = 0; i < 60; ++i) {
-        // Mostly in the heads of pages, where the order of the rows stands.
+        // Mostly in page headers, which define the order of the rows.
         const size_t at = random() % (bytes.size() / PageSize) * PageSize + random() % (i % 4 ? 16 : PageSize);
         std::string damaged = bytes;
         damaged[at] ^= 1 << random() % 8;
@@ -197,7 +197,7 @@ TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
         EXPECT_TRUE(!content || content->getAllElementIds().size() == size_t(Size)) << at;
     }
     EXPECT_GT(numWhole, 10);
-    ReportSinks::clear();  // they say which families can't be read
+    ReportSinks::clear();  // unreadable families were reported
 }
 
 TEST_F(DamagedFileTest, RepeatsNoUpgradeWhenTheirNumberIsLost) {
@@ -217,7 +217,7 @@ TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
     ASSERT_EQ(opened.leftOut.size(), 1u);
     EXPECT_TRUE(opened.leftOut[0].contains("Door"));
     EXPECT_EQ(opened.document->getContentTable()->getDocument(guid), nullptr);
-    EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // somebody may find it there
+    EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // could still be repaired
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
 }
 
@@ -235,7 +235,7 @@ TEST_F(FileSafetyTest, AFamilyIsReadAsSoonAsAnotherProgramHasFinished) {
     EXPECT_TRUE(claimReport("can't be read"));
 }
 
-// As after one wrong bit in the index.
+// As caused by a single wrong bit in the index.
 TEST_F(FileSafetyTest, ARowThatIsFoundTwiceIsSavedOnce) {
     ADocument doc;
     addFamily(doc, "Door", 3);
@@ -250,7 +250,7 @@ TEST_F(FileSafetyTest, ARowThatIsFoundTwiceIsSavedOnce) {
           "PRAGMA writable_schema = ON; DELETE FROM sqlite_master WHERE name IN ('elements', 'loose');"
           "INSERT INTO sqlite_master SELECT * FROM kept ORDER BY type DESC",
           "DROP TABLE kept"}) {
-        sqlite3* db = nullptr;  // each time without what was known of the tables
+        sqlite3* db = nullptr;  // reopened each time to discard the cached schema
         ASSERT_EQ(sqlite3_open(path.c_str(), &db), SQLITE_OK);
         EXPECT_EQ(sqlite3_exec(db, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sqlite3_errmsg(db);
         sqlite3_close(db);
@@ -284,7 +284,7 @@ TEST_F(FileSafetyTest, TheRestIsSavedWhenTheOldFileCanNoLongerBeRead) {
     fs::resize_file(path, 100);
     change(*opened.document, [&] { add(*opened.document, 1); });
     AString message;
-    EXPECT_NE(DocumentFile::save(opened.document.get(), &message), Err_Success);  // somebody may repair the file
+    EXPECT_NE(DocumentFile::save(opened.document.get(), &message), Err_Success);  // the file might still be repaired
     EXPECT_TRUE(message.contains("Door")) << message.c_str();
     message = "";
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2", &message), Err_Success);
@@ -326,7 +326,7 @@ TEST_F(FileSafetyTest, AFamilyIsNotTakenForOneThatAnotherProgramSaved) {
         if (isFirst)
             change(*theirs.document, [&] { theirs.document->getContentTable()->remove(door); });
         else
-            addFamily(*theirs.document, "Window", 5);  // it gets the number of the door
+            addFamily(*theirs.document, "Window", 5);  // it gets the document number of the door
         ASSERT_EQ(DocumentFile::save(theirs.document.get()), Err_Success);
     }
     EXPECT_EQ(ours.document->getContentTable()->getDocument(door), nullptr);
@@ -444,7 +444,7 @@ TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
 TEST_F(FileSafetyTest, ALinkStaysAndItsDocumentIsWritten) {
     ADocument doc;
     fill(doc, 3, 1);
-    fs::create_symlink("document", path + ".link");  // leads nowhere yet
+    fs::create_symlink("document", path + ".link");  // the target doesn't exist yet
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(DocumentFile::saveAs(&doc, path + ".link"), Err_Success);
         EXPECT_TRUE(fs::is_symlink(path + ".link"));

@@ -1,4 +1,4 @@
-// Formulas in a parameter set. The parameters are built-in ones that the test defines, so that no document is needed.
+// Formulas in a parameter set. The parameters are built-in ones defined by the test, so no document is needed.
 #include "Ostrel/Millimetres.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Parameters/AUnits.h"
@@ -92,7 +92,7 @@ TEST_F(Formulas, DependantsFollowAndFailuresKeepTheirValues) {
     EXPECT_EQ(ParamStorage(9.0), get(C));
     EXPECT_EQ(ParamStorage(-1.0), get(D));
 
-    // A value written against the parameter's own formula stays, and what depends on it follows.
+    // A value that contradicts the parameter's own formula is kept, and dependent values are updated.
     EXPECT_NE(Err_Success, write(B, ParamStorage(7.0)));
     EXPECT_EQ(ParamStorage(7.0), get(B));
     EXPECT_EQ(ParamStorage(10.0), get(C));
@@ -158,7 +158,7 @@ TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
         EXPECT_EQ(Err_Success, m_params.updateParamsForFormulas(nullptr, ElementId(), ElementId(), nullptr));
         EXPECT_EQ(test.m_value, get(test.m_id)) << get(test.m_id).asString().c_str();
 
-        // What is shown means the same tree again.
+        // The displayed text must parse back to the same tree.
         const AString text = getText(test.m_id);
         Owner<Expression> first = m_params.getExpression(test.m_id)->clone();
         ASSERT_EQ(Err_Success, set(test.m_id, text.c_str())) << text.c_str();
@@ -170,7 +170,7 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
     struct Case {
         ElementId m_id;
         const char* m_text;
-        const char* m_reason = "";  // a part of it
+        const char* m_reason = "";  // part of the message
     };
     const Case cases[] = {
         {Depth, "Width /", "ends too early"},
@@ -215,7 +215,7 @@ TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
     constexpr ElementId family{7};
     FamilyFormulaUpgrade old;
     old.recordFormula(family, B, "A * 2");
-    old.recordFormula(family, A, "B + 1");  // a ring
+    old.recordFormula(family, A, "B + 1");  // circular
     old.recordFormula(family, C, "A + (");
     old.updateFamilyParams(family, nullptr, &m_params);
     m_params.setParam(A, ParamStorage(3.0));
@@ -272,7 +272,7 @@ TEST(Units, ShownTextReadsBack) {
     EXPECT_EQ(5.0, value);
 }
 
-// A partition of 125 mm in the middle between two walls leaves such halves on both sides.
+// Centring a 125 mm partition between two walls leaves such halves on both sides.
 TEST(Units, HalvesAreRoundedUp) {
     for (int n = 0; n < 5000; ++n)
         ASSERT_EQ(AUnits(UnitSystem::Metric).format(UnitType::Length, (n + 0.5) * kMm, FormatOptions(0, false)),

@@ -1,4 +1,4 @@
-// Ids of faces and edges through changes, undo and files: what refers to a face must find it again.
+// Face and edge ids must survive changes, undo and files, so that references remain valid.
 #include "StandIns.h"
 #include "tests/support/TempFile.h"
 
@@ -21,7 +21,7 @@
 
 namespace {
 
-// A wall 10 high on corners 11 and up, made again each time.
+// A wall with a height of 10 and corners numbered from 11. Rebuilds its solid completely each time.
 class WallStep : public GeomStep {
     A_CLASS(WallStep)
 public:
@@ -46,7 +46,7 @@ private:
 A_CLASS_DEF(WallStep, GeomStep, A_CREATE)
 A_FIELDS(WallStep, 1, A_F(m_corners))
 
-// A later stage, written down by the test.
+// A later step, defined by the test.
 class StageStep : public GeomStep {
     A_CLASS(StageStep)
 public:
@@ -110,7 +110,7 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_NEAR(wall.solid().computeVolume(), 100, 1e-9);
     const std::vector<int> ids = wall.ids();
     ASSERT_EQ(ids.size(), 18u);
-    for (int id = 0; id < 6; ++id)  // both ends first, then the sides in the order of the outline
+    for (int id = 0; id < 6; ++id)  // both ends first, followed by the sides in order of the outline
         EXPECT_EQ(ids[id], id);
     EXPECT_EQ(wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepCap, 1)), 1);
     EXPECT_EQ(wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
@@ -134,7 +134,7 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_EQ(history, FaceHist(FaceHistoryKind::SweepSide, 13));
     EXPECT_FALSE(getFaceHistForId(read.element, 99, &history));
 
-    // Without the third side, and with it again.
+    // Remove the third side, then restore it.
     read.build({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}});
     int active = 0, known = 0;
     for (ActiveFaceTableIter it(*read.step()); !it.isDone(); it.increment())
@@ -148,7 +148,7 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
     EXPECT_EQ(read.ids(), ids);
 }
 
-// The end of the wall is cut off; the next stage still learns where it was.
+// The end of the wall is cut off, but later steps can still find its former position.
 TEST(GeomIds, AFaceThatIsGoneCanBeReadUntilTheElementIsFinished) {
     ADocument doc;
     const Wall wall = addWall(doc);

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Lengthens the bar that it finds; the first step finds none.
+// Lengthens the existing bar, or creates one if there is none.
 class LengthenStep : public GeomStep {
     A_CLASS(LengthenStep)
 public:
@@ -53,7 +53,7 @@ private:
 A_CLASS_DEF(LengthenStep, GeomStep, A_CREATE)
 A_FIELDS(LengthenStep, 1, A_F(m_list), A_F(m_length))
 
-// A bar with a joined end and a third stage that follows.
+// A bar with a joined end, followed by a cut.
 struct GeomStepsTest : testing::Test, StandInWorld {
     StandIn* bar = add();
     LengthenStep* base = new LengthenStep(bar, GStepType::Element, 10);
@@ -127,7 +127,7 @@ TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
     EXPECT_EQ(std::count(ran.begin(), ran.end(), follower), 1);
 }
 
-// The geometry step of a type regenerates the family in a trial, and something there writes to the type.
+// For example, a geometry step of a type regenerates the family in a trial, which writes to the type.
 TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
     join->before = [&] {
         ADocUndoAndFailureSwapper trial(&doc);
@@ -142,7 +142,7 @@ TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
     EXPECT_NEAR(length(), 11.5, 1e-9);
 }
 
-// The graphics of before come back with undo, and with them what the next change starts from.
+// Undo restores the old graphics and the snapshots that the next change starts from.
 TEST_F(GeomStepsTest, UndoBringsBackTheStages) {
     auto commit = [&](auto change) {
         Transaction transaction({}, &doc, "test");

@@ -1,4 +1,4 @@
-// What goes on around the loading of a family: who is notified, and who is asked.
+// Events and questions while a family is being loaded.
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
@@ -50,7 +50,7 @@ TEST_F(LoadFrameTest, ObserversHearOfTheBeginningAndTheEndOnce) {
         EXPECT_FALSE(events.getPreArgs() || events.getPostArgs());
     }
     EXPECT_EQ(m_heard, (std::vector<AString>{"before Chair", "after 0"}));
-    makeEvents().raisePreEvent();  // what went wrong in between says nothing
+    makeEvents().raisePreEvent();  // unaffected by what happened in between
     EXPECT_EQ(m_heard.back(), "after -1");
     EXPECT_EQ(m_heard.size(), 4u);
 }

@@ -1,4 +1,4 @@
-// Families in projects: loaded, changed, saved out again and put in each other's place, with undo and reopening.
+// Families in projects: loading, changing, saving and substituting them, with undo and reopening.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "Ostrel/ReportSinks.h"
@@ -134,7 +134,7 @@ TEST_F(LoadedFamilies, AreDamagedOneByOne) {
             change(*content, [&] { content->setOwnerFamilyId(content->addElement(new FamilyStandIn(content.get()))); });
             project.getContentTable()->add(family->getFamilyDocument()->getGUID(), std::move(content));
         }
-        // A copy of a family has a document of its own as well.
+        // A copied family gets its own content document.
         kvo::Map<ElementId, ElementId> copies;
         copyElementsInPlace(&project, nullptr, {ids[0]}, &copies);
         project.deleteElementAndChildren(std::exchange(ids[0], copies.at(ids[0])));
@@ -222,7 +222,7 @@ TEST_F(LoadedFamilies, LeaveNothingBehindWhenTheyAreRefusedEvenDuringAnUpgrade) 
 }
 
 TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
-    // A table whose contents stand in the project: a lamp on it has a slave type, and a document of its own.
+    // A table whose contents are in the project. The lamp on it has a slave type and a content document.
     ADocument project;
     FamilyStandIn* table = nullptr;
     FamilyStandIn* lamp = nullptr;
@@ -256,7 +256,7 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
         lampInsert = project.addElement(new InsertStandIn(&project, lampType->getId(), lampSlave->getId()));
         for (ElementId id : {width, depth, lamp->getId(), gone, lampInsert})
             addNewElementToFamily(&project, table, id);
-        project.deleteElementAndChildren(gone);  // its member index stays free
+        project.deleteElementAndChildren(gone);  // its member index isn't reused
         FamilyParams params = *table->getDefaultParams();
         for (const double value : {3.0, 9.0}) {
             params.setParam(width, value);
@@ -274,7 +274,7 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
         ASSERT_EQ(Err_Success, LoadedFamilySaver(&project, table->getId()).exec(scratch, true, &saved, &hasProblems));
     });
     EXPECT_FALSE(hasProblems);
-    EXPECT_TRUE(table->getFamilyTypeTable()->isEmpty());  // lent for the saving only
+    EXPECT_TRUE(table->getFamilyTypeTable()->isEmpty());  // only changed temporarily for saving
     const std::string files[] = {file.folder + "/Desk.zpk", file.folder + "/Bench.zpk"};
     for (const std::string& path : files)
         ASSERT_EQ(Err_Success, DocumentFile::saveAs(saved.get(), path.c_str()));
@@ -298,7 +298,7 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
         ASSERT_EQ(2u, families.size());
         EXPECT_EQ("Desk", families[0]->getName());
         EXPECT_EQ("Bench", families[1]->getName());
-        EXPECT_EQ(4u, doc.getContentTable()->getGUIDs().size());  // two tables and their lamps, none shared
+        EXPECT_EQ(4u, doc.getContentTable()->getGUIDs().size());  // two tables and their lamps, nothing shared
         for (const FamilyStandIn* family : families) {
             const FamilyTypeTable& types = *family->getFamilyTypeTable();
             ASSERT_EQ(2, types.size());
@@ -318,14 +318,14 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
             int index = 0;
             EXPECT_TRUE(owner.getContents().lookupIndex(insert.getId(), &index));
             EXPECT_EQ(lampIndex, index);
-            ASSERT_EQ(1u, getAll<TypeStandIn>(contentDoc).size());  // no slave type came along
+            ASSERT_EQ(1u, getAll<TypeStandIn>(contentDoc).size());  // slave types aren't copied
             EXPECT_EQ(getAll<TypeStandIn>(contentDoc)[0]->getId(), insert.getTypeId());
             EXPECT_FALSE(insert.getSlaveId().isValid());
         }
     };
     check(target);
 
-    // Each family, and each lamp on it, is a thing of its own.
+    // Each family and each of its lamps is independent.
     const auto lampElevations = [&](const ADocument& doc) {
         std::vector<double> elevations;
         for (const FamilyStandIn* family : getAll<FamilyStandIn>(doc))
@@ -346,7 +346,7 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
     EXPECT_EQ((std::vector<double>{5, 1}), lampElevations(*reopened));
     target.getTransactions().undo();
     target.getTransactions().undo();
-    EXPECT_EQ(2u, target.getContentTable()->getGUIDs().size());  // only the first one is there
+    EXPECT_EQ(2u, target.getContentTable()->getGUIDs().size());  // only the first one exists
 }
 
 TEST_F(LoadedFamilies, HoldACopyOfTheFamilyThatTookTheOldOnesPlace) {

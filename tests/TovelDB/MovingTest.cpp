@@ -1,4 +1,4 @@
-// What elements say to being moved, mirrored, dragged and locked.
+// Moving, mirroring, dragging and locking elements.
 #include "Formex/Plane.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// A lamp stands somewhere, and answers as the test says.
+// A lamp with a position, which responds as the test specifies.
 class Lamp : public StandIn {
 public:
     explicit Lamp(ADocument* doc) : StandIn(doc) {}

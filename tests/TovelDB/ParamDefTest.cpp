@@ -1,4 +1,4 @@
-// What the user reads and types for each kind of parameter, and the four words that say the kind in every document.
+// Formatting and parsing values for each kind of parameter, and the type specifications of these kinds.
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"

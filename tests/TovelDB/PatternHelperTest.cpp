@@ -19,7 +19,7 @@ A_CLASS_DEF(BorrowingHelper, PatternHelper, A_CREATE)
 A_FIELDS(BorrowingHelper, 1)
 
 namespace {
-// A cube whose faces are of two materials, one of them with a pattern.
+// A cube with faces of two materials, one of which has a pattern.
 struct PatternHelperTest : testing::Test, StandInWorld {
     Transaction transaction{{}, &doc, "set up"};
     ElementId pattern = doc.addElement(new FillPatternElement(&doc, "Tiles", false, true));
@@ -54,10 +54,10 @@ struct PatternHelperTest : testing::Test, StandInWorld {
 TEST_F(PatternHelperTest, AreasAndVolumesAddUpByMaterial) {
     EXPECT_NEAR(helper->getMaterialArea(tiled, false), 4, 1e-9);
     EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);
-    EXPECT_EQ(helper->getMaterialVolume(plain), 0);  // two materials: the solid is of neither
+    EXPECT_EQ(helper->getMaterialVolume(plain), 0);  // with two materials, the solid has neither
     solid()->getFace(0)->setRenderStyleId(plain);
     EXPECT_NEAR(helper->getMaterialVolume(plain), 8, 1e-9);
-    // What only coarse views show does not count twice.
+    // Graphics for coarse views only must not be counted.
     Owner<GFilter> coarse(new GFilter);
     coarse->addCondition(FilterConditionType::DetailLevel, FilterComparison::Equal, 1);
     coarse->attachSubNode(cubeOf(plain));
@@ -72,7 +72,7 @@ TEST_F(PatternHelperTest, AFaceShowsThePatternOfItsMaterial) {
     EXPECT_EQ(filling.getPatternId(), pattern);
     EXPECT_EQ(filling.getColor(), 255u);
 
-    // Placed on a face of its own, the grid follows the place.
+    // If the pattern has its own position on the face, the grid follows it.
     const XYZ origin(1, 0.5, 2), direction(0, 1, 0);
     Face* top = solid()->getFace(1);
     top->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, pattern, 9, true);
@@ -94,7 +94,7 @@ TEST_F(PatternHelperTest, AFaceInAWallLooksLikeTheWall) {
     EXPECT_EQ(helper->getSubstitutedFaceMaterial(shell), tiled);
     GFilling filling;
     EXPECT_TRUE(helper->computeFillingForFace(shell, &filling));
-    EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);  // it is still made of its own
+    EXPECT_NEAR(helper->getMaterialArea(plain, false), 20, 1e-9);  // its own material hasn't changed
 
     ElementIdPlusIndex other;
     ObjectWriter writer;
@@ -111,5 +111,5 @@ TEST_F(PatternHelperTest, ACutShowsTheMaterialRoundIt) {
     cut->setRenderStyleId(ElementId());
     EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(*cut, true), plain);
     EXPECT_EQ(getFaceRenderStyleIdFromNeighborFaces(*side, false), plain);
-    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(*side, true).isValid());  // next to the tiled one as well
+    EXPECT_FALSE(getFaceRenderStyleIdFromNeighborFaces(*side, true).isValid());  // also next to the tiled one
 }

@@ -1,8 +1,8 @@
-// Copies elements at random, within a document, to another one and into the documents of families, and checks what must
-// hold every time: copies name the copies of what their originals name, nothing can be there that could not live,
-// families own what names them, and undo and redo bring back every stored text.
+// Randomly copies elements within a document, to another document and into content documents. After every step, copies
+// must refer to the copies of the elements that their originals refer to, no element may lack something it requires,
+// families must own the elements that refer to them, and undo and redo must restore every stored text.
 //
-// A failure tells the steps before it. A new way to refer to elements belongs into `draw` and `getExpected`.
+// A failure lists the steps that led to it. If you add a new way to refer to elements, extend `draw` and `getExpected`.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
 #include "Ostrel/ObjectText.h"
@@ -77,7 +77,7 @@ protected:
             addNewElementToFamily(&doc, family, id);
     }
 
-    // ---- What must hold
+    // ---- Checks
     static std::string write(const ADocument& doc, bool withContent = true) {
         ObjectWriter writer;
         std::string text;
@@ -88,7 +88,8 @@ protected:
                 text += guid.toString().c_str() + ("\n" + write(*doc.getContentTable()->getDocument(guid), false));
         return text;
     }
-    // References to what has no counterpart are dropped; within a document everything has one, if only itself.
+    // References without a counterpart are dropped. Within a document, an element that isn't copied is its own
+    // counterpart.
     static IdSet getExpected(const IdSet& named, const IdMap& references, bool isSameDocument) {
         IdSet expected;
         for (ElementId id : named)

@@ -92,7 +92,7 @@ std::vector<ElementId> RandomElement::getMade() const {
     return made;
 }
 
-// ---- The numbers -------------------------------------------------------------------------------------------------
+// ---- Values of the steps -----------------------------------------------------------------------------------------
 
 std::vector<Atom> RandomElement::getParentsOf(int step) const {
     std::vector<Atom> parents;
@@ -288,14 +288,14 @@ void RandomElement::tryOtherInputs(int value) {
     {
         std::optional<RegenStepRepositorySwapper> ownSteps;
         if (value % 2)
-            ownSteps.emplace(doc);  // otherwise the trial sees to it
+            ownSteps.emplace(doc);  // otherwise the trial hides the steps itself
         ADocUndoAndFailureSwapper trial(doc);
         for (ElementId id(1); id.getInt() < 6 && id < getId(); id = ElementId(id.getInt() + 1)) {
             auto* element = doc->getElementAs<RandomElement>(id);
             if (element && element->getHabit() != Habit::Made && element->getHabit() != Habit::Type)
                 element->setInput(0, 20 + value % 7);
         }
-        doc->regenerate(RegenerateOptions("trial"));  // may end early: some steps fail
+        doc->regenerate(RegenerateOptions("trial"));  // may stop early, because some steps fail
     }
     events() = eventsBefore;
     EXPECT_TRUE(textsOf(*doc) == before) << "the trial left something behind";

@@ -1,6 +1,6 @@
-// Elements for random documents full of steps. What a step stores is a pure function of what its parents store: the
-// document is right when every stored number is what that function gives, whatever was changed and in whatever order
-// the steps ran. Some elements have a habit besides, which does to the document what real steps do while they run.
+// Elements for random documents with many steps. The value stored by a step is a pure function of the values of its
+// parents. So a document is correct if every stored value matches this function, whatever was changed and in whatever
+// order the steps ran. Some elements also have a habit, which imitates what real steps do while they run.
 #pragma once
 
 #include "Ostrel/ADDTable.h"
@@ -14,15 +14,15 @@
 
 enum class Habit {
     None,
-    MakeElements,    // as many as its number says, and deletes those that it no longer needs
-    ChooseType,      // one for each number, made when there is none; another step follows the chosen one
-    WriteElsewhere,  // an input of the next element
+    MakeElements,    // creates as many as its value says, and deletes the rest
+    ChooseType,      // selects a type by its value, creating it if necessary; another step depends on that type
+    WriteElsewhere,  // changes an input of the next element
     TouchOwnParent,
-    Try,            // what other inputs would give, and takes it back
-    KeepFromTrial,  // an element that was made in a trial, sometimes before its steps had run
-    PostCallback,   // which writes an input of its own, and throws now and then
-    Fail,           // now and then
-    // Elements made by those above.
+    Try,            // tries other inputs and rolls them back
+    KeepFromTrial,  // keeps an element created in a trial, sometimes before its steps have run
+    PostCallback,   // posts a callback that changes an input and sometimes throws
+    Fail,           // sometimes
+    // Elements created by the habits above.
     Made,
     Type,
 };
@@ -30,10 +30,10 @@ enum class Habit {
 class RandomElement : public Element {
     A_CLASS(RandomElement)
 public:
-    static constexpr int Step = 1001;       // atom type of the steps; the index tells which
-    static constexpr int kChosenType = -2;  // as index of a parent: step 1 of the chosen type
+    static constexpr int Step = 1001;       // atom type of the steps; the index identifies the step
+    static constexpr int kChosenType = -2;  // as the index of a parent: step 1 of the selected type
 
-    // What happened in all documents since the list was cleared: runs, changes and touches of atoms, new elements.
+    // All runs, changes, touches and new elements in all documents since the list was cleared.
     enum class Event { Run, Change, Touch, New };
     static std::vector<std::pair<Event, Atom>>& events();
 
@@ -41,10 +41,10 @@ public:
         : Element(doc), m_habit(static_cast<int>(habit)) {}
 
     // ---- Drawing and changing -----------------------------------------------------------------------------------
-    // Adds the element under the id that its parents may name already.
+    // Adds the element with an id that its parents may already refer to.
     static ElementId add(ADocument* doc, RandomElement* element, ElementId id);
     Habit getHabit() const { return static_cast<Habit>(m_habit); }
-    void addStep(int step, const std::vector<Atom>& parents = {});  // or parents of a step that it has
+    void addStep(int step, const std::vector<Atom>& parents = {});  // or adds parents to an existing step
     void clearParents(int step) { m_parents[step] = {}; }
     int getNumSteps() const { return static_cast<int>(m_parents.size()); }
     void setInput(int input, int value);
@@ -55,11 +55,11 @@ public:
     ElementId chosen() const { return m_chosen; }
     std::vector<ElementId> getMade() const;
 
-    // ---- Judging ------------------------------------------------------------------------------------------------
+    // ---- Checks -------------------------------------------------------------------------------------------------
     std::vector<Atom> getParentsOf(int step) const;
-    std::string getStale() const;  // names the atoms whose numbers are not what they should be
+    std::string getStale() const;  // lists the atoms with wrong values
 
-    // ---- As an element ------------------------------------------------------------------------------------------
+    // ---- Element ------------------------------------------------------------------------------------------------
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
@@ -72,7 +72,7 @@ private:
     int read(const Atom& atom) const;
     int compute(int step) const;
     int computeFinish() const;
-    bool writeInput(RandomElement* element, int input, int value) const;  // unless it is there already
+    bool writeInput(RandomElement* element, int input, int value) const;  // does nothing if the value is the same
     void makeElements(int wanted);
     void chooseType(int wanted);
     void tryOtherInputs(int value);
@@ -82,10 +82,10 @@ private:
     int m_habit = 0;
     kvo::Map<int, int> m_inputs;
     kvo::Map<int, int> m_values;        // by step
-    kvo::Map<int, Arr<int>> m_parents;  // by step: type, element and index of each
+    kvo::Map<int, Arr<int>> m_parents;  // by step: type, element and index of each parent
     kvo::Map<int, ElementId> m_made;
     kvo::Map<int, ElementId> m_types;  // of a registry, by number
-    int m_key = 0;                     // sets apart what one step made
+    int m_key = 0;                     // distinguishes the elements created by one step
     int m_finish = 0;
     bool m_hasFinish = false;
     ElementId m_registry;

@@ -1,6 +1,7 @@
-// Draws documents full of steps and changes them at random: in transactions, inner ones, regenerations of a part, undo,
-// redo and rollbacks. After each, every stored number is right, no step ran without a reason, undo brings back every
-// byte, and another regeneration finds nothing to do. To look further, raise the numbers below.
+// Creates random documents with many steps and changes them in random ways: in transactions, nested transactions,
+// partial regenerations, undo, redo and rollbacks. After each change, every stored value must be correct, no step may
+// have run without a reason, undo must restore every byte, and another regeneration must find nothing to do. Increase
+// the numbers below for a more thorough test.
 #include "RandomSteps.h"
 
 #include "Ostrel/ReportSinks.h"
@@ -28,7 +29,7 @@ using Texts = std::map<ElementId, std::string>;
 struct Mix {
     const char* name;
     std::vector<Habit> habits;
-    bool hasInner = false;    // inner transactions, committed and given up
+    bool hasInner = false;    // nested transactions, both committed and rolled back
     bool hasPartial = false;  // regenerations of some elements only
 };
 
@@ -46,7 +47,7 @@ public:
         m_history = {textsOf(m_doc)};
     }
 
-    // Empty when everything was right.
+    // Returns a description of the first fault, or an empty string.
     std::string run() {
         for (int i = 0; i < kNumChanges; ++i) {
             RandomElement::events().clear();
@@ -68,7 +69,7 @@ private:
     RandomElement* get(ElementId id) const { return m_doc.getElementAs<RandomElement>(id); }
     int any(int count) { return static_cast<int>(m_random() % count); }
 
-    // ---- Ways ---------------------------------------------------------------------------------------------------
+    // ---- Operations ---------------------------------------------------------------------------------------------
     std::string takeAnyWay() {
         switch (any(10)) {
             case 0:
@@ -172,7 +173,7 @@ private:
         }
     }
 
-    // Whoever deletes an element touches what follows it.
+    // Touches everything that depends on the element before deleting it.
     void remove(RandomElement* element) {
         const ElementId id = element->getId();
         for (ElementId other : m_doc.getAllElementIds()) {
@@ -225,13 +226,13 @@ private:
         if (any(3) == 0)
             element->addStep(any(numSteps), {{AtomType::Param, id, 7}});
         RandomElement::add(&m_doc, element, id);
-        // Whoever writes to the next element has one now.
+        // If the previous element writes to the next one, there is one now.
         if (RandomElement* before = get(ElementId(id.getInt() - 1));
             before && before->getHabit() == Habit::WriteElsewhere)
             before->touch(Step, 1);
     }
 
-    // On earlier elements only, so that there are no rings.
+    // Only earlier elements can be parents, which prevents rings.
     Atom anyParent(ElementId follower) {
         const std::vector<ElementId> drawn = getDrawn();
         const RandomElement* parent = drawn.empty() ? nullptr : get(drawn[any(static_cast<int>(drawn.size()))]);
@@ -247,7 +248,7 @@ private:
         return {Step, id, any(parent->getNumSteps())};
     }
 
-    // ---- Judging ------------------------------------------------------------------------------------------------
+    // ---- Checks -------------------------------------------------------------------------------------------------
     std::string findFault() {
         if (textsOf(m_doc) != m_history[m_now])
             return "the document is not what it was";
@@ -261,7 +262,7 @@ private:
         return log.getExecuted().empty() ? "" : std::string("runs again: ") + log.getExecuted()[0].asString().c_str();
     }
 
-    // A step may run again only if it is new, was touched, or a parent changed since it ran last.
+    // A step may only run again if it is new, was touched, or a parent has changed since its last run.
     std::string findNeedlessRuns() const {
         const auto& events = RandomElement::events();
         std::map<Atom, size_t> lastRun;
@@ -273,7 +274,7 @@ private:
                 continue;
             const size_t since = lastRun.count(atom) ? lastRun[atom] + 1 : 0;
             lastRun[atom] = i;
-            // The step that follows the chosen type had another parent before.
+            // The step that depends on the selected type had a different parent before.
             if (!element || atom.getType() != Step ||
                 (element->getHabit() == Habit::ChooseType && atom.getOtherData() == 2))
                 continue;
@@ -293,7 +294,7 @@ private:
     std::mt19937 m_random;
     const Mix& m_mix;
     ElementId m_registry;
-    std::vector<Texts> m_history;  // after each step of undo
+    std::vector<Texts> m_history;  // after each undo step
     size_t m_now = 0;
 };
 

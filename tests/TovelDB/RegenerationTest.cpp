@@ -18,7 +18,8 @@ using Atoms = std::vector<Atom>;
 
 struct RegenerationTest : testing::Test, StandInWorld {};
 
-// An instance follows its type: the choice may bring another one, whose own steps run before the instance goes on.
+// An instance depends on its type. Selecting the type may create a new one, whose own steps must run before the
+// instance continues.
 TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
     StandIn* master = add();
     StandIn* instance = add();
@@ -52,7 +53,7 @@ TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
     EXPECT_TRUE(regenerate().empty());
 }
 
-// An atom without index stands for all indices, a class for all its elements.
+// An atom without an index stands for all indices, a class for all of its elements.
 TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
     StandIn* changed = add();
     StandIn* follower = add();
@@ -81,7 +82,7 @@ TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
     }
 }
 
-// Listing parents is much of the work of a regeneration.
+// Listing parents takes up much of a regeneration.
 TEST_F(RegenerationTest, AsksNoStepMoreThanTwiceForItsParents) {
     StandIn* first = add();
     StandIn* second = add();
@@ -119,7 +120,7 @@ TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
-// Nobody knew of the follower when the step was handled, and it has never run.
+// The dependency didn't exist when the step was handled, and the second step has never run.
 TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
     StandIn* first = add();
     StandIn* second = add();
@@ -138,7 +139,8 @@ TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
-// Posts stand on the floor of their handrail. They were asked while that was away, and have not changed themselves.
+// Posts depend on the floor below their handrail. Their parents were queried while the handrail was elsewhere, and they
+// haven't changed themselves.
 TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
     StandIn *floor = add(), *rail = add(), *post = add();
     const Atom top{4, floor->getId(), 0}, place{5, rail->getId(), 0}, line{1001, rail->getId()},
@@ -165,7 +167,7 @@ TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
     EXPECT_EQ(regenerate(), (Atoms{line, own}));
 }
 
-// All others are as they were asked last.
+// The dependencies of all other elements are still valid.
 TEST_F(RegenerationTest, UndoHasOnlyThoseAskedAgainThatCameToFollowOthers) {
     StandIn *wall = add(), *moved = add(), *renamed = add();
     const Atom top{4, wall->getId(), 0};
@@ -189,7 +191,7 @@ TEST_F(RegenerationTest, UndoHasOnlyThoseAskedAgainThatCameToFollowOthers) {
     EXPECT_EQ(dependencies.takeChanged(), toAsk);
 }
 
-// The failing step touches what another one has followed already: that one is due again.
+// The failing step touches something that another step has already processed, so that step must run again.
 TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
     StandIn* e = add();
     const Atom param{4, e->getId(), 0}, a{1001, e->getId()}, b{1002, e->getId()};
@@ -204,7 +206,7 @@ TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
     EXPECT_EQ(regenerate(), (Atoms{b, a}));
 }
 
-// As when somebody adds an element and touches what follows it.
+// For example, after adding an element and touching what depends on it.
 TEST_F(RegenerationTest, ATouchedStepRunsAlthoughWhatItFollowsFindsNothingToDo) {
     StandIn* idle = add();
     StandIn* follower = add();
@@ -410,7 +412,7 @@ TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
-// The chosen way out opens the ring within the same commit.
+// The selected resolution opens the ring within the same commit.
 TEST_F(Rings, AResolutionOpensThemAtTheCommit) {
     struct FreeStep : FailureResolution {
         explicit FreeStep(StepRow& row) : FailureResolution(FailureCallbackType::DoNothing), row(row) {}

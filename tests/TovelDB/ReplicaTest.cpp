@@ -1,4 +1,4 @@
-// A family's own document holds a copy of an element that the project shares; the copy follows the original.
+// The content document of a family holds a copy of a shared project element, which is updated with the original.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ForeignElemRef.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,4 +1,4 @@
-// Elements and steps whose behaviour a test writes down as a table: what each step depends on and what it does.
+// Elements and steps that are defined by a table in the test: the parents and the work of each step.
 #pragma once
 
 #include "Ostrel/ADDTable.h"
@@ -20,13 +20,12 @@
 
 inline std::ostream& operator<<(std::ostream& out, const Atom& atom) { return out << atom.asString().c_str(); }
 
-// One row of the table.
 struct StepRow {
     Atom atom;
     std::vector<Atom> parents;
     std::function<void()> work = [] {};
     std::vector<Atom> orderOnly = {};
-    bool passesOn = false;  // does no work of its own, but tells its followers that a parent changed
+    bool passesOn = false;  // does nothing itself, but passes changes of its parents on
     Err result = Err_Success;
 };
 
@@ -51,7 +50,7 @@ public:
     }
 
 private:
-    const StepRow& m_row;  // tests change the row while it waits
+    const StepRow& m_row;  // tests may change the row while the step is waiting
 };
 
 class StandIn : public Element {
@@ -76,7 +75,7 @@ public:
             Element::getDetermRegenSteps(steps);
     }
 
-    std::vector<ElementId> constrained;  // elements that the stand-in moves without being their parent
+    std::vector<ElementId> constrained;  // elements that this one moves without being their parent
     std::function<bool(const Atom&, RegenStepRepository*)> guess;
     RegenHelper* getRegenHelper() override {
         struct Helper : RegenHelper {
@@ -108,13 +107,13 @@ struct StandInWorld {
         doc.addElement(element);
         return element;
     }
-    // The atoms whose steps run.
+    // Returns the atoms whose steps have run.
     std::vector<Atom> regenerate(const ElemRecIterTest* elements = nullptr) {
         RegenLog log(&doc);
         result = doc.regenerate(RegenerateOptions("test"), elements);
         return log.getExecuted();
     }
-    // Forgets what waits after the elements were added.
+    // Processes everything that is waiting after elements were added.
     void settle() { doc.regenerate(RegenerateOptions("settle")); }
     Err result = Err_Success;
 };

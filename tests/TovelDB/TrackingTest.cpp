@@ -1,4 +1,4 @@
-// Indices that elements are found by: types by category, the slaves of a master with their instances.
+// Indexes for finding elements: types by category, and the slaves of a master with their instances.
 #include "FamilyStandIns.h"
 #include "StandIns.h"
 #include "TovelDB/Copying/RemapElemsFamilyUtils.h"
@@ -20,7 +20,7 @@ void change(ADocument& doc, const std::function<void()>& work) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-// Told by the test what changed; slaves and instances are the stand-ins of that master.
+// The test sets the changed elements. Slaves and instances are the stand-ins that refer to the master.
 class TrackerStandIn : public SlaveTrackerCell {
     A_CLASS(TrackerStandIn)
 public:
@@ -67,7 +67,7 @@ TEST(Tracking, AMasterKnowsItsSlavesAndTheirInstances) {
     EXPECT_EQ(IdSet{insert}, tracker()->getInstanceIds());
 
     change(doc, [&] { doc.deleteElementAndChildren(insert); });
-    EXPECT_EQ(IdSet{slave}, tracker()->getSlaveIds());  // stays without instances
+    EXPECT_EQ(IdSet{slave}, tracker()->getSlaveIds());  // kept without instances
     EXPECT_TRUE(tracker()->getInstanceIds().empty());
     doc.getTransactions().undo();
     EXPECT_EQ(IdSet{insert}, tracker()->getInstanceIds());
@@ -108,7 +108,7 @@ TEST(Tracking, TypesAreFoundByTheCategoryThatTheyHaveNow) {
     EXPECT_TRUE(find(windows).empty());
 }
 
-// A new version of a family takes the place of the old one: its elements come under the ids that others know.
+// When a new version of a family replaces the old one, its elements take over the ids that others refer to.
 TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
     ADocument doc;
     FamilyStandIn *before = nullptr, *after = nullptr;
@@ -137,7 +137,7 @@ TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
     EXPECT_EQ(Arr<ElementId>{newMember}, toDelete);
     int index = 0;
     EXPECT_TRUE(after->getContents().lookupIndex(oldMember, &index));
-    EXPECT_EQ(2, index);  // the member that the new version's geometry names
+    EXPECT_EQ(2, index);  // the index used by the geometry of the new version
     EXPECT_EQ(after->getId(), doc.getElement(oldMember)->getFamilyId());
     EXPECT_TRUE(before->containsElementId(newMember));
     change(doc, [&] { doc.deleteElementsAndChildren(toDelete); });

@@ -1,4 +1,4 @@
-// Steps that try something while they run, and take it back.
+// Steps that try something while they run, and undo it.
 #include "FamilyStandIns.h"
 #include "StandIns.h"
 
@@ -25,7 +25,7 @@ struct TrialTest : testing::Test, StandInWorld {
         element->rows = {{step, {}, std::move(trial)}};
         element->rows[0].result = result;
         Transaction transaction({}, &doc, "test");
-        other->change();  // its steps are others now
+        other->change();  // its steps have changed
         doc.markAtomTouched(step);
         doc.markAtomTouched(alsoTouched);
         return transaction.commit();
@@ -33,7 +33,7 @@ struct TrialTest : testing::Test, StandInWorld {
     size_t numShown() const { return doc.getFailures()->getShown().size(); }
 };
 
-// Another step has run already, or has yet to.
+// Covers another step that has already run and one that is still waiting.
 TEST_F(TrialTest, LeavesTheRunAsItWas) {
     const Atom input{4, other->getId(), 0};
     for (const std::vector<Atom>& parents : {std::vector<Atom>{input}, std::vector<Atom>{input, step}}) {
@@ -52,7 +52,7 @@ TEST_F(TrialTest, LeavesTheRunAsItWas) {
     }
 }
 
-// As for the types of shared nested components. The trial may have failed before the turn of the type's own steps came.
+// Needed for the types of shared nested components. The trial may have failed before the type's own steps could run.
 TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
     auto* family = new FamilyStandIn(&doc);
     doc.addElement(family);

@@ -117,7 +117,7 @@ TEST_F(UndoTest, ElementsAddedAsTransientAreNoneOfTheTransactionsBusiness) {
     EXPECT_EQ(doc.getAllElementIds().size(), 2u);
 }
 
-// A trial may fail without harm to the transaction around it, and the caller gets the reason.
+// The failure of a nested trial doesn't affect the outer transaction, and the caller learns the reason.
 TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
     struct Listener : IFailuresPreprocessor {
         explicit Listener(int& numHeard) : numHeard(numHeard) {}
@@ -150,7 +150,7 @@ TEST_F(UndoTest, ATransactionThatOutlivesItsOuterOneDoesNothingAndSaysSo) {
     auto lost = std::make_unique<Transaction>(TransactionIdentity(), &doc, "lost");
     element->setValue(1);
     EXPECT_EQ(outer->commit(), 0);
-    // Others stand at its depth now.
+    // Other transactions are now open at the same depth.
     Transaction next({}, &doc, "next");
     Transaction nextInner({}, &doc, "next inner");
     element->setValue(2);
@@ -187,7 +187,7 @@ TEST_F(UndoTest, WritingToWhatSomebodyReliesOnIsRefused) {
     });
 }
 
-// ---- Trials that can be done again -------------------------------------------------------------------------------
+// ---- Trials that can be repeated ---------------------------------------------------------------------------------
 
 TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {
     StandIn* element = add();
@@ -236,7 +236,7 @@ TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
     EXPECT_TRUE(list.isEmpty());
 }
 
-// A step of the closing regeneration tries something: the file has no transaction yet, and nothing is recorded for
+// A step of the final regeneration tries something. The document has no transaction yet, and nothing is recorded for
 // undo.
 TEST_F(UndoTest, ATrialIsTakenBackWhileTheDocumentLoads) {
     StandIn* element = add();
@@ -313,7 +313,7 @@ TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
     EXPECT_EQ(state(), "00 11");
 }
 
-// What was computed in the content document for one type is there again for the next one, without any step.
+// The results computed in the content document for one type can be restored for the next without running any steps.
 TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
     const Atom step{1001, inContent->getId()};
     inContent->rows = {{step, {{4, inContent->getId(), 0}}, [&] { inContent->setValue(2 * inContent->getValue()); }}};
@@ -361,7 +361,7 @@ TEST_F(TwoDocuments, ContentChangedWhileTheProjectRegeneratesIsKept) {
     EXPECT_FALSE(content.doc.getTransactions().isOpen());
 }
 
-// The oldest steps go, but never a part of what the user did at once.
+// The oldest steps are dropped, but a group is never split.
 TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
     StandIn* element = add();
     settle();
@@ -391,7 +391,7 @@ TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
     EXPECT_EQ(undo().getNumUndoSteps(), 101);
 }
 
-// Not at once, or a small change after a large one that was taken back would take as long as that.
+// Freeing everything at once would make a small change slow if a large one had been undone before.
 TEST_F(UndoTest, WhatCannotBeRedoneAnyMoreIsFreedWithTheNextChanges) {
     StandIn* element = add();
     settle();

@@ -1,4 +1,4 @@
-// Which upgrades run on a document, in which order, and what is wrong with declarations.
+// Which upgrades run on a document and in which order, and checks of their declarations.
 #include "DependentElement.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
 #include "TovelDB/Files/Upgrade.h"

@@ -1,4 +1,4 @@
-// Categories with their rows, and views with their drawings.
+// Categories, and views with their drawings.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamStorage.h"

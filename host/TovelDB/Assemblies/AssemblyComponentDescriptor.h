@@ -1,5 +1,5 @@
-// A stored summary of a member of an assembly. Members are compared by their summaries: assemblies of the same members
-// in the same arrangement share a type.
+// Stored summary of an assembly member. Assemblies share a type if their members have matching summaries in the same
+// arrangement.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -14,7 +14,7 @@ class TrfRange;
 
 struct AssemblyComponentDescriptorType {
     enum Enum : int {
-        FamilyInstance = 1,  // descriptor of a family instance
+        FamilyInstance = 1,
     };
 };
 
@@ -23,21 +23,22 @@ class AssemblyComponentDescriptor : public AObject {
 public:
     ~AssemblyComponentDescriptor() override;
 
-    // Whether the other one describes the same member, moved: by its data, by its geometry, or by both. The range keeps
-    // the moves that carry this one onto it; the other outputs, which may be null, tell what made the difference.
+    // Whether both describe the same member apart from its position, comparing data, geometry or both. Reduces the
+    // range to the transforms that map this member onto the other. The other outputs may be null; they report the
+    // difference.
     bool compareAndShrinkTrfRange(const AssemblyComponentDescriptor& other, TrfRange& range, bool byData = true,
                                   bool byGeometry = true, bool* onlyPlaceDiffers = nullptr,
                                   Owner<AssemblyMemberDifference>* difference = nullptr) const {
         return compareAndShrinkTrfRange_(other, range, byData, byGeometry, onlyPlaceDiffers, difference);
     }
     AssemblyComponentDescriptorType::Enum getType() const { return getType_(); }
-    // An order in which descriptors that can be the same are neighbours.
+    // Sorts descriptors so that those that may match are adjacent.
     bool isLessForCompatibilityOrdering(const AssemblyComponentDescriptor& other,
                                         Owner<AssemblyMemberDifference>* difference = nullptr) const {
         return isLessForCompatibilityOrdering_(other, difference);
     }
     void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
-    // Err_Failure when the descriptor changed.
+    // Err_Failure if the descriptor has changed.
     Err updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
 protected:

@@ -41,7 +41,8 @@ bool matchAssemblyMembers(const OwnerArr<AssemblyComponentDescriptor>& first,
             members[i]->compareAndShrinkTrfRange(*others[i], anywhere, true, false, nullptr, difference);
             return false;
         }
-    // A member goes onto any that can be the same. What is left over all of them are the moves of the assembly.
+    // Each member may match several others. The transforms that remain possible for all members are those of the
+    // assembly.
     for (size_t i = 0; i < members.size(); ++i) {
         TrfRange ofMember(range->getTolerance());
         ofMember.setEmpty();

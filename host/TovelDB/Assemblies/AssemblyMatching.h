@@ -1,4 +1,4 @@
-// Finds out whether two assemblies are the same.
+// Determines whether two assemblies are the same.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -7,7 +7,8 @@
 class AssemblyComponentDescriptor;
 class TrfRange;
 
-// Pairs the members of both lists. The range keeps the moves that carry all of the first onto those of the second.
+// Pairs the members of both lists. Reduces the range to the transforms that map all members of the first list onto
+// those of the second.
 bool matchAssemblyMembers(const OwnerArr<AssemblyComponentDescriptor>& first,
                           const OwnerArr<AssemblyComponentDescriptor>& second, TrfRange* range,
                           Owner<AssemblyMemberDifference>* difference = nullptr);

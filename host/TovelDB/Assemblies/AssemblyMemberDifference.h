@@ -1,4 +1,4 @@
-// Why two members of assemblies are not the same.
+// Why two assembly members differ.
 #pragma once
 
 #include "Ostrel/ElementId.h"

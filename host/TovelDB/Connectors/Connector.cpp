@@ -121,7 +121,7 @@ void Connector::forgetRef(const ConnectorId& other) {
         modifier->onReferenceRemoved_(other.m_elementId);
 }
 
-// It takes the place of what was demolished before it is built.
+// Disconnects elements that are demolished before the new one is built, since it replaces them.
 void Connector::makeRoomFor(const Element& joining) {
     const Arr<ConnectorId> refs = m_refs;
     for (const ConnectorId& ref : refs)
@@ -173,7 +173,7 @@ Connector* Connector::findOther(const ConnectorId& ref) const {
 }
 
 void Connector::removeRef(const ConnectorId& other) {
-    const ConnectorId named = other;  // it may be in the list that changes
+    const ConnectorId named = other;  // copied, because `other` may refer to an entry of the list that changes
     forgetRef(named);
     if (Connector* there = findOther(named))
         there->forgetRef(connectorId());

@@ -1,4 +1,4 @@
-// A place where a duct, pipe, wire or tray meets an element. Its modifiers say what it carries and where it stands.
+// A point where a duct, pipe, wire or cable tray connects to an element. Its modifiers define its domain and position.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -20,12 +20,12 @@ public:
     ConnectorId() = default;
     ConnectorId(ElementId elementId, int index, int type) : m_elementId(elementId), m_index(index), m_type(type) {}
     bool isValid() const { return m_elementId.isValid() && m_index >= 0; }
-    // The same connector, whatever is said of its type: in a question the type is a mask.
+    // Whether both refer to the same connector. Types are ignored, because in queries the type is a mask.
     bool names(const ConnectorId& other) const { return m_elementId == other.m_elementId && m_index == other.m_index; }
     bool operator==(const ConnectorId&) const = default;
 
     ElementId m_elementId;
-    int m_index = -1;  // a number that the element gives it, not its position in the manager
+    int m_index = -1;  // assigned by the element; not the position in the manager
     int m_type = ConnectorType::None;
 };
 
@@ -39,29 +39,29 @@ public:
     ConnectorType::Enum connectorType() const { return m_type; }
     Element* ownerPtr() const { return m_owner; }
     ElementId ownerId() const { return connectorId().m_elementId; }
-    ADocument* getDocument() const;  // null while the owner is in none
+    ADocument* getDocument() const;  // null while the owner isn't in a document
 
     ConnectorDomainType::Enum getDomainType() const;
     Err getCoordinateSystem(Trf* frame) const;
     Err getOrigin(XYZ* origin) const;
     Err setOrigin(const XYZ& origin);
-    Owner<ParameterValue> getParameterValue(ElementId param) const;  // null when no modifier knows it
+    Owner<ParameterValue> getParameterValue(ElementId param) const;  // null if no modifier has the parameter
 
     void addModifier_(Owner<ConnectorModifier>& modifier);
     void removeModifier(const ConnectorModifier* modifier);
     const OwnerArr<ConnectorModifier>& getModifiers() const { return m_modifiers; }
 
-    // ---- What it is joined to: both name each other, each with the type of the other
+    // ---- Connections: both connectors store each other's id and type
     const Arr<ConnectorId>& getAllRefs() const { return m_refs; }
-    // This one's element comes to the other. Err_AlreadyPresent when they are joined already, Err_InvalidInput when
-    // they belong to one element, or one to a pipe and the other to a wire. On a surface each thing is joined to a
-    // connector of its own.
+    // Moves this connector's element to the other. Err_AlreadyPresent if they are already joined; Err_InvalidInput if
+    // they belong to the same element or to different domains. On a surface, each connection gets its own connector.
     Err addRef(Connector* other);
     void removeRef(const ConnectorId& other);
     void removeAllRefs(int types = ConnectorType::MaskAll);
-    void forgetRef(const ConnectorId& other);  // on this side only: the other one has gone, or names somebody else
+    void forgetRef(const ConnectorId& other);  // on this side only, when the other one was deleted or reconnected
 
-    // What older documents hold makes a connector of today from itself; null for the others, and when it cannot.
+    // Converts a connector from an older document to the current form. Null if there is nothing to convert, or on
+    // failure.
     virtual Owner<Connector> upgradeConnectorWithModifier() { return nullptr; }
 
     void fieldsReplaced_() override;
@@ -73,7 +73,7 @@ private:
     friend class ConnectorManager;
     void nameRef(const ConnectorId& other);
     void makeRoomFor(const Element& joining);
-    Connector* findOther(const ConnectorId& ref) const;  // null when it has gone
+    Connector* findOther(const ConnectorId& ref) const;  // null if it was deleted
     Connector* findSeatFor(const Connector& joining);
 
     Element* m_owner = nullptr;
@@ -83,7 +83,7 @@ private:
     Arr<ConnectorId> m_refs;
 };
 
-// The first modifier of a class; null without one.
+// The first modifier of the given class, or null.
 template <class T>
 const T* findConnectorModifier(const Connector* connector) {
     if (connector)

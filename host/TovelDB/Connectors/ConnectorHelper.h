@@ -1,4 +1,4 @@
-// What a module keeps with the connectors of its own elements. It is made by its name when a document is read.
+// Data that a module stores with the connectors of its elements. Created by class name when a document is read.
 #pragma once
 
 #include "Ostrel/AObject.h"

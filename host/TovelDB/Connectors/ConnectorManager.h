@@ -1,4 +1,4 @@
-// The cell that holds the connectors of an element: where ducts, pipes and wires meet it.
+// The cell that holds an element's connectors: the points where ducts, pipes and wires connect to it.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
@@ -13,29 +13,30 @@ public:
     explicit ConnectorManager(Element* element) { setElement_(element); }
     ~ConnectorManager() override;
 
-    // ---- The connectors. Their positions run from 0; indices are numbers that stay with them
-    // Makes the connectors that the element's type asks for; false when it asks for none.
+    // ---- Connectors. Positions are consecutive from 0; indices are permanent numbers
+    // Creates the connectors that the element's type defines; false if it defines none.
     virtual bool createDefaultConnectors() { return false; }
-    // Takes the connector over.
+    // Takes ownership of the connector.
     virtual ConnectorId addConnector(Connector* connector, int index);
-    Err removeConnector(const ConnectorId& id);  // with its connections; Err_NotFound when there is none
+    Err removeConnector(const ConnectorId& id);  // and its connections; Err_NotFound if it doesn't exist
     void removeAt(int position);
-    // The new one is where the old one was, with its index and its connections.
+    // The new connector takes over the position, index and connections of the old one.
     void replaceAt(int position, Owner<Connector> connector);
-    void upgradeConnectors();  // those that an older document holds
+    void upgradeConnectors();  // converts connectors from older documents
     int numConnectors() const { return m_connectors.size(); }
-    Connector* getAt(int position) const;  // null when there is none
-    // `types`: bits of ConnectorType. The connectors stay with the manager.
+    Connector* getAt(int position) const;  // null if there is none
+    // `types`: bits of ConnectorType. The manager keeps ownership.
     void getConnectors(Arr<Connector*>* connectors, int types) const;
     Arr<Connector*> getConnectors(int types) const;
     Connector* getConnectorFromConnectorId(const ConnectorId& id) const;
-    int connectorIdToIndex(const ConnectorId& id) const;  // the position; -1 when there is none
+    int connectorIdToIndex(const ConnectorId& id) const;  // the position; -1 if there is none
 
-    // ---- Connections. `types` are those of the connectors on the other side
-    // Where something is joined that comes to a connector: there, or at a place of its own on a surface, which is made
-    // for it. Null when there is no room.
+    // ---- Connections. `types` refers to the connectors on the other side
+    // The connector that `joining` is actually connected to: `connector` itself, or on a surface one created for it.
+    // Null if there is no room.
     virtual Connector* getSeatFor(const Connector& /*joining*/, Connector* connector) { return connector; }
-    // Where the drawing of the element ends towards a connector, in a view that draws it smaller or larger than it is.
+    // The point where the element's drawing ends towards a connector, in a view that draws it smaller or larger than
+    // its real size.
     virtual bool getDrawnPlace(const DBView& /*view*/, const Connector& /*connector*/, XYZ* /*place*/) const {
         return false;
     }
@@ -43,16 +44,16 @@ public:
     bool isOccupied(const ConnectorId& id, int types) const;
     void getConnectedObjects(const ConnectorId& id, Arr<ElementId>* elements, int types) const;
     Arr<ElementId> getConnectedObjects(int types) const;
-    Connector* findConnectorWhereConnected(ElementId other, int types) const;  // the first; null without one
+    Connector* findConnectorWhereConnected(ElementId other, int types) const;  // the first; null if there is none
     ConnectorId findConnectorIdWhereConnected(ElementId other, int types) const;
-    // Of a manager whose place this one takes: those that lead out of the given elements. Others lose what has no
-    // connector here.
+    // Takes over the connections of a manager that this one replaces, except those to elements in `inside`. Where no
+    // connector here matches, the other element is disconnected.
     void takeConnectionsOf(const ConnectorManager& former, const kvo::Set<ElementId>& inside);
     void removeAllConnections(int types);
     void removeAllConnections(const ConnectorId& id, int types);
-    kvo::Set<ElementId> getPullers() const;  // who may take the element along when they move, near and far
+    kvo::Set<ElementId> getPullers() const;  // elements that may pull this one when they move, directly or indirectly
     void getSystems(kvo::Set<ElementId>* systems) const;
-    ElementId getSystemTypeId() const;  // -1 without a system that has one
+    ElementId getSystemTypeId() const;  // -1 if no system has a type
 
     const OwnerArr<ConnectorManagerModifier>& getModifiers() const { return m_modifiers; }
     void addModifier_(Owner<ConnectorManagerModifier>& modifier);
@@ -68,7 +69,7 @@ public:
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     bool propagateStep(const Element* element, const Atom& atom, RegenStepRepository* repository, bool secondPass,
                        int mode) const override;
-    // Whatever is joined here notices the changes.
+    // Connected elements are notified of changes.
     void getNonDetermPropChildren(const Element* element, kvo::Set<ElementId>* children) const override;
     Err onFinishStep(Element* element) override;
 

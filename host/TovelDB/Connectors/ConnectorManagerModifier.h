@@ -1,4 +1,4 @@
-// What an element does because of its connectors: its part of the regeneration, beside that of the manager.
+// What an element contributes to regeneration because of its connectors, in addition to the manager.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,18 +17,18 @@ class ConnectorManagerModifier : public AObject, public ReferenceableClass {
     A_CLASS(ConnectorManagerModifier)
 public:
     ~ConnectorManagerModifier() override;
-    ConnectorManager* getConnectorManager_() const { return m_manager; }  // null while it belongs to none
+    ConnectorManager* getConnectorManager_() const { return m_manager; }  // null if it has no manager
     Element* ownerPtr() const;
 
 protected:
     virtual void getDetermRegenSteps_(const Element*, Arr<RegenStep*>*) const {}
     virtual void getAllAtoms_(const Element*, Arr<Atom>*) const {}
-    // As Element::propagateStep.
+    // Like Element::propagateStep.
     virtual bool propagateStep_(const Element*, const Atom&, RegenStepRepository*, bool /*secondPass*/,
                                 int /*mode*/) const {
         return false;
     }
-    // Those who may pull the element when they move, near and far.
+    // Elements that may pull this one when they move, directly or indirectly.
     virtual void addPullers_(kvo::Set<ElementId>* /*ids*/) const {}
 
 private:

@@ -1,5 +1,5 @@
-// What a connector knows of itself: where it stands, what flows through it, what was computed for it. A connector asks
-// its modifiers in their order, and the first that knows the answer gives it.
+// Supplies a connector's data: position, flow, computed values. A connector asks its modifiers in order and uses the
+// first answer.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -22,11 +22,11 @@ class ConnectorModifier : public AObject, public ReferenceableClass {
 public:
     ~ConnectorModifier() override;
 
-    Connector* getConnector_() const { return m_connector; }  // null while it belongs to none
+    Connector* getConnector_() const { return m_connector; }  // null if it belongs to no connector
     Element* getElement_() const;
     bool specifiesDomain() const { return specifiesDomain_(); }
     ConnectorDomainType::Enum getDomain() const { return getDomain_(); }
-    // Null or Err_NotFound: not this modifier's, the next one is asked.
+    // Null or Err_NotFound passes the request to the next modifier.
     Owner<ParameterValue> getParameterValue(ElementId param) const { return getParameterValue_(param); }
     Err setParameterValue(ElementId param, const ParameterValue* value) { return setParameterValue_(param, value); }
     TrueFalseMaybe isParameterModifiable(ElementId param) const { return isParameterModifiable_(param); }
@@ -38,13 +38,13 @@ protected:
     virtual Err setParameterValue_(const ElementId&, const ParameterValue*) { return Err_NotFound; }
     virtual TrueFalseMaybe isParameterModifiable_(ElementId) const { return TrueFalseMaybe::Maybe; }
 
-    // Elements that are named here, and what becomes of the names of those that go. They are no reason for the owner to
-    // go.
+    // Elements that this modifier refers to, and how it drops references to deleted ones. Their deletion doesn't delete
+    // the owner.
     virtual void addDeletionParents_(kvo::Set<ElementId>* /*referenced*/) const {}
     virtual void updateForDeletion_(const kvo::Closure1<ElementId, bool>& /*isDeleted*/) {}
     virtual void onReferenceAdded_(const ConnectorId& /*other*/) {}
     virtual void onReferenceRemoved_(ElementId /*other*/) {}
-    virtual Err onFinish_() { return Err_Success; }  // with the finish of the owner
+    virtual Err onFinish_() { return Err_Success; }  // when the owner finishes its regeneration
 
 private:
     friend class Connector;
@@ -61,9 +61,9 @@ public:
 
 protected:
     friend class Connector;
-    // Z points out of the element. Null when the connector has no place.
+    // Z points out of the element. Null if the connector has no position.
     virtual bool specifiesCoordinateSystem_() const { return true; }
     virtual Owner<Trf> getCoordinateSystem_() const { return nullptr; }
-    virtual XYZ getOrigin_() const;         // the null vector without a place
-    virtual void setOrigin_(const XYZ&) {}  // as far as the connector can move within its element
+    virtual XYZ getOrigin_() const;         // the null vector if it has no position
+    virtual void setOrigin_(const XYZ&) {}  // moves it as far as the element allows
 };

@@ -1,5 +1,5 @@
-// Joined connectors name each other. Where only one of two does, after copying or in a damaged file, its name for the
-// other is dropped.
+// Joined connectors refer to each other. If only one side does, after copying or in a damaged file, its reference is
+// dropped.
 #define A_SOURCE "TovelDB\\ConnectorRepair"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -46,17 +46,16 @@ void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (Element* copy = doc->getElement(id); copy && copy->getConnectorManager()) {
             dropOneWayRefs(copy);
-            copy->markAtomTouched(
-                AtomType::ConnectorReferences);  // it may have lost some before it was in the document
+            copy->markAtomTouched(AtomType::ConnectorReferences);  // some may have been dropped earlier
         }
 }
 
-// What is not copied has its own neighbours, which must not be taken for those of the copy.
+// Elements that are not copied stay connected to the originals, not to the copies.
 void leaveOthers(Element* copy, const kvo::Set<ElementId>& originals) {
     dropRefs(copy, [&](const Connector&, const ConnectorId& ref) { return !originals.contains(ref.m_elementId); });
 }
 
-// What a copy was connected to by itself stays with the one that takes its place.
+// When a copy is replaced, its connections to elements outside the copied set are kept.
 void keepOwnRefs(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     if (former.getConnectorManager() && copy->getConnectorManagerForWrite())
         copy->getConnectorManagerForWrite()->takeConnectionsOf(*former.getConnectorManager(), twins);

@@ -17,8 +17,7 @@
 
 namespace {
 
-// The families whose records change are distinguished by the predicate: a copy has names of its own, its original keeps
-// them.
+// The predicate selects the families whose records change: a copy gets the new names, its original keeps the old ones.
 template <class F>
 void renameInFamilyManager(ADocument* doc, const ContentDocNames& renamed, F concerns) {
     const FamilyMgrBase* manager = getFamilyMgrBase(doc);
@@ -41,11 +40,11 @@ void copyContentDoc(FamilyBase* family, ContentTable& from, ContentTable& to, Co
     const GUIDvalue newGuid = names->second;
     family->getFamilyDocumentFW()->setGUID(newGuid);
     const ADocument* original = isNew ? (from.contains(guid) ? from : to).getDocument(guid) : nullptr;
-    if (!original)  // in a damaged file a document may be gone, or nest itself
+    if (!original)  // in a damaged file, a document may be missing or nest itself
         return;
     Owner<ADocument> copy = ContentTable::copyDoc(original, true, true);
     {
-        const ADocument::LoadingScope loading(copy.get());  // there is nothing to undo in a new document
+        const ADocument::LoadingScope loading(copy.get());  // a new document needs no undo
         for (FamilyBase* nested : findFamiliesWithContentDoc(*copy))
             if (!nested->isShared())
                 copyContentDoc(nested, from, to, renamed);
@@ -96,7 +95,7 @@ std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc) {
     return families;
 }
 
-// A family that nests a shared one keeps a copy of it, which names the same document.
+// A family that nests a shared one keeps a copy of it that refers to the same document.
 static bool isNestedElsewhere(const ADocument& doc, ElementId familyId, const kvo::Set<ElementId>& going) {
     const std::vector<FamilyBase*> families = findFamiliesWithContentDoc(doc);
     return std::ranges::any_of(families, [&](const FamilyBase* family) {
@@ -121,7 +120,7 @@ std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<E
     return guids;
 }
 
-// The family manager knows what is named inside of content documents that nobody has opened yet.
+// The family manager also records the references inside content documents that have not been opened yet.
 void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids) {
     if (guids.empty())
         return;
@@ -169,7 +168,7 @@ ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from) {
 }
 
 void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed) {
-    // A document that is only copied from has no transaction open: the names are no change that a user could take back.
+    // The source of a copy has no open transaction: renaming its documents is not an undoable change.
     std::optional<ADocument::LoadingScope> loading;
     if (!doc.getTransactions().isOpen())
         loading.emplace(const_cast<ADocument*>(&doc));

@@ -1,4 +1,5 @@
-// What a copied family must have for itself: a copy starts with the belongings of its original.
+// Gives copied families their own names, members and content documents; at first, a copy refers to those of its
+// original.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,31 +13,32 @@ class ContentTable;
 class Element;
 class FamilyBase;
 
-// Enters the copy in the family as its original stands in its own: under the same index, where that is free.
+// Adds the copy to the family under the same index as its original has in its own family, if that is free.
 void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* family);
-// A copied family keeps only members of its own. One that was drawn in place is from then on known to the document, by
-// a name of its own; in the document of its original, it gets content documents of its own.
+// Removes members that belong to the original from a copied family. An in-place family is registered with the document
+// under a unique name. In the original's document, the copy also gets its own content documents.
 void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* source);
-// Members of copied families that are not copied themselves. Copies forget them: they belong to the original alone.
+// Members of copied families that are not copied themselves. The copies must forget them, because they belong to the
+// original only.
 kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied);
-// While the copy is in no document yet, and still names the originals.
+// Call this while the copy isn't in a document yet and still refers to the originals.
 void forgetMembersLeftBehind(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members);
-// Takes out of the contents whatever names another family in its record: it was not copied, or had a counterpart.
+// Removes members whose records name another family, because they were not copied or had a counterpart.
 void dropForeignMembers(FamilyBase* family);
 
-// Ascending by id.
+// In ascending order of id.
 std::vector<FamilyBase*> findFamiliesWithContentDoc(const ADocument& doc);
 
-// The content documents of the families among the elements, with those of the families nested in them. Shared families
-// that others nest are left out: the documents of these name theirs.
+// The content documents of the families among the elements, including nested ones. Shared families nested in others are
+// skipped, because the documents of those refer to them.
 std::vector<GUIDvalue> findOwnContentDocs(const ADocument& doc, const kvo::Set<ElementId>& ids);
-// Takes out of the content table what no family of the document names any more.
+// Removes documents that no family refers to any more from the content table.
 void dropUnnamedContentDocs(ADocument* doc, const std::vector<GUIDvalue>& guids);
 
-using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old and new
-// Copies the family's content document under a new GUID, and those of the families nested in it. They are looked for in
-// the given table, then in the own one, which receives the copies. Shared families are nested under one GUID
-// everywhere, and stay so.
+using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old to new
+// Copies the family's content document and those of its nested families, each under a new GUID. They are looked up in
+// the given table first, then in the family's own table, which receives the copies. Shared nested families keep their
+// GUID, because it is the same everywhere.
 ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from);
-// Families that name a renamed document follow, and so does what the family manager knows of them.
+// Updates references to renamed documents in families and in the family manager.
 void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed);

@@ -26,7 +26,7 @@
 
 namespace {
 
-// The elements, and what belongs to them.
+// The elements and everything that belongs to them.
 kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, const ElementCuttingOptions& cutting,
                                   const kvo::Set<ElementId>* extraIds) {
     if (extraIds)
@@ -44,7 +44,8 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
     return toCopy;
 }
 
-// Panels of a curtain wall, for one, only go along with that, and the type of what was drawn in place with its family.
+// For example, panels can only be copied with their curtain wall, and the type of an in-place family only with its
+// family.
 bool canBeCopied(const ADocument& doc, const kvo::Set<ElementId>& ids, const kvo::Set<ElementId>& all) {
     return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
         const auto* type = doc.getElementAs<ElementType>(id);
@@ -57,7 +58,7 @@ bool canBeCopied(const ADocument& doc, const kvo::Set<ElementId>& ids, const kvo
     });
 }
 
-// Copies of elements outside all families are new elements like others: what is edited now takes them in.
+// Copies of elements that are in no family are treated like new elements: they join the family being edited.
 void joinEditedFamily(ADocument* doc, Element* copy) {
     ElementId familyId;
     if (!FamIdSetter::find(doc, &familyId) && FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(copy, doc))
@@ -66,7 +67,7 @@ void joinEditedFamily(ADocument* doc, Element* copy) {
         addNewElementToFamily(doc, family, copy->getId());
 }
 
-// Then nothing that was computed for it holds for its copy.
+// If so, computed data must not be copied.
 bool waitsForRegeneration(const Element& element) {
     const ADocument* doc = element.getDocument();
     const RegenStepRepository* repository = doc->getRegenStepRepository();
@@ -76,8 +77,8 @@ bool waitsForRegeneration(const Element& element) {
     return std::ranges::any_of(atoms, [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
-// What a copy needs besides its fields: its place in its family, a document and a name of its own. Those that it may
-// stay connected with are copies too.
+// Completes a copy: its place in its family, its content document and its name. Groups and assemblies that were not
+// copied with it are dropped.
 void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<ElementId>& copies,
                 const CopyElementsInPlaceOptions& options) {
     Element* copy = doc->getElement(copyId);
@@ -94,12 +95,12 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
     if (copy->getAssemblyInstanceId().isValid() && !copies.count(copy->getAssemblyInstanceId()))
         copy->setAssemblyInstanceId(ElementId());
     if (isPartOfBuilding(*copy))
-        copy->markAtomTouched(AtomType::Finish);  // schedules list it
+        copy->markAtomTouched(AtomType::Finish);  // so that schedules list it
     if (!options.keepNames)
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }
 
-// Copies of what stands in one alternative are made for the other one that is worked on.
+// Copies are added to the design option being edited, even if the originals are in another one.
 void takeIntoActiveOption(ADocument* doc, const kvo::Map<ElementId, ElementId>& copyOf) {
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     if (!options || options->getActiveOption() == DesignOptionMgr::kMainModel)
@@ -117,7 +118,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         const kvo::Map<ElementId, ElementId>* substitutions) {
     if (!doc || (cutting.withCopyChildren && refusePartsCopiedAlone(doc, ids)))
         return Err_InvalidInput;
-    const EarlierCalls::Whole call(cutting.withCopyChildren ? doc : nullptr);  // others know all that they copy
+    const EarlierCalls::Whole call(cutting.withCopyChildren ? doc : nullptr);  // else the ids are complete
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
     const ElementId base = doc->reserveSequentialIds(static_cast<int>(toCopy.size()));
     kvo::Map<ElementId, ElementId> copyOf;
@@ -166,7 +167,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     const Err result = doc->getTransactions().tryOrTakeBack(addCopies);
     if (result == Err_Success && map)
         for (const auto& [id, copyId] : copyOf)
-            (*map)[id] = copyId;  // also when it was copied before
+            (*map)[id] = copyId;  // includes elements that were copied before
     if (result == Err_Success)
         EarlierCalls::noteCopied(doc, allCopies);
     return result;

@@ -1,7 +1,7 @@
-// Copies elements within their document, where they stand.
+// Copies elements within their document, without moving them.
 //
-// Copy in one call what belongs together: joins and cuts between elements of two calls are not made. Copies keep the
-// names of their originals unless their paste helper asks for others.
+// Copy related elements in one call: joins and cuts between elements of different calls are lost. Copies keep the names
+// of their originals unless their paste helper changes them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,20 +13,19 @@ class ADocument;
 class DBView;
 
 struct ElementCuttingOptions {
-    bool withCopyChildren = true;  // what belongs to a copied element, or stands in it, comes along
+    bool withCopyChildren = true;  // also copies elements that belong to a copied element or are hosted by it
     bool withRequiredElements = true;
 };
 
 struct CopyElementsInPlaceOptions {
-    bool keepNames = false;  // also where the paste helper asks for others
-    // The substitutes are copies made before: new ones join them, and what they are joined with besides is taken from
-    // them.
+    bool keepNames = false;  // even if the paste helper would change them
+    // The substitutes are earlier copies: new copies are joined to them and take over their other joins.
     bool areSubstitutesCopies = false;
 };
 
-// References among the copied elements lead to the copies, others to the originals. Enters each pair of old and new id;
-// the new ids are in the order of the old ones. All or nothing; Err_InvalidInput when one of them can't be copied
-// without another.
+// References between copied elements lead to the copies, all others to the originals. Adds each pair of old and new id
+// to `map`; the new ids are in the order of the old ones. All or nothing; Err_InvalidInput if an element can't be
+// copied without another.
 Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
                         kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting = {},
                         const kvo::Set<ElementId>* extraIds = nullptr, const CopyElementsInPlaceOptions& options = {},

@@ -13,7 +13,7 @@
 
 namespace {
 
-// The content documents of the document's families, with those of the families in them.
+// The content documents of the document's families, including nested ones.
 void collectRelated(const ADocument& doc, const ContentTable* except, ContentTable& table,
                     std::vector<GUIDvalue>* guids) {
     for (const FamilyBase* family : findFamiliesWithContentDoc(doc)) {
@@ -26,7 +26,7 @@ void collectRelated(const ADocument& doc, const ContentTable* except, ContentTab
     }
 }
 
-// A family that was copied once more, or there and back, names the document of the first one. Of several the first
+// A family that was copied twice, or copied there and back, still refers to its original's document. The first family
 // keeps it.
 void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* guids) {
     kvo::Set<GUIDvalue> taken;
@@ -44,8 +44,8 @@ void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* 
 CopyRelatedContentDocs::CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool areFamiliesCopied)
     : m_destination(destination), m_source(source), m_areFamiliesCopied(areFamiliesCopied) {}
 
-// Copies first, then registration: what fails on the way leaves the destination as it was. A document that cannot be
-// read stays behind; its family is as damaged in the destination as it is here.
+// Copies everything before registering it, so that a failure leaves the destination unchanged. Unreadable documents are
+// skipped; their families are as damaged in the destination as in the source.
 Err CopyRelatedContentDocs::exec() {
     ContentTable& from = *m_source->getContentTable();
     ContentTable& to = *m_destination->getContentTable();
@@ -60,7 +60,7 @@ Err CopyRelatedContentDocs::exec() {
     else
         collectRelated(*m_source, nullptr, from, &related);
 
-    // The source takes part in the renaming: it is copied next, and stays whole for its own sake.
+    // The source is renamed too: it is copied next, and its references must stay valid.
     ContentDocNames newGuids;
     for (const GUIDvalue& guid : related)
         if (to.contains(guid))

@@ -1,10 +1,11 @@
-// Brings the content documents of nested families along when a document goes into another top-level document, or when
-// families were copied there: then in the same transaction, as no family is whole without its document.
+// Copies the content documents of nested families when a document is moved into another top-level document, or when
+// families are copied there. In the latter case, use the same transaction, because a family is incomplete without its
+// document.
 //
-// Within one document no two families write into the same one. Where a GUID is taken already, the incoming one gets a
-// new GUID, and the families that refer to it follow, in the source too: hold an ADocument::LoadingScope on a family
-// document that is loaded. A shared family that is nested in a content document names the same one as the project's,
-// and rightly so.
+// Within a document, families never share a content document. If a GUID is already taken, the new document gets another
+// one, and all references to it are updated, including those in the source: hold an ADocument::LoadingScope on a family
+// document being loaded. The exception is a shared family nested in a content document, which refers to the same
+// document as the project's.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -19,21 +20,20 @@ class FamilyBase;
 
 class CopyRelatedContentDocs {
 public:
-    // What the families of the source refer to; or, with the flag, what those of the destination refer to and find in
-    // the source only, because they were copied from there.
+    // `areFamiliesCopied`: false copies the documents that the source's families refer to; true copies those that the
+    // destination's families refer to but that exist only in the source.
     CopyRelatedContentDocs(ADocument* destination, ADocument* source, bool areFamiliesCopied);
     Err exec();
 
-    const kvo::Map<ElementId, ElementId>* coreMap = nullptr;  // ids to re-aim in the copies, if any
-    Arr<GUIDvalue>* guids = nullptr;                          // receives the GUIDs of the copies
+    const kvo::Map<ElementId, ElementId>* coreMap = nullptr;  // ids to remap in the copies, if any
+    Arr<GUIDvalue>* guids = nullptr;
 
-    // Under which GUID a family document was taken in, and the ids that its elements have there.
+    // The GUID under which a family document was added, and the new ids of its elements.
     struct SeenFamData {
         GUIDvalue guid;
         kvo::Map<ElementId, ElementId> idMap;
     };
-    // Takes the document over as a content document: under the given GUID when that is valid and free, else under a new
-    // one.
+    // Adds the document as a content document, under the given GUID if it is valid and free, otherwise under a new one.
     static void captureLoadedDoc(ADocument* host, Owner<ADocument>& familyDoc, SeenFamData* seen,
                                  const kvo::Map<ElementId, ElementId>& coreMap, const GUIDvalue& guid, bool withUndo);
     static void applySeenFamDataToLoadedFamily(FamilyBase* family, const SeenFamData& seen);

@@ -1,11 +1,11 @@
-// Ways of copying and pasting.
+// Modes of copying and pasting.
 #pragma once
 
 struct ClipboardType {
     enum Enum : int {
-        Elements = 1,             // what the user copies
-        TransferStandards = 2,    // transfer of project standards, with progress
-        ElementsToNewFamily = 6,  // elements copied into a new family document
+        Elements = 1,             // elements copied by the user
+        TransferStandards = 2,    // project standards, with progress
+        ElementsToNewFamily = 6,  // into a new family document
     };
 };
 
@@ -17,15 +17,15 @@ struct DeletionWarningMode {
 
 struct DummySketchPlaneCopyMode {
     enum Enum : int {
-        Off = 0,     // mode 0
-        Kind1 = 1,   // mode 1
-        Copied = 2,  // dummy sketch planes are copied by themselves
+        Off = 0,
+        Kind1 = 1,
+        Copied = 2,  // copied without being selected
     };
 };
 
 struct RemapHostObjsContextType {
     enum Enum : int {
-        Default = 0,    // ordinary paste
-        Alternate = 4,  // alternate context of the paste
+        Default = 0,  // ordinary paste
+        Alternate = 4,
     };
 };

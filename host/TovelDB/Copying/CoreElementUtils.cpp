@@ -22,6 +22,6 @@ bool CoreElementUtils::checkCoreElemClosureAllDocs(const ADocument*, bool) { ret
 bool CoreElementUtils::validateCommonIdSpace(const ADocument*) { return true; }
 
 ADocument* CoreElementUtils::getNeutralDocumentPointer_() {
-    static auto* doc = new ADocument;  // parked elements may outlive everything else
+    static auto* doc = new ADocument;  // never deleted, because parked elements may outlive everything else
     return doc;
 }

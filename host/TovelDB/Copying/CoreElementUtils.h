@@ -1,4 +1,5 @@
-// Work on all core elements of documents at once. With coreElemsON off there are none: maps stay empty, checks pass.
+// Operations on all core elements of a document. While coreElemsON is off, there are none: maps stay empty and checks
+// succeed.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,7 +9,7 @@
 class ADocument;
 
 struct CoreElementUtils {
-    // From the family document's ids to the host's. The second map tells the family that owns a host element.
+    // Maps ids of the family document to ids of the host. `ownedCores` maps host elements to the family that owns them.
     static kvo::Map<ElementId, ElementId> mergeUnifyCoreElements(ADocument* host, ADocument* familyDoc, bool flag,
                                                                  const kvo::Map<ElementId, ElementId>* map,
                                                                  const kvo::Set<ElementId>* ids,
@@ -23,6 +24,6 @@ struct CoreElementUtils {
     static bool checkCoreElemClosureAllDocs(const ADocument* doc, bool flag);
     static bool validateCommonIdSpace(const ADocument* doc);
 
-    // An empty document, one for the process, that parked elements refer to.
+    // An empty document, one per process, that parked elements refer to.
     static ADocument* getNeutralDocumentPointer_();
 };

@@ -23,7 +23,7 @@ bool isShared(const Element* element) {
            asKindOf<FillPatternElement>(element) || asKindOf<ParamElemExternal>(element);
 }
 
-// The category below which the element's name is the only one.
+// The category within which the element's name is unique.
 ElementId getParentCategoryId(const Element& element) {
     if (const auto* category = asKindOf<CategoryElem>(&element))
         return category->getParentCategoryId();
@@ -31,7 +31,7 @@ ElementId getParentCategoryId(const Element& element) {
     return style ? style->getStyledCategoryId() : ElementId();
 }
 
-// Tells elements apart that share their class and may share their name.
+// Distinguishes elements of the same class that may share a name.
 int getKind(const Element& element) {
     if (const auto* pattern = asKindOf<FillPatternElement>(&element))
         return pattern->isModelPattern();
@@ -50,7 +50,7 @@ bool isTypeOfLoadedFamily(const Element& element) {
     return type && type->getSymbolFamilyId().isValid();
 }
 
-// What another family owns goes when that family goes; with a nested family its types do.
+// Elements owned by another family are deleted with that family. The types of a nested family are deleted with it.
 bool isForAll(const Element& element, const ADocument& doc) {
     const Element* owned = &element;
     if (isTypeOfLoadedFamily(element))
@@ -64,7 +64,7 @@ bool isDrawnInPlace(const Element& element) {
     return family && family->isInPlace();
 }
 
-// Beside the name. What is drawn in place is there once, whatever else is called so.
+// Compares everything but the name. In-place elements never match, whatever their names.
 bool areAlike(const Element& a, const Element& b) {
     return !isDrawnInPlace(a) && !isDrawnInPlace(b) && getKind(a) == getKind(b) &&
            isTypeOfLoadedFamily(a) == isTypeOfLoadedFamily(b) &&
@@ -79,7 +79,7 @@ ElementId findCounterpart(const ADocument& doc, const Element& element, const kv
     const auto* parameter = asKindOf<ParamElemExternal>(&element);
     AString name, other;
     if (!parameter && element.getName(&name).isEmpty() && !asKindOf<GStyleElem>(&element))
-        return {};  // only itself is like it
+        return {};  // can't have a counterpart
     ElementId parentCategoryId = getParentCategoryId(element);
     if (const ElementId* counterpart = known ? kvo::find(*known, parentCategoryId) : nullptr)
         parentCategoryId = *counterpart;
@@ -96,7 +96,7 @@ ElementId findCounterpart(const ADocument& doc, const Element& element, const kv
     return {};
 }
 
-// Categories first: what else there is belongs to one.
+// Categories come first, because the other elements belong to them.
 kvo::Map<ElementId, ElementId> findCounterpartsOfStandards(const ADocument& doc, const ADocument& source) {
     kvo::Map<ElementId, ElementId> found;
     for (const ARuntimeClass* kind :

@@ -1,8 +1,8 @@
-// Core elements stand for the same thing in every document: materials, patterns, top-level categories, shared
-// parameters. A family that is loaded uses the project's instead of bringing its own.
+// Core elements mean the same thing in every document: materials, patterns, top-level categories, shared parameters. A
+// loaded family uses the project's core elements instead of adding its own.
 //
-// Sharing them under common ids is switched off (coreElemsON), so no id is a core id. Recognising them by class and
-// name works all the same.
+// Sharing them under common ids is switched off (coreElemsON), so no id is a core id. They are still recognised by
+// class and name.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -22,24 +22,25 @@ struct CoreElementOptions {
     bool flag;
 };
 
-// The element of the document that stands for the same thing as one of another document; -1 for none. A shared
-// parameter is known by its GUID, everything else by its class, name, kind and parent category, the types of a family
-// by that one too. What belongs to another family is not taken. The map tells which categories have counterparts here;
-// built-in ones are the same everywhere.
+// The element of the document that corresponds to an element of another document, or -1. Shared parameters are matched
+// by GUID; everything else by class, name, kind and parent category, and family types also by their family. Elements
+// that belong to another family are skipped. `known` maps categories to their counterparts here; built-in categories
+// are the same everywhere.
 ElementId findCounterpart(const ADocument& doc, const Element& element,
                           const kvo::Map<ElementId, ElementId>* known = nullptr,
                           const std::function<bool(ElementId)>& isExcluded = nullptr);
-// Of all categories, styles and kinds of views that both documents have: what is copied uses those that are there.
+// Maps all categories, styles and view types that exist in both documents, so that copied elements use the existing
+// ones.
 kvo::Map<ElementId, ElementId> findCounterpartsOfStandards(const ADocument& doc, const ADocument& source);
 
 class CoreHelper {
 public:
-    // Null for an element that cannot be a core element.
+    // Null if the element can't be a core element.
     static Owner<CoreHelper> createHelper(const Element* element);
 
     bool isCoreElement_(const CoreElementOptions& options) const;
     bool shouldBeOwnedByFamily() const { return false; }
-    // The element of the document that stands for the same thing. Candidates that the predicate names are passed over.
+    // The corresponding element of the host document. `isExcluded` skips candidates.
     bool findEquivalentElemInHost(const ADocument* host, const std::function<const Element*(ElementId)>& elementFromId,
                                   ElementId* equivalentId, const std::function<bool(ElementId)>& isExcluded) const;
 

@@ -1,5 +1,5 @@
-// A copy that is in no document drops what it loses as if that had been deleted, and still names the document
-// that it comes from. While the scope lives, what it reports there is passed over: nothing is lost in that document.
+// A copy that isn't in a document yet still refers to its source document, and reports the references it drops there as
+// deletions. This scope suppresses these reports, because nothing is deleted in that document.
 #pragma once
 
 class ADocument;

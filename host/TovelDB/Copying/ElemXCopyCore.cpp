@@ -23,7 +23,7 @@ bool ElemXCopyCoreAdder::addCores(const ADocument* source, const Element* elemen
     return adder && adder->addCoresImpl(source, element, paramDef, skipped, cores);
 }
 
-// ---- Elements known by class and name ----------------------------------------------------------------------------
+// ---- Elements identified by class and name -----------------------------------------------------------------------
 
 namespace {
 
@@ -41,8 +41,8 @@ public:
 
 private:
     Owner<ElementAndGRep> m_oElementAndGRep;
-    OwnerArr<ElemXCopyCore> m_category;  // the element is known by it as well
-    OwnerArr<ElemXCopyCore> m_needed;    // comes along only when the element itself does
+    OwnerArr<ElemXCopyCore> m_category;  // part of the element's identity
+    OwnerArr<ElemXCopyCore> m_needed;    // only copied if the element itself is
 };
 
 A_CLASS_DEF(NamedElemXCopyCore, ElemXCopyCore, A_CREATE)
@@ -56,7 +56,7 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
         core->addElemToADoc(destination, map);
     const ElementId found = findCounterpart(*destination, *element, map);
     const ElementId id = found.isValid() ? found : destination->reserveSequentialIds(1);
-    map->emplace(element->getId(), id);  // what it needs may name it
+    map->emplace(element->getId(), id);  // added first, because the elements it needs may refer to it
     if (found.isValid())
         return;
     for (ElemXCopyCore* core : m_needed)
@@ -69,7 +69,7 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
     destination->addElement_impl(element.release(), id);
 }
 
-// What belongs to a family comes with the family, under whatever name: the types of a loaded one, and its members.
+// The types and members of a loaded family are copied with the family, whatever their names.
 bool comesWithItsFamily(const Element& element, const ParamDef* paramDef) {
     const auto* type = asKindOf<const ElementType>(&element);
     return (type && type->getSymbolFamilyId().isValid()) || (!paramDef && element.isInUserInaccessibleFamily());
@@ -89,8 +89,8 @@ bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Elemen
         skipped = &own;
     if (!skipped->insert(element->getId()).second)
         return true;
-    // What the element names is carried as long as it is: where the element has a counterpart already, nothing of it
-    // arrives.
+    // Elements that this one refers to are only packed with it: if it has a counterpart at the destination, they aren't
+    // copied either.
     Arr<ElementId> carriedWithIt;
     OwnerArr<ElemXCopyCore> category, needed;
     auto carry = [&](const Element* other, OwnerArr<ElemXCopyCore>* packages) {

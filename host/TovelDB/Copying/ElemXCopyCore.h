@@ -1,5 +1,5 @@
-// A package of elements on its way to another document: made where they are, applied where they are needed. Classes say
-// how their elements are packed by an adder of their own:
+// A package of elements for another document, created from the source and unpacked at the destination. Classes register
+// an adder that packs their elements:
 //
 //     static const WallTypeCoreAdder kAdder(WallType::s_GetARunTimeClass());
 #pragma once
@@ -18,7 +18,7 @@ class ElemXCopyCore : public AObject {
     A_CLASS(ElemXCopyCore)
 public:
     ~ElemXCopyCore() override;
-    // Adds what it carries and enters each pair of old and new id. It is empty afterwards.
+    // Adds the elements to the destination and their old and new ids to `map`. The package is empty afterwards.
     virtual void addElemToADoc(ADocument* destination, kvo::Map<ElementId, ElementId>* map) = 0;
 };
 
@@ -26,8 +26,8 @@ class ElemXCopyCoreAdder : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
 
-    // Packs the element with all that it needs. Ids in the skip set are carried already; new ones are entered there.
-    // Without an array nothing is packed. False when the element's class has no adder.
+    // Packs the element with everything it needs. `skipped` holds ids that are already packed, and receives the new
+    // ones. Nothing is packed if `cores` is null. False if the element's class has no adder.
     static bool addCores(const ADocument* source, const Element* element, const ParamDef* paramDef,
                          kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores);
 
@@ -36,8 +36,8 @@ protected:
                               kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const = 0;
 };
 
-// For elements that are known by their class and name, such as materials and types: where there is one like it, that is
-// used; where there is none, the element is copied with all that it cannot live without.
+// For elements identified by class and name, such as materials and types. An existing counterpart is used; otherwise
+// the element is copied with everything it needs.
 class NamedElemXCopyCoreAdder : public ElemXCopyCoreAdder {
 public:
     using ElemXCopyCoreAdder::ElemXCopyCoreAdder;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Gives every id from 0 upwards to a function, which returns what becomes of it.
+// Replaces every non-negative id with the result of a function.
 template <class F>
 class IdChanger : public SpecificFieldTypeVisitor<ElementId> {
 public:

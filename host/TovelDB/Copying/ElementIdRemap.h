@@ -1,5 +1,5 @@
-// Re-aims the element ids in an object's stored fields, at any depth. Ids below 0, built-in ones and family members,
-// are never touched. Mapping is simultaneous: {5 to 6, 6 to 7} turns 5 into 6.
+// Remaps the element ids in an object's stored fields, at any depth. Negative ids (built-in elements and family
+// members) are never changed. Mapping is simultaneous: {5 to 6, 6 to 7} turns 5 into 6.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -14,7 +14,8 @@ class AObject;
 class ARuntimeClass;
 class Element;
 
-// Ids that the map lacks stay. Each of these returns whether anything changed; an element must be pre-touched before.
+// Ids that are not in the map stay unchanged. These functions return whether anything changed; call preTouch on an
+// element first.
 bool remapElementIds(Element* element, const kvo::Map<ElementId, ElementId>& map, bool = false);
 bool remapElementIds(AObject* object, const ARuntimeClass* kind, const kvo::Map<ElementId, ElementId>& map,
                      kvo::Set<ElementId>* unmapped = nullptr);
@@ -35,16 +36,16 @@ private:
     std::function<bool(ElementId)> m_isIgnored;
 };
 
-// Every id must be in the map or be ignored: all others become the options' signature id, with one warning that names
-// them.
+// Every id must be in the map or be ignored. All others are replaced with the options' signature id, with a single
+// warning that lists them.
 bool remapElementIdsStrict(AObject* object, const ARuntimeClass* kind, const kvo::Map<ElementId, ElementId>& map,
                            const ElementIdRemapperStrictOptions& options);
 
-// Pointers to one document become pointers to another.
+// Replaces pointers to one document with pointers to another.
 void remapDocumentPointers(AObject* object, const ARuntimeClass* kind, const ADocument* from, ADocument* to);
 
-// Every id in the fields, negative ones too.
+// Includes negative ids.
 void collectElementIds(const AObject& object, kvo::Set<ElementId>* ids, const void* = nullptr);
 
-// Ids that the predicate names become -1.
+// Ids selected by the predicate become -1.
 bool invalidateElementIds(AObject* object, const ARuntimeClass* kind, const kvo::Closure1<ElementId, bool>& isDoomed);

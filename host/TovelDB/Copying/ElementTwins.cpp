@@ -25,7 +25,7 @@
 
 #include <algorithm>
 
-// What was drawn in place takes along copies of what it stands on, where that is copied, too: it is asked last.
+// In-place families come last: they only add the elements they are based on if these are copied as well.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> all;
     Arr<ElementId> toAsk, inPlace;
@@ -44,7 +44,7 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
         kvo::Set<ElementId> children;
         doc.getElement(id)->addCopyChildren(&args, &children, all);
         if (const auto* family = doc.getElementAs<FamilyBase>(id); family && !family->isInPlace())
-            family->getContents().appendIds(&children);  // an in-place family has chosen its members itself
+            family->getContents().appendIds(&children);  // an in-place family has already added its members
         std::ranges::for_each(children, add);
     }
     return all;
@@ -65,14 +65,14 @@ bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids) {
     });
 }
 
-// Members that have come to the original's family alone, such as its hidden types, are none of the copy.
+// Drops members that only the original's family has, such as its hidden types.
 static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>& twins) {
     for (const ElementId id : copy->getContents().getIds())
         if (!twins.count(id))
             copy->getContentsForWrite()->erase(id);
 }
 
-// Groups among the twins have members that stand for those of the original groups.
+// If groups are among the twins, adds the pairs of corresponding members.
 static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins) {
     Arr<ElementId> toAsk;
     for (const auto& [id, twin] : *twins)
@@ -98,7 +98,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
     addTwinsInGroups(*doc, twins);
     Arr<ElementId> toCopy, toReplace;
     for (ElementId id : originals)
-        if (doc->getElement(id))  // else a damaged file names what is not there
+        if (doc->getElement(id))  // a damaged file may name missing elements
             (twins->count(id) ? toReplace : toCopy).push_back(id);
     if (!toCopy.empty()) {
         ElementCuttingOptions onlyThese;
@@ -130,12 +130,12 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (!all.count(twin->getAssemblyInstanceId()))
             twin->setAssemblyInstanceId(all.count(own.getAssemblyInstanceId()) ? ElementId()
                                                                                : own.getAssemblyInstanceId());
-        if (own.getGroupId().isValid()) {  // each group has phases and an option of its own, a row is of the same
+        if (own.getGroupId().isValid()) {  // groups differ in phases and option; arrays don't
             takePhasesOf(twin.get(), own);
             twin->setDesignOptionId(own.getDesignOptionId());
         }
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
-            family->setName(static_cast<const FamilyBase&>(own).getName());  // no two have the same
+            family->setName(static_cast<const FamilyBase&>(own).getName());  // names are unique
         Arr<ElementId> otherPhases;
         if (twin->getCreatedPhaseId() != own.getCreatedPhaseId())
             otherPhases.push_back(PHASE_CREATED);
@@ -143,7 +143,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             otherPhases.push_back(PHASE_DEMOLISHED);
         if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
             return err;
-        for (const ElementId phase : otherPhases)  // its hole is filled in, or open again
+        for (const ElementId phase : otherPhases)  // so that openings in its host are closed or reopened
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
     RegisterCopyRepair::callAll(doc, all, false);
@@ -170,7 +170,7 @@ Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& tr
         if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
             continue;
         const Err err = helper->transformWithIds(trf, all, atoms);
-        if (err != Err_Success && err != Err_NotApplicable)  // a view has no place that could move
+        if (err != Err_Success && err != Err_NotApplicable)  // views can't be moved
             return err;
     }
     return Err_Success;

@@ -1,4 +1,4 @@
-// Keeps copies like the elements that they were made of: in the other groups of a type, in an array.
+// Keeps copies in step with their originals, in groups of the same type and in arrays.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,19 +11,20 @@ class Atom;
 class Element;
 class Trf;
 
-// The elements with what belongs to them, such as the sketch of a form or the members of a family.
+// The elements and everything that belongs to them, such as the sketch of a form or the members of a family.
 kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>& ids);
 
-// True when one of them can't be copied. A message says why.
+// True if one of the elements can't be copied; posts an error with the reason.
 bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids);
 
-// Makes the twin of each original like it, and enters new ones for those that have none. A twin keeps its id, names the
-// twins of what its original names, and stands where its original does. It stays joined to others of its own,
-// but where its original has left such ones. `former` has the originals as they were before.
+// Updates each original's twin, and creates missing twins. Twins keep their ids and are at the position of their
+// originals; their references lead to the twins of the elements that the originals refer to. Twins stay joined to other
+// elements, unless their original has left the corresponding ones. `former` holds the originals as they were before.
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
                 const kvo::Map<ElementId, const Element*>& former);
 
-// Moves what a selection could not, since its group or array holds it. With an atom array it only reports. Others may
-// move too: what follows one of them is left alone.
+// Moves elements that a selection couldn't move because they are held by a group or array. With `atoms`, only reports
+// the changes. `allMoved` lists everything that moves in the same operation: elements that follow one of these are
+// skipped.
 Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr,
                    const kvo::Set<ElementId>* allMoved = nullptr);

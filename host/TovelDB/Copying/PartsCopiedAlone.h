@@ -1,4 +1,4 @@
-// Parts of components are copied with their whole, as they stand where that says.
+// Prevents parts of components from being copied without the component, unless the part allows it.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -7,6 +7,6 @@
 
 class ADocument;
 
-// Those of the elements whose whole is not copied with them.
+// The parts among the elements whose component isn't copied with them.
 kvo::Set<ElementId> findPartsCopiedAlone(const ADocument& doc, const Arr<ElementId>& ids);
-bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids);  // true when there are any: a message says so
+bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids);  // true, with a message, if there are any

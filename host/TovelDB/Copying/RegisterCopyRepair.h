@@ -1,10 +1,11 @@
-// A function that puts right what copies cannot take over from their originals, such as joins with elements that were
-// not copied. It is called when all copies are in the document, and before some are made again like their originals.
+// Registers functions that repair what copies can't take over from their originals, such as joins to elements that were
+// not copied. A repair runs when all copies are in the document, and again before copies are updated from their
+// originals.
 //
-// Others that have copies of their own would be taken for those. A second function takes their names out before. A
-// third hands over what a copy has of its own to the one that takes its place. A fourth leaves and joins others as the
-// original has just done: a partition is as short in all places, and a branch that is repeated along its pipe ends on
-// it.
+// Further functions handle copies that are replaced when their original changes. Preparation drops references to
+// elements that were not copied. Succession passes the old copy's own joins on to its replacement. Following repeats
+// what the original has just joined or left: for instance, a shortened partition is shortened everywhere, and a branch
+// that is repeated along its pipe ends at the pipe.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,16 +17,16 @@ class Element;
 
 class RegisterCopyRepair : public Registered<RegisterCopyRepair> {
 public:
-    // The copies keep what is between them, and leave everything else.
+    // The copies keep connections to each other and drop all others.
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
-    // The copy is in no document yet and still names the originals: among what it shares, -1 takes the place of others.
+    // The copy isn't in a document yet and still refers to the originals. References to anything else become -1.
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
-    // The twins are the copies that are made again together.
+    // `twins` are the copies that are updated together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    // The original as it was when the copy was like it, null for a new copy, and as it is now. The copy is in the
-    // document, but not yet at its place.
+    // The original before the change (null for a new copy) and now. The copy is in the document, but not yet in its
+    // final position.
     using Following = void (*)(const Element* before, const Element& original, Element* copy);
-    // A repair for new copies only leaves alone what others were given later. It may be null.
+    // NewCopies: the repair leaves later changes to existing copies alone. It may be null.
     enum class For { AllCopies, NewCopies };
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
                                 For copies = For::AllCopies, Following following = nullptr)

@@ -17,8 +17,8 @@ void RegisterSettings::takeOver(const Comparison& comparison, Element* target) {
         one->m_takeOver(comparison, target);
 }
 
-// Values that elements of all kinds store, such as names and remarks. A number belongs to the one thing anyway, and its
-// height to its place.
+// Values that elements of any kind store, such as names and comments. Numbers are unique to each element, and the
+// height depends on its position.
 static bool takeOverValues(const RegisterSettings::Comparison& comparison, Element* target) {
     Arr<ElementId> ids;
     comparison.own.getIntParams().listParams(&ids);

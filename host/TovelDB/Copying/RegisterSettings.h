@@ -1,5 +1,5 @@
-// What users set on a single element, beside the place where it stands: its type, its sizes and values, the side that
-// it turns to. A copy in an array keeps what was set on it. Members of a group are alike, and refuse it.
+// Settings that users change on a single element, apart from its position: type, sizes, values, orientation. A copy in
+// an array keeps its own settings. Members of a group are always alike and reject them.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,15 +10,15 @@ class Element;
 
 class RegisterSettings : public Registered<RegisterSettings> {
 public:
-    // Finds out whether something is set on an element and not on its original, and gives that to a third one, if there
-    // is one. Both may name what the twins stand for, each its own.
+    // Finds settings that `own` has and `original` doesn't, and applies them to a third element if there is one. `own`
+    // and `original` refer to their own counterparts; `twins` maps between them.
     struct Comparison {
         const Element& original;
         const Element& own;
         const kvo::Map<ElementId, ElementId>& twins;
-        bool isWhereBrought = false;  // then nobody has chosen another host for it
-        bool wasLeftAlone = false;    // nothing took it along: where it stands has been set, too
-        double rise = 0.0;            // by which it is higher above its level without anybody's doing
+        bool isWhereBrought = false;  // its host was not chosen by the user
+        bool wasLeftAlone = false;    // didn't move with anything, so its position was set, too
+        double rise = 0.0;            // how much it was raised above its level automatically
         ElementId twinOf(ElementId id) const {
             const ElementId* twin = kvo::find(twins, id);
             return twin ? *twin : id;

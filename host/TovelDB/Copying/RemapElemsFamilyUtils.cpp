@@ -23,7 +23,7 @@ void RemapElemsFamilyUtils::remapElemAndGRep(ADocument*, Element* element, const
     if (!element || map.empty())
         return;
     element->preTouch();
-    remapElementIds(element, map);  // its graphics are one of its fields
+    remapElementIds(element, map);  // includes its graphics, which are a stored field
 }
 
 void RemapElemsFamilyUtils::remapAllFamElems(ADocument* doc, FamilyBase* family, const IdMap& map, bool, bool, bool) {
@@ -40,7 +40,7 @@ void RemapElemsFamilyUtils::remapOtherFamElems(ADocument* doc, const Arr<Element
             remapAllFamElems(doc, family, map);
 }
 
-// Where the contents hold both elements of a pair, they change places: as one they would be one member less.
+// If the contents hold both elements of a pair, they are swapped; merging them would lose a member.
 RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(const FamilyBase* family,
                                                                              const IdMap& map) {
     IdMap safe;
@@ -53,8 +53,7 @@ RemapElemsFamilyUtils::IdMap RemapElemsFamilyUtils::getSafeAugmentedRemaping(con
     return safe;
 }
 
-// The old element gets the place of the new one and the other way round: whoever named the old type from outside finds
-// the new one under its id.
+// Swaps the two elements, so that references from outside to the old type now lead to the new one.
 void RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(ADocument* doc, FamilyBase* family, FamilyTypeTable* table,
                                                            const IdMap& newToOld, Arr<ElementId>* idsToDelete) {
     IdMap references;

@@ -1,4 +1,4 @@
-// Re-aims the contents of families at other elements, after elements were merged.
+// Redirects references in the contents of families after elements were merged.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,15 +14,15 @@ struct RemapElemsFamilyUtils {
     using IdMap = kvo::Map<ElementId, ElementId>;
 
     static void remapElemAndGRep(ADocument* doc, Element* element, const IdMap& map);
-    // The contents of the family and the family itself, but no element that is a key of the map.
+    // Remaps the family and its contents, except elements that are keys of the map.
     static void remapAllFamElems(ADocument* doc, FamilyBase* family, const IdMap& map, bool = true, bool = true,
                                  bool = true);
-    // The contents of the listed families, except the given one.
+    // Remaps the contents of the listed families except `exceptId`.
     static void remapOtherFamElems(ADocument* doc, const Arr<ElementId>& familyIds, ElementId exceptId,
                                    const IdMap& map);
-    // The map as the family itself can follow it without losing a member or losing itself.
+    // The map adjusted so that the family loses neither a member nor itself.
     static IdMap getSafeAugmentedRemaping(const FamilyBase* family, const IdMap& map);
-    // Exchanges the elements under the ids of each pair, so that references from outside stay right.
+    // Swaps the elements of each pair, so that references from outside stay valid.
     static void swapElemIdsOfSomeNestedFamSyms(ADocument* doc, FamilyBase* family, FamilyTypeTable* table,
                                                const IdMap& newToOld, Arr<ElementId>* idsToDelete);
 };

@@ -15,7 +15,7 @@ A_FIELDS(SubstitutionManager, 1)
 
 namespace {
 
-// What names the element. Families name those of which their own documents hold a copy.
+// Elements that refer to the given one, including families whose own documents hold a copy of it.
 kvo::Set<ElementId> findDependants(const ADocument& doc, ElementId id) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(&doc);
     kvo::Set<ElementId> dependants;
@@ -49,8 +49,8 @@ Err SubstitutionManager::updateForSubstitution(const kvo::Set<ElementId>& depend
     return Err_Success;
 }
 
-// What names several of the old elements follows for all of them at once: of a chain the end comes first, and where the
-// pairs turn in a circle, a free id stands in for one element meanwhile.
+// Updates a dependant that refers to several of the old elements. Chains are processed from their end; a cycle is
+// broken with a temporary id.
 Err SubstitutionManager::updateForPairs(ElementId dependantId, kvo::Map<ElementId, ElementId> pairs,
                                         SubstitutionData* data) {
     while (!pairs.empty()) {
@@ -69,7 +69,7 @@ Err SubstitutionManager::updateForPairs(ElementId dependantId, kvo::Map<ElementI
     return Err_Success;
 }
 
-// One old element may give way to several new ones; several old ones each to the new one in their place.
+// One old element may be replaced by several new ones; several old ones are replaced one to one.
 Err SubstitutionManager::substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
                                              const kvo::Map<GeomRef, GeomRef>*, SubstitutionData* data, int) {
     if (oldIds.size() > 1 && oldIds.size() != newIds.size())

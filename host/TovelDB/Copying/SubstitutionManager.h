@@ -1,5 +1,5 @@
-// Puts one element in the place of another wherever it is named, in the document and in the families that hold copies
-// of it. Each dependant follows through its partition helper.
+// Replaces an element with another wherever it is referred to, in the document and in families that hold copies of it.
+// Each dependant updates itself through its partition helper.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,20 +14,20 @@ class GeomRef;
 struct SubstitutionNodeType {
     enum Enum : int {
         Continue = 0,     // substitution goes on
-        Substituted = 1,  // end with success; node of the editor's substitution
-        Skip = 2,         // end with success
+        Substituted = 1,  // ends successfully; node of the editor's substitution
+        Skip = 2,         // ends successfully
     };
 };
 
 struct SubstitutionStrategy {
     enum Enum : int {
-        Editor = 3,  // substitution in the family editor
+        Editor = 3,
     };
 };
 
 class SubstitutionData {
 public:
-    // All strategies work alike.
+    // All strategies behave the same.
     explicit SubstitutionData(SubstitutionStrategy::Enum = SubstitutionStrategy::Editor,
                               SubstitutionNodeType::Enum nodeType = SubstitutionNodeType::Substituted)
         : m_nodeType(nodeType) {}
@@ -44,11 +44,11 @@ public:
     int getInfoType() const override { return AppInfoType::SubstitutionManager; }
 
     SubstitutionData& getSubstitutionDataForEditor(int strategy, int nodeType);
-    // Tells the given dependants. The first error ends it.
+    // Updates the given dependants, stopping at the first error.
     Err updateForSubstitution(const kvo::Set<ElementId>& dependants, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data);
-    // Finds the dependants itself. Several pairs count at the same time: two elements may change places. References
-    // keep the tags of their geometry, whatever the map says.
+    // Finds the dependants itself. All pairs are replaced simultaneously, so two elements can be swapped. References
+    // keep their geometry tags; `geometry` is ignored.
     Err substituteAtRuntime(const Arr<ElementId>& oldIds, const Arr<ElementId>& newIds,
                             const kvo::Map<GeomRef, GeomRef>* geometry, SubstitutionData* data, int nodeType);
 

@@ -19,7 +19,7 @@ namespace {
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// The elements, and with the flag what they need or name.
+// The elements and, if `withParents`, everything they need or refer to.
 kvo::Set<ElementId> collectToCopy(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& known,
                                   bool withParents, const kvo::Set<ElementId>* leftBehind) {
     kvo::Set<ElementId> toCopy = ids;
@@ -42,8 +42,7 @@ bool hasCounterpart(const IdMap& references, ElementId id) {
     return counterpart && counterpart->isValid();
 }
 
-// What stays behind is gone for the copies: whatever would be deleted with it there has no copy either, such as a
-// dimension without its references.
+// Drops elements that can't exist without something that isn't copied, such as a dimension without its references.
 void leaveOutWhatCannotLive(const ADocument& source, const IdMap& known, kvo::Set<ElementId>* toCopy) {
     const auto isMissing = [&](ElementId id) {
         return id.getInt() >= 0 && !toCopy->count(id) && !hasCounterpart(known, id);
@@ -77,8 +76,8 @@ void leaveOutWhatCannotLive(const ADocument& source, const IdMap& known, kvo::Se
     }
 }
 
-// Each copy enters the given family, or without one the counterpart of its own. Copied families may list members that
-// had counterparts before: those go on belonging to whom they belonged to.
+// Adds each copy to the given family, or else to the counterpart of its original's family. Copied families may list
+// members that already had counterparts; these stay in their own family.
 void enterFamilies(const ADocument& source, const kvo::Set<ElementId>& ids, const IdMap& references,
                    ADocument* destination, ElementId familyId) {
     for (ElementId id : ids) {
@@ -96,20 +95,21 @@ void enterFamilies(const ADocument& source, const kvo::Set<ElementId>& ids, cons
             dropForeignMembers(family);
 }
 
-// Makes copies that name elements of the destination only.
+// Creates copies that refer only to elements of the destination.
 struct Copier {
     ADocument* source;
     ADocument* destination;
-    const IdMap& known;      // counterparts that were there before
-    IdMap references;        // the same, and the copies
-    Arr<ElementId> changed;  // copies that name something else than their originals do
+    const IdMap& known;      // counterparts that existed before
+    IdMap references;        // the same, plus the copies
+    Arr<ElementId> changed;  // copies whose references differ from their originals'
 
     bool isGone(ElementId id) const { return id.getInt() >= 0 && !hasCounterpart(references, id); }
 
-    // Detached. What stays behind is forgotten while it can still be read.
+    // The copy isn't in a document yet. References to elements that aren't copied are dropped while the source can
+    // still be read.
     Owner<Element> makeCopy(ElementId id) {
         Owner<Element> copy = source->copyElement(id);
-        const ElementId familyId = copy->getFamilyId();  // says nothing about the shape
+        const ElementId familyId = copy->getFamilyId();  // the family doesn't affect the shape
         bool isAnythingGone = false, isAnythingOther = false;
         invalidateElementIds(copy.get(), Element::s_GetARunTimeClass(), [&](ElementId other) {
             isAnythingGone = isAnythingGone || isGone(other);
@@ -140,14 +140,14 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     if (!constSource || !destination || !map)
         return Err_InvalidInput;
     auto* source = const_cast<ADocument*>(constSource);
-    // What names the family that it comes from, names the new one afterwards.
+    // References to the source's owner family are redirected to the new family.
     IdMap known = *map;
     const bool isFamilyMapped = familyId.isValid() && source->getOwnerFamilyId().isValid() &&
                                 known.emplace(source->getOwnerFamilyId(), familyId).second;
     kvo::Set<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
     leaveOutWhatCannotLive(*source, known, &toCopy);
 
-    // In ascending order, as they are numbered.
+    // In ascending order, because the new ids are consecutive.
     const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
     Copier copier{source, destination, *map, known, {}};
     IdMap& references = copier.references;

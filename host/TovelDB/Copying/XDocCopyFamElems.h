@@ -1,11 +1,11 @@
-// Copies elements into another document, mostly as contents of a family there.
+// Copies elements into another document, usually as contents of a family there.
 //
-// Copy in one call what belongs together: joins and cuts between elements of two calls are not made. And choose whole
-// things: a dimension with what it measures, an instance with its type, a family with its members. What could not live
-// in its own document without something that stays behind is not copied either.
+// Copy related elements in one call: joins and cuts between elements of different calls are lost. Also include whatever
+// an element needs: a dimension with what it measures, an instance with its type, a family with its members. Elements
+// that couldn't exist in their own document without something left out are not copied.
 //
-// Copied families still name the content documents of their originals: CopyRelatedContentDocs follows in the same
-// transaction.
+// Copied families still refer to the content documents of their originals: run CopyRelatedContentDocs afterwards, in
+// the same transaction.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,13 +15,13 @@
 class ADocument;
 
 struct XDocCopyFamElems {
-    // Ids that the map holds already are passed over. The copies get consecutive ids, without gaps, in the order of
-    // their originals; each pair is entered in the map. All copies belong to the given family; without one they belong
-    // to the copies of their own families. The family manager is not notified. All or nothing.
+    // Ids that are already in the map are skipped. The copies get consecutive ids in the order of their originals, and
+    // each pair is added to the map. All copies join the given family, or, without one, the copies of their own
+    // families. The family manager is not notified. All or nothing.
     //
-    // With the flag, whatever the elements need or name comes along, such as the members of a family, except what the
-    // last set holds. References to what is neither copied nor mapped are dropped, as if it had been deleted. Copies
-    // that name something else than their originals do are regenerated.
+    // `withParents` also copies everything that the elements need or refer to, such as the members of a family, except
+    // the ids in `leftBehind`. References to elements that are neither copied nor mapped are dropped, as if these had
+    // been deleted. Copies whose references differ from their originals' are regenerated.
     static Err go(const ADocument* source, const kvo::Set<ElementId>& ids, ElementId familyId,
                   kvo::Map<ElementId, ElementId>* map, ADocument* destination, bool withParents,
                   const kvo::Set<ElementId>* leftBehind);

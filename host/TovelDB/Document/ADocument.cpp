@@ -24,7 +24,7 @@ A_CLASS_DEF(ADocument, AObject, A_KIND_ONLY)
 
 namespace {
 
-// Documents are made and used in several threads, each in one at a time.
+// Documents can be created and used on several threads, but each by only one at a time.
 class OpenDocuments {
 public:
     static OpenDocuments& get() {
@@ -50,7 +50,7 @@ private:
     std::set<const ADocument*> m_all;
 };
 
-// Elements of a module's classes need the module to be there, also those that undo would bring back.
+// A module can't be unloaded while elements of its classes exist, including those that undo or redo could restore.
 bool doesAnyDocumentHoldElements() {
     return OpenDocuments::get().hasAny([](const ADocument* doc) {
         return doc->getElementTable().size() > 0 || doc->getTransactions().getNumUndoSteps() > 0 ||
@@ -80,7 +80,7 @@ ADocument::ADocument()
     m_appInfos->setChangeListener([this](int infoType) { m_transactions->aboutToChangeAppInfo(infoType); });
 }
 
-// Elements may ask the document while they go, so they go while everything else is still there.
+// Elements may call the document while they are destroyed, so they must be destroyed first.
 ADocument::~ADocument() {
     breakLinks_();
     m_callbacks->clear();
@@ -90,7 +90,7 @@ ADocument::~ADocument() {
     OpenDocuments::get().remove(this);
 }
 
-// While a family is edited in a project, what is drawn there joins the family.
+// While a family is edited in a project, new elements join the family.
 void ADocument::setOwnerFamilyId(ElementId familyId, ElementId groupId, bool) {
     m_transactions->aboutToChangeOwnerFamily();
     const auto isEditedInProject = [this](ElementId id) {

@@ -1,10 +1,10 @@
-// A document: a project, a family, or the content document of a family that a project loaded. It owns its elements and
-// makes every change to them safe.
+// A document: a project, a family, or the content document of a loaded family. It owns its elements and controls all
+// changes to them.
 //
-// The parts behind the operations have headers of their own:
+// The components behind these operations have their own headers:
 //   ElementTable          the elements by id and by class
 //   DocTransactions       transactions, undo and redo
-//   RegenStepRepository   touched atoms and waiting steps; regenerate() works them off
+//   RegenStepRepository   touched atoms and pending steps, which regenerate() processes
 //   DocFailures, ADocWarnings, ElementDependencies, AppInfoManager, DocumentHistory
 #pragma once
 
@@ -63,46 +63,46 @@ public:
     ADocument& operator=(const ADocument&) = delete;
 
     // ---- Elements (ADocument_Elements.cpp) ----------------------------------------------------------------------
-    Element* getElement(ElementId id) const;  // null for an id without element
+    Element* getElement(ElementId id) const;  // null if the id has no element
     template <class T>
     T* getElementAs(ElementId id) const {
         return asKindOf<T>(getElement(id));
     }
     bool isElementValid(ElementId id) const { return getElement(id) != nullptr; }
-    std::vector<ElementId> getAllElementIds() const;  // ascending
-    // The one element of its kind (UniqueElementKind); null when the document has none.
+    std::vector<ElementId> getAllElementIds() const;  // in ascending order
+    // The only element of this kind (see UniqueElementKind), or null.
     Element* getUniqueElement(int kind) const;
 
-    // The document takes the element over, under the given or the next free id, and schedules its steps.
+    // Takes ownership of the element, assigns the given or the next free id, and schedules its regeneration steps.
     ElementId addElement_impl(Element* element, ElementId id);
     ElementId addElement(Element* element) { return addElement_impl(element, ElementId()); }
     ElementId addSymbol(Element* type, ElementId id) { return addElement_impl(type, id); }
-    // Copies that bring their graphics: taken over under consecutive ids from base. They get no steps and enter no
-    // family: that is up to the caller.
+    // Adds copies that already have graphics, with consecutive ids starting at `base`. The caller must add steps and
+    // family membership.
     Err addElements(Arr<Element*>& elements, ElementId base, const Arr<ElementId>* familyIds);
     void addGRep(ElementId id, Owner<GRep> grep);
     void addGRep(ElementId id, GRep* grep);
-    // Takes the element out and hands it to the caller; undo brings a copy back.
+    // Removes the element and returns it. Undo restores a copy.
     Owner<Element> relinquishElement(ElementId id);
     Owner<GRep> relinquishGRep(ElementId id);
-    // Puts another element under the id of the one that is there.
+    // Replaces the element that has this id.
     Err replaceElement(ElementId id, Element* element);
-    // Removes without asking anybody; deletion calls it at its end.
+    // Only removes the element itself; called at the end of a deletion.
     void removeElement_(ElementId id);
 
-    // Copies that are in no document but still name this one: their ids mean elements of it. Changing them changes
-    // nothing here. With a predicate the copy forgets the elements for which it holds, as if they had been deleted.
+    // Copies that are in no document but still refer to this one: their ids mean elements of this document. They can be
+    // changed freely. `isGone` makes the copy drop its references to the given elements as if they had been deleted.
     Owner<Element> copyElement(ElementId id) const;
     Owner<Element> copyElement_(ElementId id, const kvo::Closure1<ElementId, bool>& isGone) const;
-    static Owner<Element> copyOfCopy(const Element& copy);  // of the same kind
+    static Owner<Element> copyOfCopy(const Element& copy);  // the result has the same class
     Owner<ElementAndGRep> copyElemAndGRep(const ElemRecAccess& record,
                                           const kvo::Closure1<ElementId, bool>* isGone = nullptr,
                                           UpdateForDeletionArgs* args = nullptr) const;
 
-    ElementId reserveSequentialIds(int count);  // the first of a run without gaps
+    ElementId reserveSequentialIds(int count);  // the first of `count` consecutive ids
     ElementId getNextSequentialId() const;
 
-    // ---- Deletion: with all that cannot live without the elements (ADocument_Elements.cpp) -----------------------
+    // ---- Deletion, including everything that depends on the elements (ADocument_Elements.cpp) --------------------
     Err deleteElementAndChildren(ElementId id);
     Err deleteElementsAndChildren(const Arr<ElementId>& ids);
     Err deleteElementsAndChildren(const kvo::Set<ElementId>& ids);
@@ -111,7 +111,7 @@ public:
                                 bool flag) const;
 
     // ---- Changing (ADocument_Changes.cpp) -----------------------------------------------------------------------
-    // Before any write to an element: saves how it was. False when writing is refused.
+    // Saves the element for undo; call this before every write. False if writing isn't allowed.
     bool preTouchElement(ElementId id);
     bool preTouchElement(const Element* element);
     void markAtomTouched(const Atom& atom);
@@ -128,19 +128,19 @@ public:
                    const RegenStepPredicate* steps = nullptr);
     RegenStepRepository* getRegenStepRepository() const { return m_repository; }
     void clearRegenSteps();
-    Err addStepIfConsistent(RegenStep* step);  // takes over; Err_Success when the step will run
-    // Data that lives for one regeneration, filed under an atom or a wildcard.
+    Err addStepIfConsistent(RegenStep* step);  // takes ownership; Err_Success if the step will run
+    // Temporary data for one regeneration, stored under an atom or a wildcard.
     RegenTempDataEntry* getRegenTempDataEntry(const Atom& atom) const;
     void setRegenTempDataEntry(const Atom& atom, RegenTempDataEntry* entry);
     bool isRubberbanding() const { return false; }
     RegenDependencyIndex& getRegenDependencyIndex() const { return *m_dependencyIndex; }
 
     // ---- After the transaction's regeneration (ADocument_Changes.cpp) --------------------------------------------
-    // The document takes both over. The failure is posted only if the callback does not return 0; one that offers a
-    // resolution is a question and is posted at once.
+    // The document takes ownership of both. The failure is posted only if the callback returns an error. Failures with
+    // a resolution are posted immediately, because they ask the user something.
     void postAfterExecutionCallback(AfterExecutionCallback* callback, FailureMessage* failure);
     void postAfterExecutionCallback(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure);
-    // The severity is the definition's, whichever of these is called.
+    // All of these use the severity of the failure's definition.
     void postError(FailureMessage* message);
     void postError(Owner<FailureMessage> message);
     void postFailure(FailureMessage* message);
@@ -153,24 +153,24 @@ public:
     void setOwnerFamilyId(ElementId familyId, ElementId groupId = ElementId(), bool flag = false);
     ElementId getEditedGroupId() const { return m_editedGroupId; }
     FamilyBase* getOwnerFamilyBase() const;
-    bool isFamilyOwned() const { return m_isFamilyOwned; }  // a family document, also while a family is edited in it
+    bool isFamilyOwned() const { return m_isFamilyOwned; }  // also while another family is edited in it
     void setFamilyOwned(bool familyOwned);
-    // A content document names the document that it serves; all others name themselves.
+    // For a content document, the top-level document it belongs to; otherwise the document itself.
     ADocument* getMainDocument() const { return m_mainDocument ? m_mainDocument : const_cast<ADocument*>(this); }
     void setMainDocument(ADocument* doc) { m_mainDocument = doc; }
     ADocument* getCoreDocument() const { return getMainDocument(); }
     bool isContentDocument() const { return m_mainDocument != nullptr; }
-    ContentTable* getContentTable() const;  // of the top-level document, one for all depths
+    ContentTable* getContentTable() const;  // shared with the top-level document
 
     // ---- State (ADocument.cpp) ----------------------------------------------------------------------------------
-    // From the first element read to the end of the closing regeneration.
+    // From reading the first element until the final regeneration has finished.
     bool isLoading() const { return m_loadingDepth > 0; }
     bool isBeforeDocUpgrade() const { return m_isBeforeUpgrade; }
     class LoadingScope {
     public:
         explicit LoadingScope(ADocument* doc) : m_doc(doc) { ++doc->m_loadingDepth; }
         ~LoadingScope() {
-            if (m_doc)  // that of a family may go meanwhile
+            if (m_doc)  // a family's document may be destroyed in the meantime
                 --m_doc->m_loadingDepth;
         }
         LoadingScope(const LoadingScope&) = delete;
@@ -195,8 +195,8 @@ public:
     ElementTable& getElementTable() const { return *m_elements; }
 
     // ---- For transactions, undo and regeneration (ADocument_Changes.cpp) ------------------------------------------
-    void onElementChanged(ElementId id);   // its dependencies may be others now
-    void onElementRestored(ElementId id);  // undo or a rollback changed it, brought it back or took it away
+    void onElementChanged(ElementId id);   // its dependencies may have changed
+    void onElementRestored(ElementId id);  // changed, restored or removed by undo or a rollback
     struct OwnerFamilyState {
         ElementId familyId;
         ElementId editedGroupId;
@@ -218,14 +218,14 @@ public:
     const AUnits* getAUnits_() const;
     Arr<DBView*> getAllDBViews() const;
     Arr<DBView*> getAllDBViewsForWrite() const { return getAllDBViews(); }
-    Arr<DBDrawing*> getAllDBDrawings();  // one for each view; made on first request
+    Arr<DBDrawing*> getAllDBDrawings();  // one per view, created on first use
     void setDBViewIdForNextWindow(ElementId viewId) { m_viewIdForNextWindow = viewId; }
-    // Recorded; nothing is drawn.
+    // Only records the call; nothing is drawn.
     void updateAllViews(const void* sender, int hint, const void* data = nullptr);
     void changeAppearance(const Arr<ElementId>& ids);
     int getMassDisplayTemporaryOverrideType() const { return 0; }
 
-    // True from now on until the result goes; everything is always accessible here.
+    // Does nothing, because all content is always accessible in this host.
     struct ContentAccessScope {
         ~ContentAccessScope() {}
     };
@@ -237,7 +237,7 @@ private:
     std::unique_ptr<ElementTable> m_elements;
     std::unique_ptr<RegenDependencyIndex> m_dependencyIndex;
     std::unique_ptr<RegenStepRepository> m_ownRepository;
-    RegenStepRepository* m_repository = nullptr;  // the own one, or what a swapper put in its place
+    RegenStepRepository* m_repository = nullptr;  // the document's own, unless a swapper has replaced it
     std::unique_ptr<DocFailures> m_failures;
     std::unique_ptr<ADocWarnings> m_warnings;
     std::unique_ptr<ElementDependencies> m_dependencies;
@@ -247,7 +247,7 @@ private:
     std::unique_ptr<DocTransactions> m_transactions;
     std::unique_ptr<AfterExecutionQueue> m_callbacks;
     std::unique_ptr<ContentTable> m_contentTable;
-    mutable std::shared_ptr<StyleSettings> m_styleSettings;  // made on first request
+    mutable std::shared_ptr<StyleSettings> m_styleSettings;  // created on first use
     kvo::Set<ElementId> m_idsToMakeConsistent;
     kvo::Set<ElementId> m_idsToDelete;
     RegenLog* m_regenLog = nullptr;
@@ -265,7 +265,7 @@ private:
     GUIDvalue m_guid;
 };
 
-// Access to a document, passed by value: for writing, and for reading only.
+// Access to a document, passed by value: for writing and, below, for reading only.
 class ControlledDocAccess {
 public:
     ControlledDocAccess(ADocument* doc = nullptr) : m_doc(doc) {}
@@ -291,7 +291,7 @@ private:
     const ADocument* m_doc;
 };
 
-// While it lives, writing to the element is refused: somebody relies on what it holds.
+// Blocks changes to the element during the scope, because other code relies on its state.
 class UntouchableElementHolder {
 public:
     explicit UntouchableElementHolder(const ADocument* doc, ElementId id = ElementId());

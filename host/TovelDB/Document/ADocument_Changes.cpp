@@ -1,4 +1,4 @@
-// What a document records of changes: what is touched, what must be regenerated, and what waits until that is done.
+// How a document tracks changes: touched elements, pending regeneration, and work postponed until afterwards.
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"
@@ -68,8 +68,8 @@ void ADocument::needsMakeConsistent(ElementId id) {
 
 // ---- Regeneration ------------------------------------------------------------------------------------------------
 
-// The document forgets then what is new. So a family first measures what was drawn from the planes around it, as it
-// does before each commit.
+// Regeneration clears the information about what is new. So, as before each commit, new outlines in a family are first
+// measured from the planes around them.
 static void measureNewOutlines(ADocument* doc) {
     const RegenStepRepository& repository = *doc->getRegenStepRepository();
     FamilyBase* family = doc->getOwnerFamilyBase();

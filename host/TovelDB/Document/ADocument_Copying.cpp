@@ -1,4 +1,4 @@
-// Copies of elements that are in no document but know theirs.
+// Copies of elements that are in no document but still refer to the original's document.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,4 +1,4 @@
-// How elements are found in a document, and how they get in and out.
+// Finding, adding, removing and deleting the elements of a document.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GRep.h"
@@ -26,8 +26,8 @@
 
 namespace {
 
-// New elements belong to the family that they were made for or that is being edited, unless a scope says otherwise or
-// they are to be left alone.
+// New elements join the family they were created for or the family being edited, unless a FamIdSetter or the family
+// manager's filter decides otherwise.
 void enterFamily(ADocument* doc, Element* element) {
     if (element->isInAFamily()) {
         listInItsFamily(doc, element);
@@ -45,7 +45,7 @@ void enterFamily(ADocument* doc, Element* element) {
         addNewElementToFamily(doc, family, element->getId());
 }
 
-// The register of unique elements comes with the first of them.
+// The register of unique elements is created when the first one is added.
 void tellOfAddition(ADocument* doc, const Element& element) {
     if (element.getUniqueElementKey() >= 0 && !doc->getAppInfos()->get(AppInfoType::UniqueElements))
         AppInfo::addAppInfo(doc, new UniqueElementsTracking(doc));
@@ -71,7 +71,7 @@ ElementId ADocument::getNextSequentialId() const { return m_elements->getNextId(
 
 namespace {
 
-// What is built in a project belongs to the phase and the design option that are worked on.
+// New elements of a building get the current phase and design option.
 void enterPhaseAndOption(const ADocument* doc, Element* element) {
     if (doc->isLoading() || element->isInAFamily())
         return;
@@ -107,7 +107,7 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     enterFamily(this, element);
     enterPhaseAndOption(this, element);
     tellOfAddition(this, *element);
-    if (!isLoading()) {  // otherwise the closing regeneration sees to it
+    if (!isLoading()) {  // otherwise the final regeneration does this
         needsMakeConsistent(id);
         addDetermStepsToRegen(element, this, nullptr);
     }
@@ -142,7 +142,7 @@ void ADocument::addGRep(ElementId id, Owner<GRep> grep) {
 }
 void ADocument::addGRep(ElementId id, GRep* grep) { addGRep(id, Owner<GRep>(grep)); }
 
-// ---- Taking out --------------------------------------------------------------------------------------------------
+// ---- Removing and replacing --------------------------------------------------------------------------------------
 
 void ADocument::removeElement_(ElementId id) {
     Owner<Element> element = m_elements->take(id);
@@ -152,7 +152,7 @@ void ADocument::removeElement_(ElementId id) {
     m_transactions->elementRemoved(id, std::move(element));
 }
 
-// The caller gets the element itself; what undo brings back is a copy.
+// The caller gets the original object; undo restores a copy.
 Owner<Element> ADocument::relinquishElement(ElementId id) {
     Owner<Element> element = m_elements->take(id);
     if (!element)
@@ -197,7 +197,7 @@ Err ADocument::deleteElementAndChildren(ElementId id) {
     return deleteElementsAndChildren(ids);
 }
 
-// Their whole would make them again.
+// A part can't be deleted without its component, which would recreate it.
 static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> going;
     return std::ranges::any_of(ids, [&](ElementId id) {
@@ -218,13 +218,13 @@ Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
         return element && element->getConnectorManager();
     };
     if (std::ranges::any_of(ids, hasConnectors))
-        EarlierCalls::settle(this);  // what they connect follows through them a last time
+        EarlierCalls::settle(this);  // update connected elements while the connections still exist
     const auto isOfComponents = [this](ElementId id) {
         return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
     };
     if (std::ranges::any_of(ids, isOfComponents) && EarlierCalls::settle(this)) {
         const EarlierCalls::Whole scope;
-        m_callbacks->run();  // copies in rows get the type that the first one has got
+        m_callbacks->run();  // updates the types of array members
     }
     return ElementDeletion(this).exec(ids);
 }

@@ -1,4 +1,4 @@
-// Views, styles and units of a document. Views are found by their class, in order of id.
+// Views, styles and units of a document. Views are listed in order of id.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/UnitsElem.h"

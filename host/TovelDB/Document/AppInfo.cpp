@@ -75,7 +75,7 @@ void AppInfoManager::add(Owner<AppInfo> info) {
     const int infoType = info->getInfoType();
     if (info->copyAppInfoForUndo() || get(infoType))
         aboutToChange(infoType);
-    else  // it stays through an undo: making it on a question changes nothing
+    else  // kept on undo, because creating it on demand isn't a change
         m_doc->getFileState()->unsavedAppInfos.insert(infoType);
     info->setADocument(m_doc);
     if (AppInfo* replaced = get(infoType))
@@ -133,7 +133,7 @@ void AppInfoManager::swapWithImage(int infoType, Owner<AppInfo>& image) {
     m_doc->getFileState()->unsavedAppInfos.insert(infoType);
     AppInfo* info = get(infoType);
     if (info && !info->copyAppInfoForUndo())
-        return;  // it rebuilds itself, see rebuildAfterUndo
+        return;  // rebuilt by rebuildAfterUndo instead
     if (info && image) {
         swapFields(*info, *image);
         return;

@@ -1,5 +1,5 @@
-// Application information: what a document remembers as a whole instead of in an element, one object for each type
-// number. It is saved, undone with the rest, and is notified at once of elements that come and go.
+// Application information: data that belongs to the document as a whole rather than to an element, one object per type
+// number. It is saved, takes part in undo, and is notified of all changes to elements.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -24,23 +24,24 @@ public:
     ~AppInfo() override;
 
     virtual int getInfoType() const = 0;
-    // Takes over what the information of another document knows, when its elements join this one.
+    // Merges the information of another document whose elements are added to this one.
     virtual void mergeIntoSelf(const kvo::Set<ElementId>&, const AppInfo*, const kvo::Set<ElementId>&) {}
-    // False: undo keeps no copy, and rebuildAppInfoAfterUndo is called instead. Either set may be null.
+    // False: undo keeps no copy and calls rebuildAppInfoAfterUndo instead. Either set may be null.
     virtual bool copyAppInfoForUndo() const { return true; }
     virtual void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* /*back*/, const kvo::Set<ElementId>* /*gone*/) {}
     virtual Err onElementDeletion(const Arr<ElementId>&, ADocument*) { return Err_Success; }
     virtual Err onElementAddition(ElementId, ADocument*) { return Err_Success; }
     virtual Err onElementReplaced(ElementId, ADocument*) { return Err_Success; }
     virtual Err onElementSetTransient(ElementId, ADocument*) { return Err_Success; }
-    // Also for elements that come and go. Once, until somebody takes such a list (ChangedElements).
+    // Also called for added and deleted elements. Called once per element until its list of changes is taken (see
+    // ChangedElements).
     virtual void onElementChanged(ElementId) {}
     virtual void makeConsistent(ADocument*) {}
 
     static const AppInfo* getAppInfo(const ADocument* doc, int infoType);
     static AppInfo* getAppInfoFW(ADocument* doc, int infoType);
     static bool isAppInfoTypeAccessible(const ADocument* doc, int infoType, bool forWrite);
-    // Made on first request; null where the document can have none.
+    // Created on first use; null if the document can't have this information.
     template <class Info>
     static Info* getOrCreate(ADocument* doc, int infoType) {
         if (!isAppInfoTypeAccessible(doc, infoType, true))
@@ -49,9 +50,9 @@ public:
             addAppInfo(doc, new Info(doc));
         return asKindOf<Info>(getAppInfoFW(doc, infoType));
     }
-    // The document takes the information over; one of the same type that it had is replaced.
+    // The document takes ownership; existing information of the same type is replaced.
     static void addAppInfo(ADocument* doc, AppInfo* info);
-    // Before each change, so that it can be undone.
+    // Call this before each change so that it can be undone.
     void preTouchAppInfo();
 
     ADocument* getADocument() const { return m_pADoc; }
@@ -62,7 +63,7 @@ private:
     ADocument* m_pADoc = nullptr;
 };
 
-// What can be made from the elements comes into being when somebody asks for it.
+// Registers information that can be computed from the elements, so that it is created on first use.
 class RegisterAppInfo {
 public:
     using Make = AppInfo* (*)(ADocument* doc);
@@ -75,17 +76,17 @@ private:
     int m_infoType;
 };
 
-// Application information that also decides which elements join the document's owner family.
+// Application information that also decides whether new elements join the document's owner family.
 class FilteredAppInfo : public AppInfo {
     A_CLASS(FilteredAppInfo)
 public:
     using AppInfo::AppInfo;
-    // True: leave the element alone.
+    // True if the element must not be added to the family.
     virtual bool filterElement(Element*, ADocument*) const { return false; }
     virtual bool dbgIsThisADimension(const Element*) const { return false; }
 };
 
-// All application information of one document.
+// All application information of a document.
 class AppInfoManager {
 public:
     explicit AppInfoManager(ADocument* doc) : m_doc(doc) {}
@@ -101,15 +102,15 @@ public:
     void onElementSetTransient(ElementId id);
     void onElementChanged(ElementId id);
     void makeAllAppInfosConsistent();
-    // While set, the information is not notified of elements; the caller makes it consistent afterwards.
+    // While suspended, the information isn't notified of elements; the caller must make it consistent afterwards.
     bool setSuspendElemModifiers(bool suspend);
 
-    // --- Undo. The listener is notified before a change happens and keeps what copyForUndo answers: a copy, or null
-    // for information that rebuilds itself or is not there yet.
+    // --- Undo. The listener is called before each change and keeps the result of copyForUndo: a copy, or null if the
+    // information rebuilds itself or doesn't exist yet.
     void setChangeListener(std::function<void(int infoType)> listener) { m_aboutToChange = std::move(listener); }
     void aboutToChange(int infoType) const;
     Owner<AppInfo> copyForUndo(int infoType) const;
-    // Exchanges the stored state with the image; the object keeps its address as long as both sides have one.
+    // Swaps the stored state with the image. The object keeps its address if both sides have one.
     void swapWithImage(int infoType, Owner<AppInfo>& image);
     void rebuildAfterUndo(const kvo::Set<ElementId>& back, const kvo::Set<ElementId>& gone);
 

@@ -45,7 +45,7 @@ AString Atom::asString() const {
 
 void Atom::appendDbgStringForAtom(AString* text) const { *text += asString(); }
 
-// By name, since no order may depend on addresses.
+// Compared by name, because the order must not depend on addresses.
 bool Atom::isClassBefore(const Atom& other) const {
     if (!m_class || !other.m_class)
         return !m_class;

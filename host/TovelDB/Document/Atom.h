@@ -1,5 +1,5 @@
-// One aspect of one element that can change: the unit in which regeneration thinks. A change touches atoms; a step
-// belongs to the atom that it brings up to date and names the atoms that it depends on.
+// An aspect of an element that can change; the unit of regeneration. Changes touch atoms. Each step belongs to the atom
+// that it updates, and lists the atoms that it depends on.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,19 +16,19 @@ public:
     Atom() = default;
     Atom(int type, ElementId element, int otherData = -1) : m_type(type), m_element(element), m_other(otherData) {}
     Atom(int type, ElementId element, ElementId other) : Atom(type, element, other.getInt()) {}
-    // A wildcard: the aspect of every element of the class and the classes derived from it.
+    // A wildcard: this aspect of all elements of the class or a derived class.
     Atom(int type, const ARuntimeClass* elementClass, int otherData = -1)
         : m_type(type), m_other(otherData), m_class(elementClass) {}
 
     int getType() const { return m_type; }
     ElementId getElementId() const { return m_element; }
-    // What it means depends on the type: an index, a parameter, a second element.
+    // Depends on the type: an index, a parameter or a second element.
     int getOtherData() const { return m_other; }
     ElementId getOtherElementId() const { return ElementId(m_other); }
 
     bool isWildcard() const { return m_class != nullptr; }
     const ARuntimeClass* getWildcardClass() const { return m_class; }
-    // For a wildcard: whether it stands for the atom of an element of this document.
+    // Whether this wildcard covers the atom of an element in this document.
     bool isMatchedBy(const Atom& atom, const ADocument* doc) const;
 
     AString asString() const;
@@ -39,7 +39,7 @@ public:
                m_class == other.m_class;
     }
     bool operator!=(const Atom& other) const { return !(*this == other); }
-    // By type first, then by element, then by the other data; wildcards come last within their type.
+    // Sorted by type, element and other data. Wildcards come last within their type.
     bool operator<(const Atom& other) const {
         if (m_type != other.m_type)
             return m_type < other.m_type;
@@ -61,7 +61,7 @@ private:
 
 template <>
 struct std::hash<Atom> {
-    // Atoms of one kind that follow each other come to lie side by side, and are often looked up in turn.
+    // Places consecutive atoms of one type next to each other, because they are often looked up in sequence.
     size_t operator()(const Atom& atom) const {
         return static_cast<size_t>(atom.getElementId().getInt()) * 1021 + static_cast<size_t>(atom.getOtherData()) +
                static_cast<size_t>(atom.getType()) * 0x9E3779B97F4A7C15ull;

@@ -1,5 +1,5 @@
-// The numbers of the regeneration atoms: what a change of one aspect of an element is called. AtomTypes.inc lists them
-// with their meaning.
+// The numbers of the regeneration atoms, each standing for one aspect of an element. AtomTypes.inc lists them with
+// their meaning.
 #pragma once
 
 struct AtomType {
@@ -8,6 +8,6 @@ struct AtomType {
 #include "TovelDB/Document/AtomTypes.inc"
 #undef ATOM
     };
-    // The name behind a number, or the names when several kinds of element share it; null for a number without one.
+    // The name of a number, or all names if several element classes share it; null if it is unused.
     static const char* getName(int number);
 };

@@ -1,4 +1,4 @@
-// The tables behind the built-in ids.
+// The tables for the built-in ids.
 #include "TovelDB/Document/BuiltInIds.h"
 
 #include "Ductory/CurveIds.h"

@@ -92,7 +92,7 @@ inline constexpr ElementId DOOR_HEIGHT{-9000040};
 inline constexpr ElementId DOOR_NUMBER{-9000041};
 inline constexpr ElementId DOOR_OPERATION_TYPE{-9000042};
 inline constexpr ElementId DOOR_WIDTH{-9000043};
-inline constexpr ElementId ELEMENT_USER_PARAM_FIRST{-9010000};  // and those below it
+inline constexpr ElementId ELEMENT_USER_PARAM_FIRST{-9010000};  // and below
 inline constexpr ElementId ELEM_PARTITION_PARAM{-9000045};
 inline constexpr ElementId ELEM_ROOM_ID{-1002061};
 inline constexpr ElementId ELEM_TYPE_LABEL{-9000046};
@@ -114,7 +114,7 @@ inline constexpr ElementId FAMILY_HEIGHT_PARAM{-9000047};
 inline constexpr ElementId FAMILY_HOSTING_BEHAVIOR{-9000048};
 inline constexpr ElementId FAMILY_LEVEL_PARAM{-1001352};
 inline constexpr ElementId FAMILY_LINE_LENGTH_PARAM{-9000049};
-// Older families kept parameters of their own under the ids between these two.
+// The range in which older families stored their own parameters.
 inline constexpr ElementId FAMILY_PARAM_END{-9001999};
 inline constexpr ElementId FAMILY_PARAM_START{-9001000};
 inline constexpr ElementId FAMILY_TOP_LEVEL_OFFSET_PARAM{-1001358};
@@ -458,7 +458,7 @@ inline constexpr ElementId STRUCTURAL_REFERENCE_LEVEL_ELEVATION{-9000208};
 inline constexpr ElementId STRUCT_FRAM_JOIN_STATUS{-1152383};
 inline constexpr ElementId SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM{-9000209};
 inline constexpr ElementId SYMBOL_FAMILY_NAME_PARAM{-9000210};
-inline constexpr ElementId SYMBOL_USER_PARAM_FIRST{-9020000};  // and those below it
+inline constexpr ElementId SYMBOL_USER_PARAM_FIRST{-9020000};  // and below
 inline constexpr ElementId TILE_PATTERN_FAMREF_COMPONENT_EXTENTS{-1150202};
 inline constexpr ElementId TYPE_WALL_CLOSURE{-1001390};
 inline constexpr ElementId UNIFORMAT_CODE{-9000212};
@@ -664,8 +664,8 @@ inline constexpr ElementId OST_WallsSurfacePattern{-9000365};
 inline constexpr ElementId OST_WindowTags{-9000366};
 inline constexpr ElementId OST_Windows{-9000367};
 
-// Given later; the numbers go on from those above.
-inline constexpr ElementId FORM_START_OFFSET{-9000368};  // the ends of an extruded form above its sketch plane
+// Added later, continuing the numbers above.
+inline constexpr ElementId FORM_START_OFFSET{-9000368};  // end offsets of an extrusion from its sketch plane
 inline constexpr ElementId FORM_END_OFFSET{-9000369};
 inline constexpr ElementId OST_Dimensions{-9000370};
 inline constexpr ElementId OST_Grids{-9000371};
@@ -683,9 +683,9 @@ struct BuiltInCategory {
     const char* name;
     ::ElementId id;
     Type type;
-    ::ElementId parent;  // -1 at the top
+    ::ElementId parent;  // -1 if it has none
 };
 
-// All rows, ended by one whose name is null.
+// All rows, terminated by one with a null name.
 const BuiltInParam* builtInParams();
 const BuiltInCategory* builtInCategories();

@@ -1,6 +1,6 @@
-// A cell extends an element: it answers for its element in everything that the base Element passes on, such as steps,
-// parents, deletion and parameters. Cells of an element's list derive from Cell; parts that an element keeps in a
-// member of their own, such as its curve driver, from CellInterface.
+// Cells extend elements with data and behaviour. The base Element forwards regeneration, deletion, parameters and so on
+// to its cells. Cells in an element's list derive from Cell; those that it stores in separate members, such as its
+// curve driver, derive from CellInterface.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -25,7 +25,7 @@ class RegenStep;
 class RegenStepRepository;
 class UpdateForDeletionArgs;
 
-// Walks the cells that are embedded in other cells.
+// Visits the cells that are embedded in other cells.
 class CellInterfaceVisitor {
 public:
     virtual ~CellInterfaceVisitor() = default;
@@ -37,7 +37,7 @@ private:
     bool m_isStopped = false;
 };
 
-// What a cell needs before it writes.
+// Required for writing to a cell.
 class DataAccessToken {
 public:
     explicit DataAccessToken(Element* element) : m_element(element) {}
@@ -53,7 +53,7 @@ public:
     CellInterface() = default;
     ~CellInterface() override;
 
-    // ---- The element behind the cell; null while the cell belongs to none ---------------------------------------
+    // ---- The element of the cell; null if it belongs to none -----------------------------------------------------
     Element* getElement_() const { return m_pElement; }
     void setElement_(Element* element) { m_pElement = element; }
     ElementId ownerId() const;
@@ -65,7 +65,7 @@ public:
     // ---- Deletion and copying -----------------------------------------------------------------------------------
     virtual void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>* /*parents*/,
                                     DependencySets*, kvo::Set<ElementId>* /*referenced*/) const {}
-    // True: the cell has become meaningless and is removed.
+    // True if the cell no longer has a purpose and should be removed.
     virtual bool updateForDeletion(Element*, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&,
                                    ADocument*) {
         return false;
@@ -87,12 +87,12 @@ public:
     virtual void visitEmbeddedCells(CellInterfaceVisitor&) const {}
     virtual bool existingElemIsValidInDocumentProtectedVirtual() const { return true; }
 
-    // ---- Parameters: Err_NotFound means "not this cell's, ask the next source" --------------------------------
+    // ---- Parameters: Err_NotFound means that the cell doesn't have the parameter ------------------------------
     void listParams(Arr<ElementId>* ids) const { listParams_(ids); }
     virtual void listParams_(Arr<ElementId>*) const {}
     virtual void listAdditionalParamsToCopy_(Arr<ElementId>*) const {}
     virtual void listAllParams_(Arr<ElementId>* ids) const { listParams_(ids); }
-    virtual Owner<ParameterValue> getParameterValue_(ElementId paramId) const;  // null: not this cell's
+    virtual Owner<ParameterValue> getParameterValue_(ElementId paramId) const;  // null if the cell doesn't have it
     virtual Owner<ParameterValue> getOrRequestParamValueImpl_(ElementId paramId) const;
     virtual Err setParameterValue_(ElementId, const ParameterValue*) { return Err_NotFound; }
     virtual Err getParameterValueAtoms_(ElementId, Arr<Atom>*) const { return Err_NotFound; }
@@ -112,9 +112,9 @@ class Cell : public CellInterface {
     A_CLASS(Cell)
 public:
     ~Cell() override;
-    // Cells are in the order of their keys; compareVirtual orders cells with one key, then the order of adding does.
+    // Cells are sorted by key. Within a key, compareVirtual decides, then the order in which they were added.
     virtual int getCellSortKeyVirtual() const { return 0; }
     virtual int compareVirtual(const Cell*) const { return 0; }
-    // The class of which an element has at most one cell; null when there may be several.
+    // The class of which an element can have only one cell; null if several are allowed.
     virtual const ARuntimeClass* getUniqueCellClassVirtual() const { return nullptr; }
 };

@@ -1,4 +1,4 @@
-// The cells of one element, in the order of their sort keys.
+// The cells of an element, sorted by key.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -16,11 +16,11 @@ public:
 
     int size() const { return m_cells.size(); }
     Cell* getCellByIndex(int index) const;
-    // The cells with this key are at [begin, end).
+    // The range [begin, end) of cells with this key.
     void getBeginAndEnd(int sortKey, int* begin, int* end) const;
-    // The cell whose class allows only one in an element; null when there is none.
+    // The cell of a class that allows only one per element; null if there is none.
     const Cell* getUniqueCell(const ARuntimeClass* cellClass) const;
-    // For writing: the element is pre-touched.
+    // Pre-touches the element, so that the cell can be written.
     Cell* getUniqueCellFW(const ARuntimeClass* cellClass);
     template <class T>
     const T* getUniqueCell() const {
@@ -31,9 +31,9 @@ public:
         return static_cast<T*>(getUniqueCellFW(T::s_GetARunTimeClass()));
     }
 
-    // Takes the cell over; one of the same unique class is replaced.
+    // Takes ownership; replaces an existing cell of the same unique class.
     void add(Cell* cell, Element* element);
-    // Gives the cell back to the caller; null when it is not in the list.
+    // Returns ownership to the caller; null if the cell isn't in the list.
     Owner<Cell> take(const Cell* cell);
 
 private:

@@ -1,10 +1,10 @@
-// Walks the cells of an element, each with those that are embedded in it.
+// Visits the cells of an element, including those embedded in other cells.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/CellList.h"
 
-// The visitor returns true to end the walk; the answer is whether it did.
+// The visitor returns true to stop. Returns whether it did.
 template <class Visit>
 bool visitCellUntil(const CellInterface& cell, const Visit& visit) {
     struct Visitor : CellInterfaceVisitor {

@@ -1,5 +1,5 @@
-// Ids of the elements that changed since the owner of the list last dealt with them. They are listed as they come,
-// which every change of every element pays for, and put in order when somebody reads them: ascending, each once.
+// Ids of the elements that changed since the list was last cleared. Adding is cheap, because every change to an element
+// does it; ids are only sorted and made unique when the list is read.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -26,24 +26,24 @@ public:
         m_ids = {};
     }
     bool isEmpty() const { return m_ids.empty(); }
-    // A copy: whoever looks at an element may change others by it.
+    // Returns a copy, because processing the elements may change others.
     std::vector<int> get() const {
         std::vector<int> ids = m_ids;
         putInOrder(&ids);
         return ids;
     }
 
-    // Grows whenever any list is taken. As long as it stays the same, an element that was added to the lists of its
-    // document is still in them.
+    // Increases whenever any list is taken. While it stays the same, an element that was added to its document's lists
+    // is still in them.
     static long getNumTaken() { return s_numTaken.load(std::memory_order_relaxed); }
 
 private:
     static void putInOrder(std::vector<int>* ids) {
-        if (!std::is_sorted(ids->begin(), ids->end()))  // new elements come in order
+        if (!std::is_sorted(ids->begin(), ids->end()))  // new elements are already in order
             std::sort(ids->begin(), ids->end());
         ids->erase(std::unique(ids->begin(), ids->end()), ids->end());
     }
-    // Grows with the number of different elements only, however often they change.
+    // Removes duplicates first, so the size depends only on the number of different elements.
     void makeRoom() {
         putInOrder(&m_ids);
         m_ids.reserve(2 * m_ids.size() + 8);

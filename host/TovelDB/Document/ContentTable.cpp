@@ -18,7 +18,7 @@
 
 namespace {
 
-// A content document that came or went. While it is not in the table, the item owns it.
+// An added or removed content document. The item owns the document while it isn't in the table.
 class ContentTableItem : public UndoItem {
 public:
     ContentTableItem(ContentTable* table, const GUIDvalue& guid, ContentTable::Entry entry)
@@ -37,7 +37,7 @@ public:
     ContentDocRenamedItem(ContentTable* table, const GUIDvalue& now, const GUIDvalue& before)
         : m_table(table), m_now(now), m_before(before) {}
     void exchange(ADocument*) override {
-        m_table->rename(m_now, m_before);  // records nothing meanwhile
+        m_table->rename(m_now, m_before);  // isn't recorded during undo
         std::swap(m_now, m_before);
     }
     void repoint(ADocument*, ADocument*) override {}
@@ -75,7 +75,7 @@ ADocument* ContentTable::getDocument(const GUIDvalue& guid) {
             entry.document = DocumentFile::openContentDocument(m_topLevelDoc, guid, entry.index, &message);
             entry.isDamaged = !entry.document;
         } catch (const std::exception& error) {
-            message = error.what();  // another program or a lack of memory: the next one to ask may get it
+            message = error.what();  // possibly a lock or low memory, so the next request tries again
         }
         if (!entry.document)
             A_WARN(AString("A family's own document can't be read: ") + message);
@@ -91,11 +91,11 @@ void ContentTable::add(const GUIDvalue& guid, Owner<ADocument> document) {
     recordExchange(guid, exchange(guid, Entry{++m_lastIndex, std::move(document)}));
 }
 
-// The document is read first: once the file is saved without it, undo has nothing else to bring it back from.
+// Reads the document first: if the file is then saved without it, undo needs it in memory.
 void ContentTable::remove(const GUIDvalue& guid) {
     if (!contains(guid))
         return;
-    m_topLevelDoc->getTransactions().takeDriven(getDocument(guid));  // nobody ends what was begun in it
+    m_topLevelDoc->getTransactions().takeDriven(getDocument(guid));  // its open transaction would never end
     recordExchange(guid, exchange(guid, Entry{0, nullptr}));
 }
 
@@ -165,7 +165,7 @@ Owner<ADocument> ContentTable::copyDoc(const ADocument* doc, bool withHistory, b
         if (element->isTransient())
             continue;
         elements.insert(id, copyObject(element));
-        copy->getRegenDependencyIndex().markChanged(id);  // the copy may have another role, and then other steps
+        copy->getRegenDependencyIndex().markChanged(id);  // the copy may need different steps in its new role
     }
     elements.setNextIdAtLeast(doc->getElementTable().getNextId().getInt());
     for (const auto& [type, info] : doc->getAppInfos()->getAll())

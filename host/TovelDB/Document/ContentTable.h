@@ -1,9 +1,8 @@
-// The content documents of all families of one top-level document, at any depth: each loaded family keeps its own
-// elements in a document of its own, found by GUID. They are in the file of the top-level document and are read when
-// they are first asked for.
+// The content documents of all loaded families of a top-level document, at any depth, by GUID. Each holds the elements
+// of one family. They are stored in the file of the top-level document and read on first use.
 //
-// What is in them changes only in a driven transaction, which FamilyDocument::startDrivenTransactionIfNeeded begins and
-// which ends with the one of the project.
+// They can only be changed in a driven transaction, which FamilyDocument::startDrivenTransactionIfNeeded starts and
+// which ends together with the project's.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"
@@ -19,9 +18,9 @@ class ADocument;
 class ContentTable {
 public:
     struct Entry {
-        int index;                  // its number within the file
-        Owner<ADocument> document;  // null until it was asked for
-        bool isDamaged = false;     // it could not be read; the file keeps it as it is
+        int index;                  // the document's number in the file
+        Owner<ADocument> document;  // null until first used
+        bool isDamaged = false;     // unreadable; saving keeps its stored data unchanged
     };
 
     explicit ContentTable(ADocument* topLevelDoc) : m_topLevelDoc(topLevelDoc) {}
@@ -29,28 +28,28 @@ public:
 
     bool contains(const GUIDvalue& guid) const { return m_entries.count(guid) != 0; }
     std::vector<GUIDvalue> getGUIDs() const;
-    // Null when there is none, or when it is damaged.
+    // Null if it doesn't exist or is damaged.
     ADocument* getDocument(const GUIDvalue& guid);
-    // Null also when nobody has asked for it yet.
+    // Null if it hasn't been read yet.
     ADocument* findOpenDocument(const GUIDvalue& guid) const;
 
-    // The GUID must be free. All of this is undone with the rest of the top-level document.
+    // The GUID must be free. These changes are undone together with those of the top-level document.
     void add(const GUIDvalue& guid, Owner<ADocument> document);
     void remove(const GUIDvalue& guid);
     void rename(const GUIDvalue& guid, const GUIDvalue& newGuid);
 
-    // A copy of the whole document with the same ids, which belongs to nobody yet.
+    // A copy of the whole document with the same ids. It isn't in any table yet.
     static Owner<ADocument> copyDoc(const ADocument* doc, bool withHistory = true, bool withWarnings = false);
 
-    // What was touched in a content document on behalf of the project, until the project has taken notice.
+    // Atoms touched in a content document on behalf of the project, until they are cleared.
     void noteTouchedAtoms(const GUIDvalue& guid, const kvo::Set<Atom>& atoms);
     const kvo::Set<Atom>& getTouchedAtoms(const GUIDvalue& guid) const;
     void clearTouchedAtoms(const GUIDvalue& guid) { m_touchedAtoms.erase(guid); }
 
-    // ---- For the file and for undo
+    // ---- For files and undo
     const std::map<GUIDvalue, Entry>& getEntries() const { return m_entries; }
     void setStored(const std::map<GUIDvalue, int>& indices);
-    // Takes the entry out, or puts one back; returns the one that was there.
+    // Replaces the entry and returns the previous one.
     Entry exchange(const GUIDvalue& guid, Entry entry);
 
 private:

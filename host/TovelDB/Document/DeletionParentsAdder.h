@@ -1,5 +1,5 @@
-// Collects what an element needs in order to exist, from parent to parent: saving and separating a family copies
-// exactly this.
+// Collects everything that an element needs in order to exist, recursively. Saving or separating a family copies
+// exactly these elements.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,26 +12,27 @@ class Element;
 class DeletionParentAdmissibilityTest {
 public:
     virtual ~DeletionParentAdmissibilityTest() = default;
-    // False: the walk leaves this parent out.
+    // False to skip this parent.
     virtual bool isAdmissible(const Element* element, ElementId parentId) = 0;
 };
 
 class DeletionParentsAdder {
 public:
-    // withPartialParents: elements that are only referred to count as well.
-    // withParentsOfParents: goes on to the parents of each element found.
+    // withPartialParents: includes elements that are only referred to.
+    // withParentsOfParents: also collects the parents of each parent.
     DeletionParentsAdder(const ADocument* doc, bool withPartialParents, bool withParentsOfParents);
 
     void addParentToIgnore(ElementId id) { m_ignored.insert(id); }
     void addParentsToIgnore(const kvo::Set<ElementId>& ids) { m_ignored.insert(ids.begin(), ids.end()); }
     void setAdmissibilityTest(DeletionParentAdmissibilityTest* test) { m_test = test; }
     void setArgs(DeletionParentsArgs* args) { m_args = args; }
-    // For saving a family. Parents that are left out end in one of these: slave types, whose loss the copies learn
-    // later, in the second, everything else that was to be ignored in the first. Family helpers name further parents to
+    // For saving a family: receives the parents that were skipped. `idsToReserve` gets slave types, whose loss the
+    // copies are notified of later; `idsToDrop` gets all other ignored parents. Family helpers can add parents to
     // ignore.
     void setOutputsForLeftOut(kvo::Set<ElementId>* idsToDrop, kvo::Set<ElementId>* idsToReserve);
 
-    // Adds the parents of the element, not the element itself. Both sets may be one; either may be null.
+    // Adds the parents of the element, but not the element itself. Both sets may be the same object, and either may be
+    // null.
     void add(ElementId id, kvo::Set<ElementId>* totalParents, kvo::Set<ElementId>* partialParents);
 
 private:

@@ -1,5 +1,5 @@
-// What an element gets when it has to name its parents (Element::addDeletionParents), and when parents have gone
-// (Element::updateForDeletion).
+// Arguments for listing an element's parents (Element::addDeletionParents) and for updating it after some of them were
+// deleted (Element::updateForDeletion).
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,8 +10,8 @@ public:
     DeletionParentsArgs() = default;
     explicit DeletionParentsArgs(bool requiredElements) : m_requiredElements(requiredElements) {}
 
-    // Set by callers that gather everything a copy of the element needs: references that the element could live
-    // without are then reported as true parents.
+    // Set by callers that need everything for a copy of the element: references that the element could do without are
+    // then reported as true parents.
     bool areRequiredElementsAsked() const { return m_requiredElements; }
 
 private:
@@ -22,7 +22,7 @@ class UpdateForDeletionArgs {
 public:
     DeletionParentsArgs* getDeletionParentsArgs() { return &m_deletionParentsArgs; }
 
-    // Components for which a part was chosen whose type is deleted, and types for all of whose components it was.
+    // Records components whose chosen part loses its type, and types for which the part was chosen for all components.
     void noteLostPart(ElementId chooser) { m_losePart.insert(chooser); }
     const kvo::Set<ElementId>& getWhoLosesPart() const { return m_losePart; }
 

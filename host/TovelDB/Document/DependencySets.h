@@ -1,5 +1,5 @@
-// Parents that an element can lose one by one, but not too many of: each carries a weight, and the element goes when
-// the weights of those that are gone reach the threshold.
+// Parents that an element can partly lose. Each has a weight, and the element is deleted when the weights of its lost
+// parents reach the threshold.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,7 +14,7 @@ public:
         std::vector<std::pair<ElementId, int>> weights;
     };
 
-    // "Goes when all of them are gone" is a threshold equal to their number, with weight 1 each.
+    // For "delete when all are gone", set the weights to 1 and the threshold to the number of parents.
     void addSet(DependencySet set) { m_sets.push_back(std::move(set)); }
     const std::vector<DependencySet>& getSets() const { return m_sets; }
     bool isEmpty() const { return m_sets.empty(); }

@@ -1,43 +1,43 @@
-// Numbers under which a document knows its application information, its cells and the elements of which it has one.
+// Type numbers of application information, cells and unique elements.
 #pragma once
 
 struct AppInfoType {
     enum Enum : int {
-        FamilyManager = 0,           // The loaded families (FamilyMgr)
-        ViewInfo = 3,                // The views of the document (DBViewInfo)
-        SketchPlaneInfo = 5,         // The current sketch plane of each view (SketchPlaneInfo)
-        PreviewSettings = 9,         // The view that gives the preview image (DocumentPreviewSettings)
-        ElementTracking = 14,        // Elements and used values by category (ElementTracking)
-        ProjectPhases = 36,          // The element that lists the phases (AllProjectPhasesInfo)
-        SubstitutionManager = 50,    // Replaces one element by another wherever it is named (SubstitutionManager)
-        DatumTracking = 53,          // The levels and other datum planes (DatumTracking)
-        UnitsTracking = 61,          // The element that holds the units (UnitsTracking)
-        InEditMode = 70,             // The instance whose in-place family is being edited (InEditModeInfoMgr)
-        UniqueElements = 72,         // The elements of which a document has only one (UniqueElementsTracking)
-        DesignOptions = 76,          // The design options and the active one (DesignOptionMgr)
-        GlobalSlaveCache = 86,       // The slave types of each master type (FamSymGlobalSlaveCache)
-        PreviewElements = 116,       // Whether preview elements are being recorded (PreviewTempElementsTracking)
-        StretchableTypes = 127,      // Which master types may be stretched (StretchableSymMgr)
-        DefaultTypes = 1001,         // The default types and the values for new instances (SymbolIdMgr)
-        FamilySymbolTracking = 164,  // Types added while another type regenerates (FamilySymbolTracking)
+        FamilyManager = 0,           // FamilyMgr: the loaded families
+        ViewInfo = 3,                // DBViewInfo: the document's views
+        SketchPlaneInfo = 5,         // SketchPlaneInfo: the current sketch plane of each view
+        PreviewSettings = 9,         // DocumentPreviewSettings: the view used for the preview image
+        ElementTracking = 14,        // ElementTracking: elements and used values by category
+        ProjectPhases = 36,          // AllProjectPhasesInfo: the element that lists the phases
+        SubstitutionManager = 50,    // SubstitutionManager: replaces references to an element
+        DatumTracking = 53,          // DatumTracking: levels and other datum planes
+        UnitsTracking = 61,          // UnitsTracking: the element that holds the units
+        InEditMode = 70,             // InEditModeInfoMgr: the in-place instance being edited
+        UniqueElements = 72,         // UniqueElementsTracking: unique elements by kind
+        DesignOptions = 76,          // DesignOptionMgr: the design options and the active one
+        GlobalSlaveCache = 86,       // FamSymGlobalSlaveCache: the slave types of each master type
+        PreviewElements = 116,       // PreviewTempElementsTracking: records preview elements
+        StretchableTypes = 127,      // StretchableSymMgr: master types that can be stretched
+        DefaultTypes = 1001,         // SymbolIdMgr: default types and values for new instances
+        FamilySymbolTracking = 164,  // FamilySymbolTracking: types added while another type regenerates
     };
 };
 
 struct CellSortKey {
     enum Enum : int {
-        PathMembership = 300,     // Membership in a 3D path (Path3dMembership)
-        ConnectorData = 400,      // The description of one family connector (ConnectorDataCell)
-        ColumnAttachment = 1000,  // The attachment of one column end (ColumnAttachment)
+        PathMembership = 300,     // Path3dMembership: membership in a 3D path
+        ConnectorData = 400,      // ConnectorDataCell: description of one family connector
+        ColumnAttachment = 1000,  // ColumnAttachment: attachment of one column end
     };
 };
 
 struct UniqueElementKind {
     enum Enum : int {
-        Kind16 = 16,                    // matched by kind when a family is merged
-        FamilySlaveTrackerGlobal = 68,  // map from instances to master types
-        Units = 1001,                   // the document's units
-        Keynotes = 1002,                // the table of keynotes
-        AssemblyCodes = 1003,           // the table of assembly codes
-        PenWidths = 1004,               // the widths of the pens
+        Kind16 = 16,                    // matched by kind when families are merged
+        FamilySlaveTrackerGlobal = 68,  // maps instances to master types
+        Units = 1001,
+        Keynotes = 1002,       // table of keynotes
+        AssemblyCodes = 1003,  // table of assembly codes
+        PenWidths = 1004,
     };
 };

@@ -1,4 +1,4 @@
-// What a document remembers of its file: where it is, and what has changed since it was last written.
+// The state of a document's file: its location, and what has changed since it was last saved.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -14,24 +14,24 @@
 class SqlDatabase;
 
 struct DocumentFileState {
-    // Of the file, or where the document is meant to be saved first.
+    // The file, or the path suggested for the first save.
     AString path;
-    // Open as long as content documents may have to be read from it. Content documents have none of their own.
+    // Kept open while content documents may still have to be read. Null for content documents.
     std::shared_ptr<SqlDatabase> database;
-    // Changes with each save: tells whether the file at the path is still the one that was read or written.
+    // Changes with each save. Shows whether the file at the path is still the one that was read or written.
     std::string saveId;
-    // The document's number within the file; 0 is the host document.
+    // The document's number in the file; 0 is the top-level document.
     int documentIndex = 0;
-    // Nothing of the file can be kept: never saved, or upgraded.
+    // The whole file must be written, because it is new or was upgraded.
     bool mustWriteAll = true;
-    // Damaged elements were left out: the file must not be overwritten.
+    // Damaged elements were skipped, so the file must not be overwritten.
     bool onlySaveAs = false;
     ChangedElements unsavedElements;
     std::unordered_set<int> unsavedDependencies;
-    bool lacksDependencies = false;  // the file was saved as a family
+    bool lacksDependencies = false;  // for files saved as a family
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
-    // Left by the reading for later upgrades (getUpgradeNotes), by the type of the notes.
+    // Notes left by reading for later upgrades (getUpgradeNotes), by type.
     std::map<std::type_index, std::shared_ptr<void>> upgradeNotes;
 
     void elementChanged(ElementId id) { unsavedElements.add(id); }

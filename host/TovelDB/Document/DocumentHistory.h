@@ -1,5 +1,5 @@
-// When a document changed: its finished and running episodes, each with a GUID of its own, and for each element the
-// episode of its last change. A family's version is the GUID of its document's latest episode.
+// Records when a document changed: its episodes, each with a GUID, and the episode in which each element last changed.
+// The version of a family is the GUID of the latest episode of its document.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -24,26 +24,26 @@ private:
 
 class DocumentHistory {
 public:
-    // Null for an id that is not known.
+    // Null if the id is unknown.
     const Episode* getEpisode(int episodeId) const;
     Arr<int> getAllEpisodeIds() const;
-    // -1 while nothing has changed yet.
+    // -1 if nothing has changed yet.
     int latestEpisodeId() const;
 
-    // The next change opens a new episode.
+    // The next change starts a new episode.
     void endEpisode() { m_isOpen = false; }
-    // Called at each commit with the elements that it changed or added.
+    // Called by each commit with the changed and added elements.
     void elementsChanged(const std::vector<ElementId>& ids);
-    // -1 for an element without recorded change.
+    // -1 if no change was recorded.
     int getElementEpisodeId(ElementId id) const;
 
-    // For the file.
+    // Used when a file is read.
     void restore(std::vector<Episode> episodes);
     void restoreElementEpisode(ElementId id, int episodeId) { m_elementEpisodes[id.getInt()] = episodeId; }
     const std::vector<Episode>& getEpisodes() const { return m_episodes; }
 
 private:
-    std::vector<Episode> m_episodes;  // ids ascend
+    std::vector<Episode> m_episodes;  // in ascending order of id
     std::unordered_map<int, int> m_elementEpisodes;
     bool m_isOpen = false;
 };
@@ -61,7 +61,7 @@ private:
 class ElementHistoryAccess {
 public:
     ElementHistoryAccess(const ADocument* doc, ElementId id);
-    // The episode in which the element was last changed; -1 when unknown.
+    // The episode in which the element last changed; -1 if unknown.
     int getEpisodeId() const { return m_episodeId; }
 
 private:

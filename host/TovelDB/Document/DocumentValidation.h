@@ -1,4 +1,4 @@
-// Tests of what callers hand in.
+// Checks for arguments.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -10,7 +10,8 @@ struct DocumentValidation {
     }
 };
 
-// Whether nobody else works on the elements at the moment. A document has one user: all are answered.
+// Whether the elements can be edited, rather than being in use by someone else. Always true, because documents have a
+// single user.
 struct EditabilityUtil {
     static bool establishEditability(const ADocument*, const Arr<ElementId>& ids, Arr<ElementId>* editable,
                                      bool = true) {

@@ -1,5 +1,5 @@
-// The record of an element in its document: what iterations and tests read of it. Reads null and invalid values when
-// there is no such element.
+// The record of an element: what iterators and filters can read without the element itself. All values are null or
+// invalid if the element doesn't exist.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -33,7 +33,7 @@ public:
     const GRep* getGRep() const;
     bool getBBox(Outline* box) const;
     bool grepObjectTypeIsModel() const;
-    void getChildren(Arr<ElementId>* ids) const;  // the elements that cannot live without this one, ascending
+    void getChildren(Arr<ElementId>* ids) const;  // elements that are deleted with this one, in ascending order
 
 private:
     const ADocument* m_doc;

@@ -50,7 +50,7 @@ const AString& Element::getName(AString* name) const {
 
 AString Element::getFamilyName() const { return AString(); }
 
-// ---- Where the element belongs -----------------------------------------------------------------------------------
+// ---- Membership --------------------------------------------------------------------------------------------------
 
 void Element::setStoredId(ElementId Element::*member, ElementId value) {
     if (this->*member == value)
@@ -65,11 +65,11 @@ void Element::setGroupId(ElementId groupId) { setStoredId(&Element::m_groupId, g
 void Element::setOwnerDBViewId(ElementId viewId) { setStoredId(&Element::m_ownerViewId, viewId); }
 void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view->getId() : ElementId()); }
 
-// What stands in the element goes along, unless it belongs to another option. What all options share stays out of them:
-// it would be deleted with the one that it was loaded for.
+// Inserts move to the option with their host, unless they are in another option themselves. Elements that all options
+// share can't be moved, because they would be deleted with that option.
 void Element::setDesignOptionId(ElementId optionId) {
-    // A beam has one solid: what cuts it for one option does so in all of them, and a warning says so. So it does of a
-    // door that stands without its wall where the option of that is not shown.
+    // Warns if an insert and its host end up in different options: a beam has only one solid, so an insert would cut it
+    // in all options, and a door would be displayed without its wall.
     class AskHost : public AfterExecutionCallback {
     public:
         explicit AskHost(ElementId insert) : m_insert(insert) {}
@@ -92,7 +92,7 @@ void Element::setDesignOptionId(ElementId optionId) {
     private:
         ElementId m_insert;
     };
-    for (Element* member : getMembersInBuilding(*this))  // also those that were put elsewhere by themselves
+    for (Element* member : getMembersInBuilding(*this))  // including members whose option was changed separately
         member->setDesignOptionId(optionId);
     const ElementId former = m_designOptionId;
     if (optionId == former || (optionId.isValid() && getPartitionHelper()->elementNeverInDesignOption(nullptr)))
@@ -101,14 +101,14 @@ void Element::setDesignOptionId(ElementId optionId) {
     getPartitionHelper()->OnChangeOldElementOption();
     if (!m_document || m_document->getElement(m_id) != this)
         return;
-    markAtomTouched(AtomType::Finish);                // lists of what stands in the building follow
-    markAtomTouched(AtomType::Param, PHASE_CREATED);  // and who asks whether both are there at the same time
+    markAtomTouched(AtomType::Finish);                // updates schedules
+    markAtomTouched(AtomType::Param, PHASE_CREATED);  // updates elements that check whether both exist at the same time
     m_document->postAfterExecutionCallback(new AskHost(m_id), nullptr);
     Arr<ElementId> children = ElemDepFunctions::getChildren(m_document, m_id);
-    for (int i = children.size() - 1; i >= 0; --i)  // what was drawn in place has its family through its type
+    for (int i = children.size() - 1; i >= 0; --i)  // an in-place family belongs to its type
         if (m_document->getElementAs<ElementType>(children[i]))
             children.append(ElemDepFunctions::getChildren(m_document, children[i]));
-    // Signs and lamps stand on planes, which only refer to the element.
+    // Face-based components are children of their sketch plane, which only refers to the element.
     for (const ElementId id : ElemDepFunctions::updateAndGetElementDependencies(m_document).getPartialChildren(m_id))
         children.append(ElemDepFunctions::getChildren(m_document, id));
     for (const ElementId id : children) {
@@ -122,7 +122,7 @@ void Element::setDesignOptionId(ElementId optionId) {
     }
 }
 
-// A window is not built before its wall, and one that is taken back stays away for as long as its wall is gone.
+// Inserts depend on the phases of their host: a window can't exist before its wall or after it.
 static void touchPhase(const Element& element, ElementId phaseParam) {
     element.markAtomTouched(AtomType::Param, phaseParam);
     if (const ADocument* doc = element.getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
@@ -230,7 +230,7 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
             listInItsFamily(doc, element);
         visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
     }
-    doc->onElementChanged(id);  // the file gets or loses it
+    doc->onElementChanged(id);  // it is added to or removed from the file
     doc->getAppInfos()->onElementSetTransient(id);
 }
 
@@ -242,7 +242,7 @@ void Element::preTouch() {
 }
 
 void Element::markAtomTouched(int atomType, int otherData) const {
-    if (m_document && m_document->getElement(m_id) == this)  // a copy outside the document touches nothing in it
+    if (m_document && m_document->getElement(m_id) == this)  // not for copies outside the document
         m_document->markAtomTouched(Atom(atomType, m_id, otherData));
 }
 

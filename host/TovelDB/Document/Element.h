@@ -1,12 +1,12 @@
-// The base of everything that a document holds: walls and levels, families and their types, views and settings.
+// The base class of everything in a document: walls and levels, families and their types, views and settings.
 //
-// The document calls an element through the virtual operations below; a subclass overrides what it does differently and
-// calls its base for the rest. The defaults say "nothing special", and pass the question on to the element's cells.
-// Links between elements are ids, never pointers: an element is found with ADocument::getElement.
+// The document works with elements through the virtual operations below. Subclasses override what they do differently
+// and call the base for the rest. By default, these operations forward to the element's cells.
+// Elements refer to each other by id, never by pointer; use ADocument::getElement.
 //
-// Reading a document from outside? These are the operations that matter first:
+// The most important operations:
 //   identity      getId, getADocument, getCategoryId, getTypeId
-//   change        preTouch before writing any field, markAtomTouched after
+//   changes       preTouch before writing any field, markAtomTouched after
 //   regeneration  getDetermRegenSteps, finishOrGetParents, getAllAtoms
 //   deletion      addDeletionParents, updateForDeletion
 #pragma once
@@ -96,26 +96,26 @@ public:
     ~Element() override;
 
     // ---- Identity and names (Element.cpp) -----------------------------------------------------------------------
-    // The id is invalid until the element is added to its document.
+    // Invalid until the element is added to its document.
     ElementId getId() const { return m_id; }
-    // Asked of a null pointer it returns null, as many callers expect.
+    // Can be called on a null pointer and then returns null; many callers rely on this.
     ADocument* getDocument() const { return this ? m_document : nullptr; }
     AObject* getDocumentObject_() const override { return reinterpret_cast<AObject*>(m_document); }  // its first base
     virtual ElementId getCategoryId() const { return m_categoryId; }
     void setCategoryId(ElementId categoryId);
-    virtual const AString& getName(AString* name) const;  // writes into the given text and returns it
+    virtual const AString& getName(AString* name) const;  // also writes the name into the given text
     virtual void onSetName(const AString& /*name*/) {}
     virtual AString getFamilyName() const;
-    // Elements of which a document holds only one answer a number of UniqueElementKind; -1 for all others.
+    // The UniqueElementKind of an element that is unique in its document; -1 for all others.
     virtual int getUniqueElementKey() const { return -1; }
 
-    // ---- Where the element belongs (Element.cpp) ----------------------------------------------------------------
-    ElementId getFamilyId() const { return m_familyId; }  // the family whose content it is; -1 outside families
+    // ---- Membership (Element.cpp) -------------------------------------------------------------------------------
+    ElementId getFamilyId() const { return m_familyId; }  // -1 if it is in no family
     void setFamilyId(ElementId familyId);
     void addElemToFamily(ADocument*, ElementId familyId) { setFamilyId(familyId); }
     bool isInAFamily() const { return m_familyId.isValid(); }
     bool isInUserInaccessibleFamily() const;  // in a family other than the document's owner family
-    // Out-parameters may be null. With the flag only groups count that hold model elements.
+    // Output arguments may be null. `modelGroupsOnly` ignores groups of annotations.
     bool isElementGroupMember(bool modelGroupsOnly = false, ElementId* groupId = nullptr,
                               ElementId* topGroupId = nullptr) const;
     ElementId getGroupId() const { return m_groupId; }
@@ -129,19 +129,19 @@ public:
     void deprecatedSetSpecificDBViewId(ElementId viewId) { setOwnerDBViewId(viewId); }
     ElementId getAssocLevelId() const { return m_assocLevelId; }
     virtual bool supportAssocLevelId() const { return false; }
-    Err setAssocLevelIdIfSupported(ElementId levelId);  // Err_NotApplicable when levels do not apply
+    Err setAssocLevelIdIfSupported(ElementId levelId);  // Err_NotApplicable if the element has no level
     void setAssocLevelId_Internal(ElementId levelId);
     void invalidateAssocLevelId() { setAssocLevelId_Internal(ElementId()); }
     ElementId getDesignOptionId() const { return m_designOptionId; }  // -1: the main model
-    void setDesignOptionId(ElementId optionId);                       // what is in or on it goes along
+    void setDesignOptionId(ElementId optionId);                       // also moves its inserts
     ElementId getCreatedPhaseId() const { return m_createdPhaseId; }
     ElementId getDemolishedPhaseId() const { return m_demolishedPhaseId; }
     void setPhaseCreated_(ElementId phaseId);
-    void setPhaseDemolished_(ElementId phaseId);  // -1: it stays
+    void setPhaseDemolished_(ElementId phaseId);  // -1: never demolished
     virtual bool allowsPhases_() const { return m_createdPhaseId.isValid(); }
     ElementId getAssemblyInstanceId() const { return m_assemblyId; }
     void setAssemblyInstanceId(ElementId assemblyId);
-    // Members of a group type that is not placed anywhere have an owner in its place.
+    // The element that owns this one if it is a member of a group type without instances.
     ElementId getUnplacedOwnerId_() const { return m_unplacedOwnerId; }
     void setUnplacedOwnerId_(ElementId ownerId);
     bool isUnplaced_() const { return m_unplacedOwnerId.isValid(); }
@@ -149,19 +149,19 @@ public:
     void getSubComponentIds(Arr<ElementId>* ids) const { getSubComponentIds_(ids); }
 
     // ---- State (Element.cpp) ------------------------------------------------------------------------------------
-    // Transient elements are in the document and regenerate, but are neither saved nor undone.
+    // Transient elements are in the document and are regenerated, but not saved or undone.
     bool isTransient() const { return m_isTransient; }
     void setTransientBeforeAddingToDocument() { m_isTransient = true; }
     void makeTransient(ADocument* doc);
     void makePermanent(ADocument* doc);
-    // Dummies stand in for something, such as a preview; their steps are skipped unless the regeneration helper
-    // objects.
+    // Dummies represent something else, such as a preview. Their steps are skipped unless the regeneration helper
+    // prevents that.
     bool isDummy() const { return m_flags & Dummy; }
     void setDummy(bool dummy);
-    // A dummy that came along with copies, in the place of something that did not, until they have found another.
+    // A dummy copied in place of an element that wasn't copied, until a replacement is found.
     bool isPlaceholder() const { return m_flags & Placeholder; }
     void setPlaceholder(bool placeholder);
-    // Moribund elements go with the next deferred deletion.
+    // Moribund elements are removed by the next deferred deletion.
     bool isMoribund() const { return m_flags & Moribund; }
     void setMoribund(bool moribund);
     bool isLocked() const { return isLockedByElement() || isLockedByGroupMembership(); }
@@ -174,43 +174,43 @@ public:
     bool isLockedForConstraintRegen() const { return isLockedByElement(); }
 
     // ---- Changing (Element.cpp) ---------------------------------------------------------------------------------
-    void preTouch();  // before the first write to a stored field; nothing outside a document
+    void preTouch();  // call before writing to a stored field; does nothing for elements in no document
     void markAtomTouched(int atomType, int otherData = -1) const;
     void markAtomTouched(int atomType, ElementId other) const { markAtomTouched(atomType, other.getInt()); }
 
     // ---- Type (Element_Type.cpp) --------------------------------------------------------------------------------
     ElementId getTypeId() const { return getTypeId_(); }
-    // Changes the type and returns what changeTypeIdImpl answers. With the last argument a door that becomes a panel of
-    // a grid is no longer flipped.
+    // Returns the result of changeTypeIdImpl. `resetDoorFlip` removes the flip of a door that becomes a curtain panel.
     Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     bool isValidType(const ElemRecAccess& candidate) const { return isValidTypeImpl(candidate); }
     virtual bool isValidTypeImpl(const ElemRecAccess& candidate) const;
-    virtual void getAllMasterIds(kvo::Set<ElementId>* ids) const;  // the types that the element needs, masters only
+    virtual void getAllMasterIds(kvo::Set<ElementId>* ids) const;  // the types that the element needs; masters only
 
     // ---- Regeneration (Element_Regeneration.cpp) ----------------------------------------------------------------
-    // The array takes the steps over. The base gives one for each geometry step, those of the cells, and the finish.
+    // The caller takes ownership of the steps: one per geometry step, those of the cells, and the finish.
     virtual void getDetermRegenSteps(Arr<RegenStep*>* steps) const;
     OwnerArr<RegenStep> getDetermRegenStepsPublic() const;
     virtual void getAllAtoms(Arr<Atom>* atoms) const;
-    // With an array: what the finish depends on besides the element's own steps. Without: the finish itself.
+    // If `parents` is given, adds what the finish depends on besides the element's own steps; if null, runs the finish.
     virtual Err finishOrGetParents(Arr<Atom>* parents);
-    // Offers a changed atom of the element; adds steps to the repository and returns whether it took any. The second
-    // pass comes when nothing new was added in the first.
+    // Lets the element react to a changed atom by adding steps to the repository; returns whether it added any. The
+    // second pass starts when the first one adds nothing more.
     virtual bool propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const;
     virtual void getNonDetermPropChildren(kvo::Set<ElementId>* children) const;
     virtual void getDependencyParents(kvo::Set<ElementId>* parents) const;
-    // An element that is regenerated as a whole has one step, which calls regenAtomic.
+    // Atomic elements are regenerated in a single step, which calls regenAtomic.
     virtual bool isAtomic() const { return false; }
     virtual Err regenAtomic(const RegenStepExecutionData*) { return Err_Success; }
     virtual void getParentsAtomic(Arr<Atom>*) const {}
     virtual TrueFalseMaybe usePretouchAsStepDidNothingCriterionAtomic() const;
-    // Whether changes of the element can alter the dimension constraints of the family that it belongs to.
+    // Whether changes to the element can affect the dimension constraints of its family.
     virtual bool constrainsFamily() const { return false; }
 
     // ---- Deletion and copying (Element_Regeneration.cpp) --------------------------------------------------------
-    // parents: the element goes with them. referenced (may be null): the element survives them and is notified.
-    // An element names every id that it stores here and forgets it in updateForDeletion. Copies rely on both: then
-    // `this` may be in no document, and the given one holds what stays behind.
+    // parents: the element is deleted with any of these. referenced (may be null): it survives their deletion and is
+    // notified.
+    // Elements must report every id they store here and drop deleted ones in updateForDeletion. Copying relies on both:
+    // `this` may then be in no document, and the document argument contains the elements that are not copied.
     virtual void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const;
     void addDeletionParentsToSets(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -225,7 +225,7 @@ public:
                                  const kvo::Set<ElementId>& copied) const;
 
     // ---- Consistency (Element.cpp) ------------------------------------------------------------------------------
-    // Repairs the element as at a commit, at once.
+    // Repairs the element immediately, as a commit would.
     Err makeConsistent(ADocument* doc);
     virtual Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
     bool existingElemIsValidInDocument() const { return existingElemIsValidInDocumentProtectedVirtual(); }
@@ -233,7 +233,7 @@ public:
     virtual void dumpElem(ADumpContext& out, bool full) const;
 
     // ---- Moving (Element_References.cpp) ------------------------------------------------------------------------
-    // With an atom array these only report what a move would touch, and change nothing.
+    // With `atoms`, these only report what a move would touch.
     virtual Err move(const double* vector, Arr<Atom>* atoms);
     virtual Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms);
     virtual Err getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const;
@@ -252,8 +252,8 @@ public:
     virtual Err toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument* doc,
                           const XYZ& point) const;
     virtual void addAssociatedPicks(const DBView& view, const Pick& pick, OwnerArr<Pick>* picks) const;
-    // How a reference shows in a plane, where the element knows more than its geometry tells; Err_NotApplicable when it
-    // does not. Some lines are only there in a view. What is null is not asked for.
+    // The appearance of a reference in a plane, if the element knows more than its geometry shows; otherwise
+    // Err_NotApplicable. Some lines exist only in a particular view. Output arguments may be null.
     Err getEffectiveSegInPlane(const SegInPlaneRef& ref, const Plane& plane, ElementId viewId, GLine* line, GArc* arc,
                                Owner<GCurve>* curve, Arr<Atom>* atoms) const {
         return getEffectiveSegInPlane_(ref, plane, viewId, line, arc, curve, atoms);
@@ -262,25 +262,26 @@ public:
     virtual Err getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const;
     virtual Err createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int viewType, const GView* view,
                                OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const;
-    // The type whose geometry a reference into the element's type means, and where it stands; -1 and the identity here.
+    // The type whose geometry is meant by references into the element's type, and its position; here -1 and the
+    // identity.
     ElementId getGeomRefSymbolId() const { return getGeomRefSymbolIdImpl_(); }
     virtual bool getInstanceTrf(Trf* trf) const;
 
     // ---- Parameters (Element_Parameters.cpp) --------------------------------------------------------------------
-    // Readers and writers from outside; they call the ...Impl operations, which subclasses override.
+    // Public access; these call the ...Impl operations, which subclasses override.
     Owner<ParameterValue> getParameterValue(ElementId paramId) const;
     Err setParameterValue(ElementId paramId, const ParameterValue* value);
     bool isParameterModifiable(ElementId paramId) const;
     bool isValidParameterValue(ElementId paramId, const ParameterValue* value, Owner<FailureMessage>* failure) const;
     void getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const;
     Err publicListParams(Arr<ElementId>* ids) const { return listParams(ids); }
-    virtual Err listParams(Arr<ElementId>* ids) const;      // what is shown
-    virtual void listAllParams(Arr<ElementId>* ids) const;  // what the element carries
+    virtual Err listParams(Arr<ElementId>* ids) const;      // those displayed to the user
+    virtual void listAllParams(Arr<ElementId>* ids) const;  // all that the element has
     virtual Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const;
     virtual bool paramNeedsRegenToUpdateOtherParams(ElementId paramId) const;
     virtual void addInstParamIdsToMatch(Arr<ElementId>* ids) const;
 
-    // The element's own storage: an id lives in one of the four sets only.
+    // The element's own values. Each id is in only one of these sets.
     const ParamValueSetInt& getIntParams() const;
     const ParamValueSetDouble& getDoubleParams() const;
     const ParamValueSetAString& getAStringParams() const;
@@ -293,7 +294,7 @@ public:
     void addParamDouble(ElementId paramId, double value);
     void addParamAString(ElementId paramId, const AString& value);
     void addParamElementId(ElementId paramId, ElementId value);
-    Err removeParamInt(ElementId paramId);  // Err_NotFound when the id is not there
+    Err removeParamInt(ElementId paramId);  // Err_NotFound if it isn't set
     Err removeParamDouble(ElementId paramId);
     Err removeParamAString(ElementId paramId);
     Err removeParamElementId(ElementId paramId);
@@ -301,11 +302,11 @@ public:
     void setParameterStorage(ElementId paramId, const ParamStorage& value);
 
     // ---- Graphics and geometry (Element_Graphics.cpp) -----------------------------------------------------------
-    // The result is the caller's. Null with visible true: the stored model representation is what is to be drawn.
+    // The caller takes ownership. Null with `visible` true means that the stored model graphics should be drawn.
     virtual GRep* generateGRep(const DBView* view, bool* visible);
     GRep* generateGRepUseModelGRep(const DBView* view, bool* visible) const;
     const GRep* getGRep() const { return m_grep.get(); }
-    GRep* getGRepForWrite();  // copies first when an undo image or a kept state shares the graphics
+    GRep* getGRepForWrite();  // copies first if the graphics are shared with undo or a snapshot
     void addGRep(Owner<GRep> grep);
     GRep* getOrCreateAndAddBaseGRep();
     GRep* createBaseGRep() const { return createBaseGRep_(); }
@@ -325,27 +326,27 @@ public:
     virtual bool isVisible(const DBView*) const { return true; }
     virtual int overloadedGetCreateSimilarCommand() const { return -1; }
 
-    // ---- Geometry steps: how the solids are made (Element_Graphics.cpp) ------------------------------------------
+    // ---- Geometry steps, which create the solids (Element_Graphics.cpp) ------------------------------------------
     const GeomStepList& getGeomSteps() const;
     GeomStepList& getGeomStepsForWrite();
     bool hasGeomSteps() const;
-    void clearNonNonBRepGeomSteps();  // keeps only the steps that make no solid
+    void clearNonNonBRepGeomSteps();  // removes the steps that create solids
     const GeomSnapshots& getGeomSnapshots() const { return m_geomSnapshots; }
     GeomSnapshots& getGeomSnapshotsForWrite() { return m_geomSnapshots; }
-    std::unique_ptr<GeomRebuild>& getGeomRebuild() { return m_geomRebuild; }  // null unless one is going on
+    std::unique_ptr<GeomRebuild>& getGeomRebuild() { return m_geomRebuild; }  // null unless a rebuild is running
 
-    // ---- Cells: extensions that an element carries (Element_Cells.cpp) -------------------------------------------
+    // ---- Cells (Element_Cells.cpp) -------------------------------------------------------------------------------
     const CellList& getCells() const { return m_cells; }
-    CellList& getCellsForWrite();  // pre-touches
-    void addCell(Cell* cell);      // takes over; a class that allows one cell only replaces the one there
+    CellList& getCellsForWrite();
+    void addCell(Cell* cell);  // takes ownership; replaces a cell of the same unique class
     void removeCell(const Cell* cell);
     PatternHelper* getPatternHelperForWrite();
     const PatternHelper* getPatternHelper() const;
     virtual PatternHelper* getOrCreatePatternHelper();
     void destroyPatternHelper();
 
-    // ---- Helpers: the element's side of larger operations (Element_Helpers.cpp) ----------------------------------
-    // The first four always answer one; the others null where the aspect does not apply.
+    // ---- Helpers: how the element takes part in larger operations (Element_Helpers.cpp) --------------------------
+    // The first four are never null; the others are null if they don't apply to the element.
     virtual RegenHelper* getRegenHelper();
     virtual const RegenHelper* getRegenHelper() const;
     virtual MoveHelper* getMoveHelper();
@@ -366,7 +367,7 @@ public:
     virtual const GroupHelper* getGroupHelper() const { return nullptr; }
     virtual const ExtrusionHelper* getExtrusionHelper() const { return nullptr; }
     virtual const DetailrepHelper* getDetailrepHelper() const { return nullptr; }
-    // Whether a helper that is made on demand exists: 1 or 0.
+    // Whether a helper that is created on demand exists: 1 or 0.
     virtual int getDebugInternalFamilyHelperState() const { return 0; }
     virtual int getDebugInternalLeaderHelperState() const { return 0; }
     virtual int getDebugInternalSketchHelperState() const { return 0; }
@@ -390,7 +391,7 @@ public:
     void getSelectionFilterPath(Arr<AString>* path) const { getSelectionFilterPath_(path); }
 
 protected:
-    Element();  // when a document is read
+    Element();  // used when a document is read
 
     virtual Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     virtual ElementId getTypeId_() const { return m_typeId; }
@@ -413,8 +414,8 @@ protected:
     virtual void sortParams_(Arr<ElementId>* ids) const;
 
     virtual GRep* createBaseGRep_() const;
-    // The trees in which geometry ids are looked up. Whatever keeps nodes besides the graphics adds them, and makes the
-    // table forget its nodes when it replaces one.
+    // The trees in which geometry ids are looked up. Subclasses that store nodes outside the graphics add them here,
+    // and must make the table forget any node they replace.
     virtual void getGeomTableRoots_(std::vector<const GNode*>* roots) const;
     virtual bool useCoarseModelGRepInNonCoarseViews_(ViewDetailLevel::Enum) const { return false; }
     virtual bool hasViewDependentGeometry_(ElementId) const { return false; }
@@ -436,7 +437,7 @@ protected:
     virtual AnalyticalModel* getAnalyticalModelForWriteImpl_() { return nullptr; }
     virtual ElementId getAnalyticalModelIdImpl_() const { return ElementId(); }
 
-    // Helpers made on first request; they live as long as the element.
+    // Helpers, created on first use and kept as long as the element.
     Owner<RegenHelper> m_oRegenHelper;
     Owner<MoveHelper> m_oMoveHelper;
     Owner<PasteHelper> m_oPasteHelper;
@@ -444,11 +445,11 @@ protected:
 
 private:
     friend class DocTransactions;
-    friend class ElementTable;  // gives the id and the document
+    friend class ElementTable;  // sets the id and the document
     friend struct TemporaryElements;
 
     friend class ADocument;
-    void onRestored();  // undo exchanged the stored fields
+    void onRestored();  // called after undo has replaced the stored fields
     void adoptId(ElementId id) { m_id = id; }
 
     enum Flag : int { Dummy = 1, Moribund = 2, Locked = 4, Placeholder = 8 };
@@ -457,8 +458,8 @@ private:
 
     ElementId m_id;
     bool m_isTransient = false;
-    long m_preTouchStamp = 0;  // the transaction that recorded the element last
-    long m_listedAt = 0;       // when the document last entered it in its lists of changes; see ChangedElements
+    long m_preTouchStamp = 0;  // the last transaction that saved the element for undo
+    long m_listedAt = 0;       // when the document last added it to its lists of changes; see ChangedElements
     ADocument* m_document = nullptr;
     std::unique_ptr<GeomRebuild> m_geomRebuild;
 
@@ -476,12 +477,12 @@ private:
     ElementId m_assemblyId;
     ElementId m_unplacedOwnerId;
     CellList m_cells;
-    Owner<ParamValueSetInt> m_intParams;  // null until something is put in
+    Owner<ParamValueSetInt> m_intParams;  // null until a value is set
     Owner<ParamValueSetDouble> m_doubleParams;
     Owner<ParamValueSetAString> m_stringParams;
     Owner<ParamValueSetElementId> m_elementIdParams;
     Owner<GeomStepList> m_geomSteps;
     Owner<GeomTable> m_geomTable;
     SharedConst<GRep> m_grep;
-    GeomSnapshots m_geomSnapshots;  // copied for undo, never written to a file
+    GeomSnapshots m_geomSnapshots;  // copied for undo, but not saved
 };

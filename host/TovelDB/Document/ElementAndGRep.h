@@ -1,4 +1,4 @@
-// An element outside any document, with graphics that came separately; either may be missing.
+// An element outside any document, with its graphics stored separately. Either may be null.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,5 +1,5 @@
-// First the closure: everything that cannot live without what goes. Then the survivors that refer to it repair
-// themselves, and only then the elements are taken out of the document.
+// Deletion has three stages: find everything that depends on the deleted elements, let the surviving elements update
+// their references, then remove the elements from the document.
 #include "TovelDB/Document/ElementDeletion.h"
 
 #include "TovelDB/Copying/CopiedFamilies.h"
@@ -58,14 +58,14 @@ void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers, cons
 
 kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) const {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
-    // An id may have lost its element long ago and still have dependants, as when a damaged document is repaired.
+    // An id may still have dependants although its element is long gone, for instance in a damaged document.
     kvo::Set<ElementId> visited;
     std::vector<ElementId> toVisit;
     auto add = [&](ElementId id) {
         if (id.getInt() >= 0 && visited.insert(id).second)
             toVisit.push_back(id);
     };
-    // A set also counts parents that have been gone for longer.
+    // Parents that were deleted earlier count, too.
     auto losesTooMuch = [&](ElementId child) {
         for (const DependencySets::DependencySet& set : dependencies.getDependencySets(child)) {
             int lost = 0;
@@ -109,7 +109,7 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     const std::vector<GUIDvalue> contentDocs = findOwnContentDocs(*m_doc, going);
     const std::vector<AString> incomplete = findFamiliesThatLoseParts(*m_doc, going);
     updateSurvivors(going);
-    // The last first: an element can still reach those that it was made from.
+    // In reverse order, so that elements can still access those they were created from.
     for (auto id = going.rbegin(); id != going.rend(); ++id)
         m_doc->removeElement_(*id);
     m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));

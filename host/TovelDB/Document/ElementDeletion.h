@@ -1,5 +1,5 @@
-// Deletes elements together with everything that cannot live without them, and lets the others repair themselves.
-// ADocument's delete operations call this.
+// Deletes elements with everything that depends on them, and lets the remaining elements update their references.
+// Called by ADocument's delete operations.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,9 +13,10 @@ class ElementDeletion {
 public:
     explicit ElementDeletion(ADocument* doc) : m_doc(doc) {}
 
-    // All that would go with these ids, themselves included. Ids without element and negative ones are left out.
+    // Everything that would be deleted with these ids, including the elements themselves. Negative and unused ids are
+    // skipped.
     kvo::Set<ElementId> getAllThatGoes(const Arr<ElementId>& ids) const;
-    // Survivors are updated first, while the deleted elements can still be read.
+    // The remaining elements are updated first, while the deleted ones can still be read.
     Err exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* deleted = nullptr);
 
 private:

@@ -24,7 +24,7 @@ void ElementDependencies::update() const {
             enter(id.getInt(), ask(id));
         return;
     }
-    // An element that is asked may change others, for example by making a helper on demand.
+    // Querying an element may change others, for example by creating a helper.
     while (!m_changed.isEmpty()) {
         for (int id : m_changed.take()) {
             Parents parents = ask(ElementId(id));
@@ -34,12 +34,12 @@ void ElementDependencies::update() const {
                                     : known->second.ids == parents.ids && known->second.sets.empty() &&
                                           parents.sets.empty() && std::ranges::equal(known->second.ends, parents.ends);
             if (isSame)
-                continue;  // most changes are of something else
+                continue;  // most changes don't affect dependencies
             forget(id);
             enter(id, std::move(parents));
             const Element* element = m_doc->getElement(ElementId(id));
             if (element && element->getGroupId().isValid())
-                m_changed.add(element->getGroupId());  // it goes with the level of its members
+                m_changed.add(element->getGroupId());  // a group is deleted with the level of its members
         }
     }
 }
@@ -83,7 +83,7 @@ void ElementDependencies::enter(int id, Parents parents) const {
         return;
     visitParents(parents, [id](int parent, Children& all) {
         std::vector<int>& children = all[parent];
-        const auto place = children.empty() || children.back() < id  // new ones have the highest ids
+        const auto place = children.empty() || children.back() < id  // new elements have the highest ids
                                ? children.end()
                                : std::lower_bound(children.begin(), children.end(), id);
         if (place == children.end() || *place != id)
@@ -146,7 +146,7 @@ const std::vector<DependencySets::DependencySet>& ElementDependencies::getDepend
     return found == m_parents.end() ? kNone : found->second.sets;
 }
 
-// --- Questions from outside
+// --- Queries
 
 const ElementDependencies& ElemDepFunctions::getElementDependenciesNoUpdate(const ADocument* doc) {
     return *doc->getElementDependencies();
@@ -179,7 +179,7 @@ kvo::Set<ElementId> ElemDepFunctions::getUsers(const ADocument* doc, ElementId i
         const Element* element = ofClass ? doc->getElement(user) : nullptr;
         if (!ofClass || (element && element->isKindOf(ofClass)))
             users.insert(user);
-        return false;  // go on
+        return false;
     });
     return users;
 }

@@ -1,6 +1,6 @@
-// What depends on what in one document, as the elements last said through addDeletionParents. Kept in both
-// directions, so that a deletion costs what it touches and not what the document holds. Elements that changed are asked
-// again before the next answer.
+// The dependencies between the elements of a document, as reported by addDeletionParents. They are stored in both
+// directions, so the cost of a deletion doesn't depend on the size of the document. Changed elements are queried again
+// on the next access.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,19 +18,19 @@ class ElementDependencies {
 public:
     explicit ElementDependencies(const ADocument* doc) : m_doc(doc) {}
 
-    // To be called for every element that is added, changed, restored or removed.
+    // Call this for every element that is added, changed, restored or removed.
     void elementChanged(ElementId id) { m_changed.add(id); }
-    // Forgets everything; the whole document is asked before the next answer.
+    // Clears everything; the next access queries the whole document.
     void invalidate();
 
-    // Elements that go with the parent, ascending. The parent need not exist any more.
+    // Elements that are deleted with the parent, in ascending order. The parent may already be gone.
     std::vector<ElementId> getTotalChildren(ElementId parent) const;
-    // Elements that only refer to the parent and want to know when it goes.
+    // Elements that only refer to the parent and are notified when it is deleted.
     std::vector<ElementId> getPartialChildren(ElementId parent) const;
     int getNumPartialChildren(ElementId parent) const;
-    // Whether any total or partial child passes the test. They are asked as they come.
+    // Whether any total or partial child passes the test. Children are tested in no particular order.
     bool isAnyChild(ElementId parent, const std::function<bool(ElementId)>& test) const;
-    // Elements that have the id in one of their dependency sets.
+    // Elements that have the parent in one of their dependency sets.
     std::vector<ElementId> getWeightedChildren(ElementId parent) const;
     const std::vector<DependencySets::DependencySet>& getDependencySets(ElementId child) const;
 
@@ -39,16 +39,16 @@ public:
 private:
     enum Kind { Total, Partial, Weighted, kNumKinds };
     struct Parents {
-        std::vector<int> ids;  // those of each kind together
+        std::vector<int> ids;  // grouped by kind
         int ends[kNumKinds] = {};
         std::vector<DependencySets::DependencySet> sets;
     };
-    using Children = std::unordered_map<int, std::vector<int>>;  // ascending
+    using Children = std::unordered_map<int, std::vector<int>>;  // in ascending order
 
     Parents ask(ElementId id) const;
     void enter(int id, Parents parents) const;
     void forget(int id) const;
-    template <class Visit>  // (parent, children of the kind)
+    template <class Visit>  // visit(parent, children of the kind)
     void visitParents(const Parents& parents, Visit&& visit) const;
     std::vector<ElementId> getChildren(Kind kind, ElementId parent) const;
 

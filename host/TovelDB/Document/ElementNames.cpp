@@ -56,7 +56,7 @@ void getShortStatusPromptElemName(AString* name, const Element* element, bool, c
         *name = join(*name, part);
 }
 
-// ---- Types by their records ----------------------------------------------------------------------------------------
+// ---- Reading types from their records ------------------------------------------------------------------------------
 
 ElementId RestrictedSymbolAccess::getSymbolFamilyId(const ElemRecAccess& record) {
     const auto* type = asKindOf<ElementType>(record.getElement());

@@ -1,5 +1,5 @@
-// Elements as messages name them, by one rule: "Family : Type" for types; for others what kind of thing it is, then its
-// name or that of its type. Nothing is ever without a text.
+// Names of elements for messages: "Family : Type" for types; for other elements the kind, followed by the name of the
+// element or its type. Never empty.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -9,10 +9,10 @@ class ControlledConstDocAccess;
 class Element;
 class Pick;
 
-// False, and the name stays, when the record names no type.
+// Returns false and leaves `name` unchanged if the record isn't a type.
 bool makeSymbolName(const ControlledConstDocAccess& doc, const ElemRecAccess& type, bool withFamilyName, AString* name,
                     bool = false);
 AString getShortDescriptiveName(const Element* element);
 AString getStatusPromptName(const Element* element);
-// A picked part of the element is named behind it.
+// If a part of the element is picked, its name is appended.
 void getShortStatusPromptElemName(AString* name, const Element* element, bool = false, const Pick* pick = nullptr);

@@ -1,4 +1,4 @@
-// What filters may read of an element without looking into it.
+// The data that filters can read without accessing the element itself.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,7 +15,7 @@ public:
     ElementId getCategoryId() const;
     ElementId getFamilyId() const;
     bool isOfType(const ARuntimeClass* elementClass) const;
-    // In a family other than the document's owner family.
+    // Whether it is in a family other than the document's owner family.
     bool isFromNonOwnerFamily_() const;
     bool isCurveDriven() const;
 

@@ -10,7 +10,7 @@
 #include <algorithm>
 
 ElementTable::~ElementTable() {
-    // Elements may ask for each other while they are destroyed, so each is taken out first.
+    // Remove each element before destroying it, because elements may access each other in their destructors.
     for (ElementId id : getIds())
         destroyElement(take(id));
 }
@@ -24,7 +24,7 @@ void ElementTable::put(ElementId id, Element* element) {
     (*m_pages[page])[id.getInt() % kPageSize] = element;
 }
 
-// Graphics that are shared with a copy in another document name the types there, which may be gone.
+// Graphics shared with a copy in another document refer to that document's types, which may be gone.
 static bool drawsTypesOfAnother(const Element& element) {
     const auto isForeign = [&](const GNode* node) -> int {
         const auto* instance = asKindOf<const GInstance>(node);
@@ -48,10 +48,10 @@ static SharedConst<GRep> copyGraphicsFor(Element& element) {
 
 void ElementTable::insert(ElementId id, Owner<Element> element) {
     std::set<int>& ids = m_idsByClass[element->getRuntimeClass()];
-    ids.insert(ids.end(), id.getInt());  // new ids ascend, so the end is the place
+    ids.insert(ids.end(), id.getInt());  // new ids ascend, so insert at the end
     element->m_id = id;
     element->m_document = m_doc;
-    // What points out of it, such as the place of an instance, may still mean the document that it came from.
+    // Pointers to the document, for instance in an instance's placement, may still refer to the previous one.
     ADDImpl::settle(element.get(), element->getRuntimeClass(), Enclosing(element->getDocumentObject_()));
     if (drawsTypesOfAnother(*element))
         element->setSharedGRep(copyGraphicsFor(*element));

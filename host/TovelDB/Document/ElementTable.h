@@ -1,4 +1,4 @@
-// The elements of one document, by id and by class. It owns them; ids ascend and are never given out twice.
+// Owns the elements of a document, indexed by id and class. Ids ascend and are never reused.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -28,16 +28,17 @@ public:
     }
     int size() const { return m_size; }
 
-    // The element learns its id and document; the id must be free.
+    // Sets the element's id and document. The id must be free.
     void insert(ElementId id, Owner<Element> element);
-    // The element keeps its id and forgets the document.
+    // The element keeps its id, but no longer refers to the document.
     Owner<Element> take(ElementId id);
-    // Exchanges the objects under one id.
+    // Replaces the element with this id and returns the old one.
     Owner<Element> replace(ElementId id, Owner<Element> element);
 
-    // Elements of the class and of the classes derived from it, ascending; all elements for null.
+    // Elements of the class and its derived classes, in ascending order; null for all elements.
     std::vector<ElementId> getIds(const ARuntimeClass* elementClass = nullptr) const;
-    // Whether there are elements of a kind. The test answers by the class alone, so one of each is asked.
+    // Whether any element is of a kind. The test must depend only on the class, because it is called for one element
+    // per class.
     template <class IsOfKind>
     bool hasAny(IsOfKind isOfKind) const {
         return std::any_of(m_idsByClass.begin(), m_idsByClass.end(), [&](const auto& ofClass) {
@@ -45,9 +46,9 @@ public:
         });
     }
 
-    ElementId reserveIds(int count);  // the first one
+    ElementId reserveIds(int count);  // returns the first
     ElementId getNextId() const { return ElementId(m_nextId); }
-    // Nothing counts on after an id that only a damaged file can have: soon there would be none left.
+    // Ignores huge ids from damaged files; continuing after them would soon exhaust the range.
     void setNextIdAtLeast(int nextId) { m_nextId = std::max(m_nextId, nextId <= kLargestNextId ? nextId : 1); }
 
 private:
@@ -64,5 +65,5 @@ private:
     int m_nextId = 1;
 };
 
-// Deletes an element that is in no document any more: weak links to it read null from then on.
+// Destroys an element that has been removed from its document, and resets weak links to it.
 void destroyElement(Owner<Element> element);

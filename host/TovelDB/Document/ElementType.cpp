@@ -55,7 +55,7 @@ bool ElementType::isSimilarTypeImpl(const ElemRecAccess& other) const {
     return other.isElementKindOf(getRuntimeClass()) && other.categoryId() == getCategoryId();
 }
 
-// ---- Elements of which there is only one --------------------------------------------------------------------------
+// ---- Unique elements ---------------------------------------------------------------------------------------------
 
 UniqueElement::~UniqueElement() = default;
 
@@ -64,7 +64,7 @@ ElementId UniqueElementsTracking::getUniqueElementId(int kind) const {
     return found == m_idsByKind.end() ? ElementId() : found->second;
 }
 
-// Copies may bring others of the kind. The first counts, and after it the next.
+// Copying may add more elements of the kind. The first one counts; when it is deleted, the next one.
 Err UniqueElementsTracking::onElementAddition(ElementId id, ADocument* doc) {
     const Element* element = doc->getElement(id);
     const int kind = element ? element->getUniqueElementKey() : -1;

@@ -1,5 +1,5 @@
-// A type that other elements refer to: it holds what they have in common. A family may need a type in variants; these
-// are slave types, which point at their master and are hidden from users.
+// A type holds what its elements have in common. If components need non-standard values, hidden copies of the type are
+// created: slave types, which refer to their master.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -20,7 +20,7 @@ public:
     virtual bool hasName() const { return true; }
     AString getFullName() const;  // family name and type name
 
-    // ---- Family; the family symbol overrides these ---------------------------------------------------------------
+    // ---- Family; overridden by family symbols --------------------------------------------------------------------
     virtual FamilyBase* getSymbolFamilyBase() { return nullptr; }
     virtual const FamilyBase* getSymbolFamilyBase() const { return nullptr; }
     virtual ElementId getSymbolFamilyId() const { return ElementId(); }
@@ -31,12 +31,12 @@ public:
         return -1;
     }
 
-    // Whether the type may be deleted when nothing uses it.
+    // Whether the type can be purged.
     struct Purging {
         enum Enum : int {
             Never = 0,
             WhenUnused = 1,
-            ButTheLast = 2,  // of its class
+            ButTheLast = 2,  // unless it is the last of its class
         };
     };
     virtual Purging::Enum getPurging() const { return Purging::Never; }
@@ -58,7 +58,7 @@ public:
     bool canBeCopied() const { return canBeCopied_(); }
 
 protected:
-    ElementType() = default;  // when a document is read
+    ElementType() = default;  // used when a document is read
     virtual bool isSimilarTypeImpl(const ElemRecAccess& other) const;
     virtual bool canBeCopied_() const { return true; }
     virtual bool isValidDefaultFamilyType_(ElementId categoryId) const { return getCategoryId() == categoryId; }

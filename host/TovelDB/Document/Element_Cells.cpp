@@ -1,4 +1,4 @@
-// Data and behaviour that elements can be given beside their class: cells, in the order of their keys.
+// Cells, which extend elements with data and behaviour independently of their class.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellInterface.h"
@@ -21,7 +21,7 @@ CellList& Element::getCellsForWrite() {
 }
 
 void Element::addCell(Cell* cell) {
-    Owner<Cell> owned(cell);  // it goes when the document may not be changed
+    Owner<Cell> owned(cell);  // deleted if the document can't be changed
     if (!cell)
         return;
     auto& cells = getCellsForWrite();

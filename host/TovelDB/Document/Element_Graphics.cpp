@@ -1,4 +1,4 @@
-// What an element draws, and how its geometry is made.
+// Graphics and geometry of elements.
 #include "Formex/GeomTable.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/ADDTable.h"
@@ -97,7 +97,7 @@ int Element::getGeomGeneratorIdFromId(int geomId) const {
     if (!m_geomTable)
         return -1;
     completeTable(m_geomTable.get(), getGeomSteps());
-    return m_geomTable->getGeomGeneratorId(geomId);  // needs no nodes
+    return m_geomTable->getGeomGeneratorId(geomId);  // works without nodes
 }
 const GNode* Element::getGeometryFromId(int geomId) const { return getGeomTable().getNode(geomId); }
 

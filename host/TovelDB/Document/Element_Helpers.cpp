@@ -1,4 +1,4 @@
-// The helpers that answer for elements whose class brings none of its own. Each is made when it is asked for.
+// The default helpers for elements whose class doesn't provide any. They are created on demand.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"

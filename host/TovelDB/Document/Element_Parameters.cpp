@@ -1,6 +1,5 @@
-// Parameters of elements. An element's cells are asked first, then what it stores itself: values that somebody put
-// there, and those of the parameters that its category defines. For anything else the answer is Err_NotFound, "ask the
-// next source".
+// Parameters of elements. The element's cells come first, followed by its own storage: explicitly set values and the
+// parameters that its category defines. Err_NotFound means that neither has the parameter.
 #define A_SOURCE "Elem\\Element"
 #include "TovelDB/Document/ADocument.h"
 
@@ -51,7 +50,7 @@ Set& getSetForWrite(Owner<Set>& owner) {
     return *owner;
 }
 
-// A family has the category of its components, but not what they have.
+// A family has the same category as its components, but not their parameters.
 Arr<ElementId> getCategoryParamsOf(const Element* element) {
     if (asKindOf<const FamilyBase>(element))
         return {};
@@ -70,7 +69,7 @@ bool isLevelOf(const Element* element, ElementId paramId) {
     return paramId == SCHEDULE_LEVEL_PARAM && element->supportAssocLevelId();
 }
 
-// What a family shows of itself can be left out of some types.
+// Visible family elements can be hidden in individual types.
 bool isVisibilityOf(const Element* element, ElementId paramId) {
     const FamilyHelper* helper =
         paramId == IS_VISIBLE_PARAM && element->isInAFamily() ? element->getFamilyHelper() : nullptr;
@@ -78,7 +77,7 @@ bool isVisibilityOf(const Element* element, ElementId paramId) {
            (helper->getVisType() != FamElemVisType::None || helper->supportsVisibleProperty());
 }
 
-// Nothing goes before it came.
+// Rejects demolition before creation.
 Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
     const ADocument* doc = element->getDocument();
     const bool isCreation = paramId == PHASE_CREATED;
@@ -94,9 +93,8 @@ Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
     return Err_Success;
 }
 
-// The element classes rely on the kind of what they are given to write, on levels being levels, and on values of
-// parameters that users made being fit for them. Why a value without a kind can't be written is theirs to say, and so
-// is everything about a built-in parameter that no library defines.
+// Element classes rely on receiving the right storage type, on levels really being levels, and on valid values for user
+// parameters. They decide themselves about values without a type and about built-in parameters that no library defines.
 bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const ParamDef* definition = getParamDef(doc, paramId);
     if (!value.isFinite())
@@ -109,8 +107,8 @@ bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage&
             definition->isValidValue(doc, value));
 }
 
-// What follows a parameter of its family changes with that. Only where the user may pull at the drawing does the
-// parameter follow, too.
+// A value bound to a family parameter can't be changed directly, unless the family allows direct manipulation: then the
+// parameter is updated, too.
 bool isLeftToFamily(const Element* element, ElementId paramId, const ParamStorage* value = nullptr) {
     ElementId driver;
     ParamStorage current;
@@ -126,14 +124,14 @@ bool isLeftToFamily(const Element* element, ElementId paramId, const ParamStorag
 
 }  // namespace
 
-// ---- Readers and writers from outside --------------------------------------------------------------------------
+// ---- Public access ---------------------------------------------------------------------------------------------
 
 Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { return getParameterValueImpl(paramId); }
 
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
     if (!value || !canWritersTake(m_document, paramId, value->asStorage()))
         return Err_InvalidInput;
-    Owner<FailureMessage> reason;  // only a refusal with a message stops a value here
+    Owner<FailureMessage> reason;  // only a refusal with a message stops the value here
     if (!isValidParameterValue(paramId, value, &reason) && reason) {
         if (m_document)
             m_document->postError(std::move(reason));
@@ -158,7 +156,7 @@ void Element::getParameterValueAtoms(ElementId paramId, Arr<Atom>* atoms) const 
     getParameterValueAtoms_(paramId, atoms);
 }
 
-// ---- What the base answers -------------------------------------------------------------------------------------
+// ---- Default implementations -----------------------------------------------------------------------------------
 
 Err Element::listParams(Arr<ElementId>* ids) const {
     const Arr<ElementId> ofCategory = getCategoryParamsOf(this);
@@ -212,7 +210,7 @@ bool Element::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {
 void Element::addInstParamIdsToMatch(Arr<ElementId>*) const {}
 void Element::sortParams_(Arr<ElementId>*) const {}
 
-// The curve driver has parameters too, though the element holds it apart from its cells.
+// Includes the curve driver, which has parameters but isn't in the list of cells.
 template <class Visit>
 static bool visitParamCellsUntil(const Element& element, const Visit& visit) {
     const CurveDriver* driver = element.getCurveDriver();
@@ -241,7 +239,7 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId paramId) const {
 
 Err Element::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     const ParamDef* definition = getParamDef(m_document, paramId);
-    // Cells take it that a number is one of the choices.
+    // Cells rely on integers being valid choices.
     if (value && value->isInteger() && definition && !definition->isValidValue(m_document, value->asStorage()))
         return Err_InvalidInput;
     Err ofCell = Err_NotFound;
@@ -397,7 +395,7 @@ void Element::setParameterStorage(ElementId paramId, const ParamStorage& value) 
     }
 }
 
-// ---- As stored values ------------------------------------------------------------------------------------------
+// ---- Access by ParamStorage ------------------------------------------------------------------------------------
 
 Err getParamValue(const Element* element, ElementId paramId, ParamStorage* value) {
     if (!element)

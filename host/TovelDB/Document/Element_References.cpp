@@ -1,4 +1,4 @@
-// Moving an element, and naming parts of it. The base knows tags only; what a tag stands for, its subclasses know.
+// Moving elements and referring to parts of them. The base only handles tags; their meaning depends on the subclass.
 #include "Kernova/Datums/Ref.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
@@ -17,7 +17,7 @@ Err Element::getPreferredMoveNormVector(const Pick*, double*, bool* found) const
 
 int Element::getFlipCapabilityAndCommands(Arr<CoreId::Enum>*) const { return FlipCapability::None; }
 
-// ---- References and picks: each turns into the other without loss --------------------------------------------------
+// ---- References and picks, which can be converted without loss -----------------------------------------------------
 
 bool Element::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
     if (pick.isNull() || pick.isForeign())

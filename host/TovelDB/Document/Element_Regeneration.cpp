@@ -1,5 +1,4 @@
-// The element's part in regeneration, deletion and copying. The base passes each question on to the geometry steps and
-// the cells.
+// Regeneration, deletion and copying of elements. The base forwards each call to the geometry steps and cells.
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
@@ -17,7 +16,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Views/CategoryElem.h"
 
-// The cells in the list of an element, and its connectors, which are not in the list.
+// The cells in the element's list and its connector manager, which is stored separately.
 template <class Visit>
 static void visitAllCells(const Element& element, const Visit& visit) {
     visitCells(element.getCells(), visit);
@@ -95,7 +94,7 @@ Arr<ElementId> getOwnValueParams(const Element& element) {
     return ids;
 }
 
-// The parameters whose values the element keeps itself, and the elements that such values name.
+// Adds the parameters whose values the element stores, and the elements that those values refer to.
 void addOwnValueParents(const Element& element, kvo::Set<ElementId>* referenced) {
     for (ElementId paramId : getOwnValueParams(element)) {
         const ElementId* value = element.getElementIdParams().getParam(paramId);
@@ -105,7 +104,7 @@ void addOwnValueParents(const Element& element, kvo::Set<ElementId>* referenced)
     }
 }
 
-// A value goes with its parameter, and names nothing when what it named has gone.
+// Removes the values of deleted parameters, and clears references to deleted elements.
 void forgetOwnValues(Element* element, const kvo::Closure1<ElementId, bool>& isDeleted) {
     for (ElementId paramId : getOwnValueParams(*element)) {
         const ElementId* value = element->getElementIdParams().getParam(paramId);
@@ -124,23 +123,23 @@ void forgetOwnValues(Element* element, const kvo::Closure1<ElementId, bool>& isD
 
 void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {
-    // Without its view, its type or the element that it stands in for it has no meaning.
+    // Deleted with its view, its type or its unplaced owner.
     for (ElementId id : {m_ownerViewId, m_unplacedOwnerId, getTypeId()}) {
         if (id.isValid())
             parents->insert(id);
     }
-    // It goes with its level. Components may stand in a host instead: they tell by themselves.
+    // Deleted with its level, except components: these may have a host instead and report that themselves.
     if (m_assocLevelId.isValid() && supportAssocLevelId() && !asKindOf<const Instance>(this))
         parents->insert(m_assocLevelId);
     if (m_designOptionId.isValid() && !(args && args->areRequiredElementsAsked()))
-        parents->insert(m_designOptionId);  // goes with it; a copy can do without
+        parents->insert(m_designOptionId);  // deleted with the option; a copy doesn't need it
     if (referenced) {
         for (ElementId id :
              {m_familyId, m_groupId, m_assocLevelId, m_createdPhaseId, m_demolishedPhaseId, m_assemblyId}) {
             if (id.isValid())
                 referenced->insert(id);
         }
-        if (m_categoryId.getInt() >= 0)  // a subcategory
+        if (m_categoryId.getInt() >= 0)  // only subcategories can be deleted
             referenced->insert(m_categoryId);
         addOwnValueParents(*this, referenced);
     }
@@ -151,7 +150,7 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
     visitAllCells(*this, [&](const CellInterface& cell) {
         cell.addDeletionParents(this, args, parents, dependencies, referenced);
     });
-    // The copy of a wall that a family drawn in place leans on goes with the wall.
+    // The copy of a wall that supports an in-place family is deleted with that wall.
     const auto* family = isInAFamily() && m_document ? m_document->getElementAs<FamilyBase>(m_familyId) : nullptr;
     if (family && family->isInPlace())
         family->addDeletionParentsToDummyRef(this, parents, referenced);
@@ -164,7 +163,7 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
         if ((this->*member).isValid() && isDeleted(this->*member))
             setStoredId(member, ElementId());
     }
-    const auto inheritPhase = [&](ElementId Element::*member, ElementId paramId) {  // each member of a group by itself
+    const auto inheritPhase = [&](ElementId Element::*member, ElementId paramId) {  // also in groups
         if (!(this->*member).isValid() || !isDeleted(this->*member))
             return;
         setStoredId(member, AllProjectPhases::getHeir(doc, this->*member, isDeleted));
@@ -173,7 +172,7 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
     inheritPhase(&Element::m_createdPhaseId, PHASE_CREATED);
     inheritPhase(&Element::m_demolishedPhaseId, PHASE_DEMOLISHED);
     forgetOwnValues(this, isDeleted);
-    while (m_categoryId.getInt() >= 0 && isDeleted(m_categoryId)) {  // of a subcategory its category stays
+    while (m_categoryId.getInt() >= 0 && isDeleted(m_categoryId)) {  // fall back to the parent category
         const auto* subcategory = doc ? doc->getElementAs<CategoryElem>(m_categoryId) : nullptr;
         setStoredId(&Element::m_categoryId, subcategory ? subcategory->getParentCategoryId() : ElementId());
     }
@@ -186,7 +185,7 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
         for (int stepId : meaningless)
             getGeomStepsForWrite().removeGStep(stepId);
     }
-    // What is embedded in a cell stays with it.
+    // Embedded cells are removed with their cell.
     std::vector<const Cell*> gone;
     visitAllCells(*this, [&](CellInterface& cell) {
         if (cell.updateForDeletion(this, args, isDeleted, doc))

@@ -1,4 +1,4 @@
-// How an element changes its type.
+// Changing the type of an element.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellWalk.h"
@@ -17,7 +17,7 @@ Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool rese
     return result;
 }
 
-// A step of the element that chooses the type tells its followers by itself.
+// Nothing to touch if the element's own step is choosing the type; the step then notifies its dependants itself.
 Err Element::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
     if (newTypeId == m_typeId)
         return Err_Success;

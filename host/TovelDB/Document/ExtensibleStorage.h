@@ -1,5 +1,5 @@
-// Data that other programs keep with an element, under the GUID of the schema that describes them. They are stored,
-// copied and compared, not interpreted.
+// Data that external programs attach to an element, identified by the GUID of its schema. It is stored, copied and
+// compared, but not interpreted.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -19,12 +19,12 @@ private:
     kvo::Map<GUIDvalue, AString> m_entities;
 };
 
-// Which schemas a document keeps from being read or written. Nothing is locked here, so there is nothing to hand on.
+// Access restrictions of schemas. There are none in this host, so nothing is propagated.
 struct ESSchemaStorage {
     static void propagateBlocksFlags(const ADocument* /*from*/, ADocument* /*to*/) {}
 };
 
 kvo::Set<GUIDvalue> getEntitySchemaGuids(const Element* element);
-AString getEntity(const Element* element, const GUIDvalue& schema);  // empty when there is none
+AString getEntity(const Element* element, const GUIDvalue& schema);  // empty if there is none
 void setEntity(Element* element, const GUIDvalue& schema, const AString& entity);
 void destroyESEntityCell_(Element* element);

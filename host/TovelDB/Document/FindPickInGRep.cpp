@@ -14,7 +14,7 @@ public:
     PickSearch(const Pick& pick, bool insideInstances, Arr<const GNode*>* path)
         : m_pick(pick), m_insideInstances(insideInstances), m_path(path) {}
 
-    // The transform leads from the node's coordinates to the element's, then from those of what was found.
+    // `trf` maps the node's coordinates to the element's; on success, it maps those of the result.
     bool find(const GNode* node, Trf* trf, bool isInside) {
         if (!node)
             return false;

@@ -1,4 +1,4 @@
-// Finds what was picked in the graphics of an element.
+// Finds the picked part in an element's graphics.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,12 +13,12 @@ class DBView;
 class Pick;
 class Trf;
 
-// The nodes from the graphics down to the picked one, and the way from its coordinates to those of the element; both
-// may be null. False when it is not there. Only with the flag picks inside what instances show of their types are
-// found.
+// `path` receives the nodes from the root to the picked one, and `trf` the transform from its coordinates to the
+// element's; both may be null. False if it isn't found. `insideInstances` also searches the type graphics displayed by
+// instances.
 bool findPickInGRep(const GRep* grep, const Pick& pick, bool insideInstances, const DBView* view, const GView*,
                     Arr<const GNode*>* path, Trf* trf);
 
-// The picked face, edge or curve, by the reference that the element has made of the pick; see getGNodeFromGeomRef.
+// The picked face, edge or curve. `ref` is the element's reference for the pick; see getGNodeFromGeomRef.
 const GNode* getGNodeFromPick(const ADocument* doc, const Pick& pick, const GeomRef& ref, ElementId = ElementId(),
                               Trf* trf = nullptr);

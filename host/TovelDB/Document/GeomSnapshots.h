@@ -1,5 +1,5 @@
-// The model graphics of an element as they stood after each list of its geometry steps. A rebuild starts from the last
-// state that still holds. The states share their solids with the graphics; undo keeps them, files do not.
+// Snapshots of an element's model graphics after each list of geometry steps. A rebuild starts from the last valid
+// snapshot. Snapshots share their solids with the graphics; they are kept for undo but not saved.
 #pragma once
 
 #include "Ostrel/SharedConst.h"
@@ -18,7 +18,7 @@ public:
     GeomSnapshots& operator=(const GeomSnapshots&);
     ~GeomSnapshots();
 
-    // List 0 stands for the state before the first list. Null when it is not known, as after opening a document.
+    // List 0 is the state before the first list. Null if there is no snapshot, for instance after opening a document.
     const SharedConst<GRep>* get(int list) const;
     void set(int list, const SharedConst<GRep>& grep);
     void forgetFrom(int list);
@@ -26,10 +26,10 @@ public:
 
 private:
     struct States;
-    States* m_states = nullptr;  // most elements have none
+    States* m_states = nullptr;  // null for most elements
 };
 
-// Stored as nothing. When ids inside the element are changed, the states are forgotten.
+// Writes nothing. Changing the ids inside an element discards its snapshots.
 template <class T>
 struct FieldSerialiser;
 template <>

@@ -1,10 +1,10 @@
-// For an index that looks at what has changed whenever it is asked.
+// For indexes that process changed elements when they are queried.
 #pragma once
 
 #include "TovelDB/Document/ChangedElements.h"
 
-// A short list stays, and its elements are looked at again each time: taking it would have all elements reported again
-// to everybody.
+// Short lists are kept and processed again each time: clearing them would make every element report its changes again
+// to all lists.
 inline std::vector<int> getOrTake(ChangedElements* changed) {
     constexpr size_t kFew = 100;
     std::vector<int> ids = changed->get();

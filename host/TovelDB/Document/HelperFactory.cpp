@@ -30,8 +30,8 @@ Owner<ViewUpdateHelper> ViewUpdateHelper::createHelper(Element* element) {
 
 Owner<GRep> ViewUpdateHelper::generateSimplifiedGRep(const DBView*, bool*) const { return nullptr; }
 
-// The first level is the one at the base, the others stand above it. What stands on one level keeps its height when
-// that changes; what stands between two keeps its offsets, which must make up for the difference.
+// Level 0 is the base, any others are above it. With a single level, setLevelId keeps the element at its height. With
+// two, it keeps the offsets, so they have to be adjusted.
 Err HeightHelper::remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed) {
     const EarlierCalls::Whole call(doc);
     for (int i = 0; i < getNumLevels(); ++i) {

@@ -1,5 +1,5 @@
-// Helpers that are made on demand, by the class of the element: whoever knows the class registers a factory, and the
-// nearest registered class upwards wins.
+// Creates helpers on demand, depending on the class of the element. Modules register a factory for a class; the factory
+// of the closest base class is used:
 //
 //     static HelperImpl::HelperFactory<FamilyNamingHelper, NamingHelper::FactorySlot>
 //     s_factory(Family::s_GetARunTimeClass());
@@ -13,10 +13,10 @@
 class ARuntimeClass;
 class Element;
 
-// Finds the element again for a helper that outlives a change of it.
+// Looks up the element again for helpers that may outlive a change to it.
 using ElementGetter = std::function<Element*()>;
 
-// The base of such helpers.
+// Base class of these helpers.
 class ElementHelper {
 public:
     ElementHelper(Element* element, ElementGetter getter) : m_element(element), m_getter(std::move(getter)) {}
@@ -28,7 +28,7 @@ private:
     ElementGetter m_getter;
 };
 
-// One kind of factory for each kind of helper.
+// Each helper class has its own kind of factory.
 template <class Helper>
 class HelperFactorySlot : public DetachedVirtualSlot {
 public:
@@ -37,7 +37,7 @@ public:
 };
 
 namespace HelperImpl {
-const ARuntimeClass* getClassOf(const Element* element);  // null for null
+const ARuntimeClass* getClassOf(const Element* element);  // null for a null element
 
 template <class Helper, class Slot>
 class HelperFactory : public Slot {
@@ -50,7 +50,7 @@ public:
 };
 }  // namespace HelperImpl
 
-// Null when no factory is registered for the element's class or one above it.
+// Null if neither the element's class nor any base class has a factory.
 template <class Helper>
 Owner<Helper> createElementHelper(Element* element) {
     const auto* factory = DetachedVirtualSlot::find<typename Helper::FactorySlot>(HelperImpl::getClassOf(element));

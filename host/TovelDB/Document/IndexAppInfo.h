@@ -1,5 +1,5 @@
-// Keeps an index with a document: it is notified of every element that changes, comes or goes, and looks at those when
-// it is asked. The class of each index only says what it notes of an element:
+// Keeps an index for a document. It is notified of every element that is added, changed or deleted, and updates itself
+// on the next query. Each index class only defines what it records for an element:
 //
 //     class RoomPlaces : public IndexAppInfo<RoomPlaces, 1010, ElementPlaces> {
 //         A_CLASS(RoomPlaces)
@@ -22,7 +22,7 @@ public:
     IndexAppInfo() = default;
     explicit IndexAppInfo(ADocument* doc) : AppInfo(doc) {}
 
-    // What can be made from the elements is no change of the document.
+    // Takes a const document, because creating an index doesn't change its content.
     static Index& get(const ADocument* doc) {
         return getOrCreate<Info>(const_cast<ADocument*>(doc), infoType)->m_index;
     }

@@ -1,5 +1,5 @@
-// A class that is only known by its kind. The list that names it is included once with A_REGISTERS_KNOWN_KINDS defined,
-// by the source that registers its classes.
+// Defines classes that only need to be recognised. The header listing them is included once with
+// A_REGISTERS_KNOWN_KINDS defined, by the source file that registers them.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"

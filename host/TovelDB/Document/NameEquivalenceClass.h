@@ -1,4 +1,4 @@
-// Elements among which a number or a name is given once: those of a category, or their types.
+// Elements among which a number or name must be unique: those of a category, or their types.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -18,8 +18,8 @@ private:
     int m_elementKind;
 };
 
-// The next number given by itself follows this one. The parameter holds it; -1 stands for the name.
+// The next automatic number will follow this one. `paramId` is the parameter that holds the number; -1 for the name.
 void setLastItemNumber(ADocument* doc, const NameEquivalenceClass& among, ElementId paramId, const AString& number);
-// The first free one after the last, or from the given one on: behind "Level 2" comes "Level 3", behind "A" comes "B".
+// The first free number after the last one, or starting with `first`: "Level 2" is followed by "Level 3", "A" by "B".
 AString getNewItemNumber(ADocument* doc, const NameEquivalenceClass& among, const AString& first,
                          ElementId paramId = ElementId());

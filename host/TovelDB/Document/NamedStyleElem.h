@@ -1,4 +1,4 @@
-// An element with a name of its own and no geometry: a category, a material, a pattern.
+// An element with a stored name and no geometry, such as a category, material or pattern.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -1,4 +1,4 @@
-// Refers to an open document and where it is stored; it may own the document.
+// Refers to an open document and its location. It may own the document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -6,15 +6,15 @@
 
 class ADocument;
 
-// Where a document is kept, as its user sees it.
+// The location of a document as shown to the user.
 class DocumentStorage {
 public:
     explicit DocumentStorage(ADocument* doc = nullptr) : m_doc(doc) {}
     ADocument* getDocument() const { return m_doc; }
-    AString getDocumentPathName() const;  // empty while the document was never saved
+    AString getDocumentPathName() const;  // empty if it was never saved
     AString getDescriptiveModelPath() const { return getDocumentPathName(); }
     AString getDocumentTitle() const;
-    // Where the document is to be saved first.
+    // The path suggested for the first save.
     void setDocumentModelLocation(const AString& path);
 
 private:
@@ -31,7 +31,7 @@ public:
     void referTo(ADocument* doc);
     void acceptToOwn(Owner<ADocument> doc);
     Owner<ADocument> relinquish();
-    // Closes the document, if it is owned.
+    // Closes the document if it is owned.
     void destroy();
 
     bool isValidProject() const { return m_storage.getDocument() != nullptr; }

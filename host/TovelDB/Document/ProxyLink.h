@@ -1,4 +1,4 @@
-// A link to an element that reads null once the element is gone from its document, even if undo still keeps it.
+// A link to an element that becomes null when the element is removed from its document, even if undo still holds it.
 #pragma once
 
 #include "Ostrel/WeakPointer.h"

@@ -56,7 +56,7 @@ struct ElementUtil {
         ~SuspendWhileMakingConsistent() {}
     };
 };
-// Elements may look at others while they are asked for their parents, and while others are deleted.
+// Elements are allowed to access others while listing their parents and during deletion.
 struct AddDeletionParentsGetElementCheck {
     struct Exemption {
         Exemption() {}

@@ -7,7 +7,7 @@
 class ADocument;
 
 struct TemporaryElements {
-    // Transient elements regenerate but are neither saved nor undone. Made permanent, they count as added now.
+    // Transient elements are regenerated, but not saved or undone. Elements made permanent are treated as newly added.
     static void setTemporary(ADocument* doc, const Arr<ElementId>& ids, bool temporary);
     static void setTemporary(ADocument* doc, ElementId id, bool temporary);
 };

@@ -1,4 +1,4 @@
-// An element of which a document holds one: settings, the project's origin, registries.
+// An element that is unique in its document, such as settings, the project origin or a registry.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

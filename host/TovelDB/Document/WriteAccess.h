@@ -1,4 +1,4 @@
-// The right to change a part of an element. Operations that take it call preTouchElement before their first change.
+// Permission to change part of an element. Operations that take it must call preTouchElement before their first change.
 #pragma once
 
 #include "Ostrel/Owner.h"

@@ -1,4 +1,4 @@
-// Accepts the types of some categories.
+// Accepts the types of given categories.
 #pragma once
 
 #include "TovelDB/Search/SymbolPredicate.h"
@@ -12,7 +12,7 @@ public:
     Owner<SymbolPredicate> copy() const override;
 
 protected:
-    bool mergeImpl(const SymbolPredicate& other) override;  // leaves what both accept
+    bool mergeImpl(const SymbolPredicate& other) override;  // accepts only what both accepted
 
 private:
     kvo::Set<ElementId> m_categories;

@@ -1,4 +1,4 @@
-// Accepts the types that each of some elements could take.
+// Accepts the types that all given elements could be switched to.
 #pragma once
 
 #include "Ostrel/Arr.h"

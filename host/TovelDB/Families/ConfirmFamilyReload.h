@@ -1,4 +1,4 @@
-// Asked when a family is loaded that the document has already. Until somebody sets another answer, it is yes.
+// Decides whether to reload a family that the document already contains. The answer is yes unless another one is set.
 #pragma once
 
 #include <optional>
@@ -8,12 +8,12 @@ class LoadFamAuxData;
 
 struct FamilyReloadAnswer {
     bool m_isReloaded = true;
-    std::optional<bool> m_overwritesValues;  // those of the types that are there; empty leaves the caller's choice
-    std::optional<bool> m_keepsNested;       // existing nested shared families survive
+    std::optional<bool> m_overwritesValues;  // values of existing types; empty: as the caller chose
+    std::optional<bool> m_keepsNested;       // keeps existing nested shared families
 };
-// For the loads of this thread.
+// Applies to loads on the current thread.
 void setFamilyReloadAnswer(const FamilyReloadAnswer& answer);
 
-// The outer family's name, and the options, may be null.
+// `options` and `outerFamilyName` may be null.
 bool confirmFamilyReloadAndHandleResponse(bool* overwritesValues, LoadFamAuxData* options, const AString& familyName,
                                           const AString* outerFamilyName);

@@ -1,5 +1,5 @@
-// Access to a family's own document, by what the caller wants to do with it. Each returns null when the family has none
-// that can be read.
+// Access to a family's content document, depending on what the caller intends to do. All return null if the family has
+// no readable content document.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"
@@ -7,7 +7,7 @@
 
 class ADocument;
 
-// The document itself, to be changed within a driven transaction.
+// The document itself, which may be changed in a driven transaction.
 class ContentDocAccessorMutable {
 public:
     ContentDocAccessorMutable(const ADocument* bigDoc, const GUIDvalue& guid);
@@ -17,7 +17,7 @@ private:
     ADocument* m_contentDoc;
 };
 
-// A private copy that goes with the accessor: whatever happens to it, the family stays as it is.
+// A temporary copy that is deleted with the accessor. Changes to it never affect the family.
 class ContentDocAccessorTransient {
 public:
     ContentDocAccessorTransient(const ADocument* bigDoc, const GUIDvalue& guid);
@@ -28,7 +28,7 @@ private:
     Owner<ADocument> m_copy;
 };
 
-// The document for reading.
+// Read-only access.
 class ContentDocAccessorConst {
 public:
     ContentDocAccessorConst(const ADocument* bigDoc, const GUIDvalue& guid);

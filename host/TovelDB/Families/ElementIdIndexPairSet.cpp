@@ -107,8 +107,8 @@ void ElementIdIndexPairSet::assignRemapped(const ElementIdIndexPairSet& other,
 
 void ElementIdIndexPairSet::fieldsReplaced_() {
     if (areFieldsKnown())
-        return;  // a family has thousands of members, and is copied at each change
-    // Members get their ids and indices in turn, so most sets ascend in both.
+        return;  // families have thousands of members and are copied on every change
+    // Members usually get ids and indices in the same order, so both ascend in most sets.
     constexpr int kMaxIndex = 1 << 30;
     if (m_nextIndex > kMaxIndex)
         m_nextIndex = 1;

@@ -1,5 +1,5 @@
-// The contents of a family: element ids with their member indices. An index is given once, from 1 upwards, and stays
-// with its member through every copy and reload; geometry that a type stored finds its member by it.
+// The contents of a family: element ids and their member indices. Indices start at 1, are never reused, and survive
+// copying and reloading. Geometry stored in types refers to members by index.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,19 +17,19 @@ public:
     bool isEmpty() const { return m_indices.empty(); }
     bool contains(ElementId id) const { return m_indices.find(id) != m_indices.end(); }
 
-    // Pairs of id and index, ascending by id.
+    // Pairs of id and index, in ascending order of id.
     const_iterator begin() const { return m_indices.begin(); }
     const_iterator end() const { return m_indices.end(); }
 
-    // The new member's index; a member that is there keeps its own.
+    // Returns the index of the new member; existing members keep theirs.
     int insert(ElementId id);
-    // With an index that it has elsewhere. False, with a new index instead, when another member has that one.
+    // Uses the index that the member has elsewhere. If it is taken, assigns a new one and returns false.
     bool insert(ElementId id, int index);
     bool erase(ElementId id);
-    void clear() { m_indices.clear(); }  // the next index goes on
+    void clear() { m_indices.clear(); }  // doesn't reset the next index
 
     bool lookupIndex(ElementId id, int* index) const;
-    // For many look-ups, an empty cache is passed along; the first one fills it.
+    // For repeated look-ups, pass an empty cache; the first call fills it.
     using IdByIndex = kvo::Map<int, ElementId>;
     bool lookupId(int index, ElementId* id, Owner<IdByIndex>* cache = nullptr) const;
 
@@ -41,11 +41,12 @@ public:
     void getIndices(kvo::Set<int>* indices) const;
     int getNextIndex() const { return m_nextIndex; }
 
-    // The same members under other ids, as in a copy of the family. Ids that the map lacks are left out.
+    // Copies the members with new ids, for instance for a copy of the family. Members missing from `ids` are left out.
     void assignRemapped(const ElementIdIndexPairSet& other, const kvo::Map<ElementId, ElementId>& ids);
 
 protected:
-    // Two members with one index: the lower id keeps it, the other gets a new one, with one warning.
+    // If two members share an index, the one with the lower id keeps it and the other gets a new one, with a single
+    // warning.
     void fieldsReplaced_() override;
 
 private:

@@ -6,8 +6,8 @@
 
 #include <utility>
 
-// The before-image of the family must be taken while it still has its own values: a rollback restores what the image
-// holds. A current row that the family has yet to take waits until the own values are back.
+// Take the undo image while the family still has its own values, because a rollback restores that image. A newly
+// selected row is applied after the family's own values are back.
 FamParamSwapper::FamParamSwapper(FamilyBase* family, const FamilyParams& params)
     : m_family(family),
       m_params(new FamilyParams(*family->getDefaultParams())),

@@ -1,5 +1,4 @@
-// Lends a family other parameter values for a scope. The family's own defaults and type table come back on every way
-// out, exceptions included.
+// Temporarily gives a family other parameter values. The destructor restores its defaults and type table.
 #pragma once
 
 #include "Ostrel/Owner.h"

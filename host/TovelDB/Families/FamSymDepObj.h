@@ -1,5 +1,5 @@
-// What the types of a family depend on through one element of its contents, such as the type of a nested instance. A
-// family computes the objects when it is loaded (FamilyBase::computeFamSymDepObjs) and they stay with it.
+// Something that the types of a family depend on because of one of the family's elements, such as the type of a nested
+// instance. The objects are computed when the family is loaded (FamilyBase::computeFamSymDepObjs) and stored with it.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -22,8 +22,8 @@ class FamSymDepObj : public AObject {
 public:
     ~FamSymDepObj() override;
 
-    // Adds what a type with these parameters waits for. The last set holds the families on the way down through nested
-    // types. True when the nested type or its family is not in this document.
+    // Adds the atoms that a type with these parameters depends on. `path` holds the families passed on the way through
+    // nested types. True if the nested type or its family isn't in this document.
     virtual bool addParentAtoms(const ADocument*, const FamilyParams& /*typeParams*/, Arr<Atom>* /*parents*/,
                                 Arr<Atom>* /*orderOnly*/, kvo::Set<const FamilyBase*>* /*path*/) const {
         return false;
@@ -32,20 +32,20 @@ public:
                                       kvo::Set<const FamilyBase*>*) const {
         return false;
     }
-    // The object as it reads in the project, from the one in the family's content document.
+    // Converts the object from the family's content document to the project.
     virtual void getRemappedCopy(Owner<FamSymDepObj>*, const ADocument* /*content*/, const ADocument* /*project*/,
                                  const FamilyParams& /*projectParams*/,
                                  const kvo::Map<ElementId, ElementId>& /*small2Big*/) const {}
     virtual bool addDeletionParents(kvo::Set<ElementId>*) const { return false; }
-    // True: the object has become meaningless.
+    // True if the object no longer has a purpose.
     virtual bool updateForDeletion(Element*, const kvo::Closure1<ElementId, bool>&, const WriteAccess<FamSymDepObj>&) {
         return false;
     }
     virtual bool isLessThan(const ADocument*, const FamSymDepObj& other) const;  // by class name
     virtual AString dumpAsString(const ADocument*) const;
 
-    // Ids that the object names, to see whether a remapping concerns it.
+    // The ids that the object refers to, to check whether a remapping affects it.
     kvo::Set<ElementId> getReferencedIds() const;
-    // Painted faces depend on no type.
+    // Painted faces don't create any dependency.
     static void addFSDOs4Paint(const Element*, OwnerArr<FamSymDepObj>*) {}
 };

@@ -1,4 +1,4 @@
-// What an element of a family leaves with each of the family's types, besides graphics.
+// Non-graphical data that an element of a family contributes to each of the family's types.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -9,5 +9,5 @@ class FamSymRegenData : public AObject {
     A_CLASS(FamSymRegenData)
 public:
     ~FamSymRegenData() override;
-    virtual void transform(const Trf&) {}  // with the type
+    virtual void transform(const Trf&) {}  // transformed with the type
 };

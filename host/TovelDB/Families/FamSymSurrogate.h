@@ -1,4 +1,4 @@
-// Stands for a type, and names the surrogate of its family.
+// Represents a type, and refers to the surrogate of its family.
 #pragma once
 
 #include "TovelDB/Families/FamilySurrogateBase.h"

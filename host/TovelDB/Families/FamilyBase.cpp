@@ -1,4 +1,4 @@
-// Life, name, category and flags of a family.
+// Creation, name, category and flags of a family.
 #define A_SOURCE "Family\\FamilyBase"
 #include "TovelDB/Families/FamilyBase.h"
 
@@ -98,7 +98,7 @@ void FamilyBase::setNew2010(bool new2010) { store(&FamilyBase::m_isNew2010, new2
 void FamilyBase::setIsParametric(bool parametric) { store(&FamilyBase::m_isParametric, parametric); }
 void FamilyBase::setShouldStayParametric(bool stay) { store(&FamilyBase::m_shouldStayParametric, stay); }
 void FamilyBase::setShared(bool shared) { store(&FamilyBase::m_isShared, shared); }
-// The family that is being drawn gets or loses its default elevation with that.
+// Also adds or removes the default elevation parameter of the family being edited.
 void FamilyBase::setWorkPlaneBased(bool workPlaneBased) {
     if (store(&FamilyBase::m_isWorkPlaneBased, workPlaneBased) && isOwnerFamilyBase(this) &&
         !getDocument()->isLoading())
@@ -131,7 +131,7 @@ static int getBehaviorOfPart(PartType::Enum type) {
            : type == PartType::Cross ? MEPBehaviorBits::Cross
                                      : 0;
 }
-// It behaves like its part unless somebody has said otherwise.
+// The behaviour follows the part type unless it was changed explicitly.
 void FamilyBase::setPartType(PartType::Enum type) {
     if (m_behaviorType == getBehaviorOfPart(m_partType))
         setBehaviorType(getBehaviorOfPart(type));
@@ -222,8 +222,8 @@ OwnerArr<DBViewInfoForPreview>& FamilyBase::getDBViewInfoForPreviewFW() {
     return m_previewViews;
 }
 
-// What makes the family what it is, without its name, its place in a document and its contents. The receiver may be a
-// copy that is in no document, so nothing is saved for undo.
+// Copies the family's properties, but not its name, contents or place in a document. Saves nothing for undo, because
+// the receiver may be a copy that is in no document.
 void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
     static constexpr bool FamilyBase::*kFlags[] = {
         &FamilyBase::m_isModel,
@@ -273,7 +273,7 @@ void FamilyBase::copyDataFromOwnerFam(const FamilyBase* other) {
     *m_oTypeTable = *other->m_oTypeTable;
 }
 
-// ---- Scopes and questions about documents ----------------------------------------------------------------------
+// ---- Scopes and queries about documents ------------------------------------------------------------------------
 
 FamilyBase::LabeledDimsAreAlwaysConstraintsSetter::LabeledDimsAreAlwaysConstraintsSetter(FamilyBase* family, bool value)
     : m_family(family), m_previous(std::exchange(family->m_labeledDimsAreConstraints, value)) {}

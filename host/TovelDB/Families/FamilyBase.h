@@ -1,8 +1,8 @@
-// What every family is to the application: a name and a category, its contents, its types with their parameter values,
-// and the document of its own that a loaded family may keep. The family module derives Family from it; the application
-// reaches the module's answers through the virtual operations, whose defaults here are neutral.
+// What the host knows about a family: name, category, contents, types with their parameter values, and the content
+// document of a loaded family. The family module derives Family from it and overrides the virtual operations; the
+// defaults here are neutral.
 //
-// Most facts about a family are plain stored flags: a getter, and a setter that saves the element for undo first.
+// Most properties are stored flags with a getter and a setter that saves the element for undo.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -42,9 +42,10 @@ public:
     const AString& getName(AString* name) const override;
     void setName(const AString& name);
     ElementId getFamilyCategoryId() const { return getCategoryId(); }
-    // The category decides whether the family is a model, a profile, flat, or cut in plans; setters called later hold.
+    // The category determines whether the family is a model, a profile, flat, or cut in plans. Call the setters for
+    // these afterwards.
     void setFamilyCategoryId(ElementId categoryId);
-    const AString& getPath() const { return m_path; }  // the file that it was loaded from
+    const AString& getPath() const { return m_path; }  // the file it was loaded from
     void setPath(const AString& path);
 
     // ---- Contents: the elements that the family owns (FamilyBase_Contents.cpp) -----------------------------------
@@ -52,88 +53,88 @@ public:
     ElementIdIndexPairSet* getContentsForWrite();
     bool containsElementId(ElementId id) const { return m_contents.contains(id); }
     void removeElement(ElementId id);
-    // The element goes to the document's owner family, or to none.
+    // Moves the element to the document's owner family, or out of all families.
     void releaseIntoHostADoc(ElementId id);
 
     // ---- Parameters and types (FamilyBase_Parameters.cpp) --------------------------------------------------------
-    // The defaults: in a family document the values of the type table's current row.
+    // The default values. In a family document, these are the values of the type table's current row.
     const FamilyParams* getDefaultParams() const { return m_oDefaultParams.get(); }
     FamilyParams* getDefaultParamsForWrite();
-    // To be asked for again after each change: undo and refusals put another table in its place.
+    // Don't keep this pointer: undo and refused changes replace the table.
     const FamilyTypeTable* getFamilyTypeTable() const { return m_oTypeTable.get(); }
     FamilyTypeTable* getFamilyTypeTableForWrite();
-    // A parameter that only this family has, in the defaults and all rows. -1 when it is refused.
+    // Adds a family parameter to the defaults and all rows. -1 if it is refused.
     ElementId createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message = nullptr);
     Err renameParam(ElementId paramId, const AString& name, StdMessage* message = nullptr);
-    // Whether each component has a value of its own. Refused where a formula of a value that all share needs it.
+    // Whether each component has its own value. Refused if a formula for a type parameter uses it.
     Err setInstanceParam(ElementId paramId, bool isOfInstance, StdMessage* message = nullptr);
-    // Adds a type parameter to the defaults and all rows; one that is there stays as it is. The flag has no effect.
+    // Adds a type parameter to the defaults and all rows, unless it exists. The flag has no effect.
     Err addUserParam(ElementId paramId, const ParamStorage& value, bool = false);
-    Err removeUserParam(ElementId paramId);  // what it labelled or drove is free
-    // In the defaults and all rows, where the values follow at once. Null removes the formula; a refused one leaves
-    // everything as it was.
+    Err removeUserParam(ElementId paramId);  // also removes its labels and bindings
+    // Sets the formula in the defaults and all rows and recalculates the values. Null removes the formula; a refused
+    // one changes nothing.
     Err setExpression(ElementId paramId, const Expression* expression, StdMessage* message = nullptr);
     Err setFormula(ElementId paramId, const AString& text,
                    StdMessage* message = nullptr);  // "Width / 3"; empty removes it
-    // The first error; its row (-1 for the defaults) and message when asked for.
+    // Returns the first error, optionally with its row (-1 for the defaults) and message.
     Err recalcFormulas(int* failedRow, StdMessage* message, bool allRows);
     bool isReportingParam(ElementId paramId) const;
-    // Trivial: nothing in the family uses the parameter, so that types which differ only in it may be one.
+    // Trivial parameters are not used by anything in the family, so types that differ only in them can be merged.
     bool isParamIdTrivial(ElementId paramId) const;
     const kvo::Set<ElementId>& getTrivialParamIds() const { return m_trivialParamIds; }
     void setTrivialParamIds(const kvo::Set<ElementId>& ids);
-    // A parameter whose change only stretches the types along their line.
+    // Changing this parameter only stretches the types along their line.
     bool isStretchParam(ElementId paramId) const;
     bool famMayBeStretchable() const;
     void sortParams(Arr<ElementId>* ids) const;
     void applyStructuralSectionParamsOrder();
-    // Parameters that dragging dimensions must not change.
+    // Parameters that must not change when dimensions are dragged.
     bool isParamLockedForDirectManipulation(ElementId paramId) const;
     void setParamLockedForDirectManipulation(ElementId paramId, bool locked);
     void replaceParamForDMLock(ElementId oldId, ElementId newId);
     bool isElemDrivingParametersSuspended(ElementId elementId) const;
     void setElemDrivingParametersSuspended(ElementId elementId, bool suspended);
-    // Fills and reconciles all parameter sets; see updateFamilyParams_.
+    // Completes and synchronises all parameter sets; see updateFamilyParams_.
     void updateFamilyParams(bool upgradeMode, bool fillOnly, const kvo::Multimap<AString, ElementId>* reserved,
                             Arr<ElementId>* doomedOut, kvo::Map<ElementId, ElementId>* remapOut) {
         updateFamilyParams_(upgradeMode, fillOnly, reserved, doomedOut, remapOut);
     }
     virtual Err replaceParam(ElementId /*oldId*/, ElementId /*newId*/) { return Err_Success; }
 
-    // ---- Values and the shape that follows them (FamilyBase_Values.cpp) ------------------------------------------
-    // Each does its work whole: formulas and content follow in the same call. When a value is refused, or the content
-    // can't follow, all stays as it was and the message says why; with a success it warns that the shape is still the
-    // former one. A failure that offers a resolution waits for the commit.
+    // ---- Values and the shape that depends on them (FamilyBase_Values.cpp) ----------------------------------------
+    // Each call also updates formulas and content. If a value is refused or the content can't be updated, nothing
+    // changes and `message` gives the reason. On success, `message` may contain a warning that the shape hasn't
+    // changed. Failures with a resolution are left to the commit.
     Err setValue(ElementId paramId, const ParamStorage& value, StdMessage* message = nullptr);
     Err setValues(const kvo::Map<ElementId, ParamStorage>& values, StdMessage* message = nullptr);
     Err setCurrentType(int index, StdMessage* message = nullptr);
     Err addType(const AString& name,
-                StdMessage* message = nullptr);                // with the present values; it becomes the current one
-    Err removeType(int index, StdMessage* message = nullptr);  // after the current one comes the next, with its shape
-    // Whether the content has yet to take the values of the defaults, as after they were written in another way. Each
-    // commit brings it up to date first.
+                StdMessage* message = nullptr);                // with the present values; becomes the current type
+    Err removeType(int index, StdMessage* message = nullptr);  // the next type becomes current
+    // Whether the content doesn't match the default values yet, for instance because they were written directly. Every
+    // commit updates it first.
     bool isContentBehind() const;
     void setContentBehind(bool isBehind);
     void catchUpContent();
 
-    // ---- The type that an in-place or ad hoc family belongs to (FamilyBase.cpp) ----------------------------------
+    // ---- The type that owns an in-place or ad hoc family (FamilyBase.cpp) ----------------------------------------
     ElementId getOwnerSymbolId() const { return m_ownerSymbolId; }
     void setOwnerSymbolId(ElementId typeId);
 
     // ---- What the family's types depend on through nested types (FamilyBase_Contents.cpp) ------------------------
     int getNumFamSymDepObjs() const { return m_famSymDepObjs.size(); }
     FamSymDepObj* getFamSymDepObj(int index) const;
-    void computeFamSymDepObjs();  // asks the contents' family helpers, in order of ids
+    void computeFamSymDepObjs();  // calls the family helpers of the contents, in order of id
 
-    // ---- The document that a loaded family keeps of its own (FamilyBase.cpp) -------------------------------------
+    // ---- The content document of a loaded family (FamilyBase.cpp) ------------------------------------------------
     const FamilyDocument* getFamilyDocument() const { return m_oFamilyDocument.get(); }
     FamilyDocument* getFamilyDocumentFW();
     void acquireFamilyDocument(Owner<FamilyDocument> document);
     void acquireFamilyDocument(FamilyDocument* document);
-    // The version of a loaded family: the last finished episode of the document that it came from.
+    // The version of a loaded family: the last finished episode of its source document.
     const GUIDvalue& getFamDocGUID() const { return m_famDocGUID; }
     void setFamDocGUID(const GUIDvalue& guid);
-    // Missing, unreadable or without an owner family. To know that, the document is read if nobody has yet.
+    // Missing, unreadable or without an owner family. Reads the document if that hasn't been done yet.
     bool isFamilyContentDocCorrupt() const;
     void checkAndJournalContentDocCorruption() const;
     const OwnerArr<DBViewInfoForPreview>& getDBViewInfoForPreview() const { return m_previewViews; }
@@ -159,7 +160,7 @@ public:
     void setIs2d(bool twoDimensional);
     bool isProfile() const { return m_isProfile; }
     void setIsProfile(bool profile);
-    // Of the kind whose dimensions are driven both ways.
+    // A conceptual family: its dimensions are driven in both directions.
     bool isNew2010() const { return m_isNew2010; }
     void setNew2010(bool new2010);
     bool isParametric() const { return m_isParametric; }
@@ -167,9 +168,9 @@ public:
     bool shouldStayParametric() const { return m_shouldStayParametric; }
     void setShouldStayParametric(bool stay);
     bool isShared() const { return m_isShared; }
-    void setShared(bool shared);  // as parts of others, its components are elements that schedules list
+    void setShared(bool shared);  // its components are listed separately in schedules when nested
     bool isWorkPlaneBased() const { return m_isWorkPlaneBased; }
-    void setWorkPlaneBased(bool workPlaneBased);  // for any face; before parameters are added
+    void setWorkPlaneBased(bool workPlaneBased);  // placeable on any face; set before adding parameters
     bool isCurveBased() const { return m_isCurveBased; }
     void setCurveBased(bool curveBased);
     bool isCrvDriven() const { return m_isCrvDriven; }
@@ -182,17 +183,17 @@ public:
     void setSpiralShape(bool spiralShape);
     bool isVertical() const { return m_isVertical; }
     void setIsVertical(bool vertical);  // stays upright on a slope
-    // Of elevation marks: the body, which holds the pointers, or else a pointer.
+    // For elevation marks: whether this is the body that holds the pointers, or a pointer.
     bool isElevationMarkBody() const { return m_isElevationMarkBody; }
     void setElevationMarkBody(bool body);
-    int getProfileUsage() const { return m_profileUsage; }  // what a profile is for, see ProfileFamilyUsage
+    int getProfileUsage() const { return m_profileUsage; }  // see ProfileFamilyUsage
     void setProfileUsage(int usage);
 
     // ---- Behaviour -----------------------------------------------------------------------------------------------
     bool isCuttable() const { return m_isCuttable; }
     void setCuttable(bool cuttable);
     bool canCutWithUnattachedVoids() const { return m_canCutWithUnattachedVoids; }
-    void setCanCutWithUnattachedVoids(bool can);  // its voids cut what it is placed in
+    void setCanCutWithUnattachedVoids(bool can);  // its voids cut the host it is placed in
     bool canCutOtherFamInstances() const { return m_canCutWithUnattachedVoids; }
     bool hasRoomCalculationPoint() const { return m_hasRoomCalculationPoint; }
     void setHasRoomCalculationPoint(bool has);
@@ -226,12 +227,12 @@ public:
     void setStructuralCodeName(const AString& name);
     const AString& getStructuralFamilyNameKey() const { return m_structuralFamilyNameKey; }
     void setStructuralFamilyNameKey(const AString& key);
-    // The face that a face-based family's content stands on.
+    // The face that the content of a face-based family is attached to.
     const GeomRef* getHostFaceGeomRef() const { return m_oHostFaceGeomRef.get(); }
     void setHostFaceGeomRef(const GeomRef& ref);
 
-    // ---- Facts about a loaded family's contents, found when it was loaded. The owner family of a document has none:
-    // readers call dbgWarnIfNotLoadedFamily first -------------------------------------------------------------------
+    // ---- Facts about the contents of a loaded family, determined when it is loaded. A document's owner family has
+    // none: call dbgWarnIfNotLoadedFamily before reading them ----------------------------------------------------
     void dbgWarnIfNotLoadedFamily() const;
     bool hasAnyCuts() const { return m_hasCuts; }  // openings
     bool hasAnyComplexCuts() const { return m_hasComplexCuts; }
@@ -248,34 +249,34 @@ public:
     void setLightSource(bool lightSource);
     bool isSavable() const { return m_isSavable; }
     void setIsSavable(bool savable);
-    bool hasImproperTags() const { return m_hasImproperTags; }  // its graphics must not be referred to by tag
+    bool hasImproperTags() const { return m_hasImproperTags; }  // its graphics must not be referenced by tag
     void setHasImproperTags(bool has);
     bool hasTypesFromCatalog() const { return m_hasTypesFromCatalog; }
     void setHasTypesFromCatalog(bool has);
     const AString& getDumpSymName() const { return m_dumpSymName; }
     void setDumpSymName(const AString& name);
-    // Whether references to the structural layer of the host's wall are possible.
+    // Whether the structural layer of the host wall can be referenced.
     bool supportsRefsToStructLayerWrapping(bool hostBased) const {
         return hostBased && !isInPlace() && !isCurtainPanel();
     }
     bool supportsRefsToStructLayerWrappingForLoadedFamily() const {
         return supportsRefsToStructLayerWrapping(m_isHostBased);
     }
-    // A loaded family whose content the user may open: neither in-place nor ad hoc, savable, and not corrupt.
+    // Whether the user can open the content of this loaded family: not in-place or ad hoc, savable and not corrupt.
     bool isEditableLoadedFamily() const;
 
     // ---- Dimensions ----------------------------------------------------------------------------------------------
-    // In-place families keep track of whether any of their dimensions is labelled.
+    // In-place families track whether any of their dimensions is labelled.
     bool trackingLabeledDimensions() const { return isInPlace(); }
     bool hasLabeledDimensions() const { return m_hasLabeledDimensions; }
     void setHasLabeledDimensions(bool has);
     void setDrivenDimsUpdatePending(bool pending) { m_drivenDimsUpdatePending = pending; }
-    // Turns the dimension driver off for this family alone.
+    // Turns off the dimension driver for this family only.
     bool isDimDriverOff() const { return m_isDimDriverOff; }
     bool areLabeledDimsAlwaysConstraints() const { return m_labeledDimsAreConstraints; }
-    void freezePredefinedLimit();  // no name that the application predefines is given out from now on
+    void freezePredefinedLimit();  // from now on, new parameters don't get predefined names
 
-    // Counts labelled dimensions as locked for a scope, as a family regenerates with given values.
+    // Treats labelled dimensions as locked while a family regenerates with given values.
     class LabeledDimsAreAlwaysConstraintsSetter {
     public:
         LabeledDimsAreAlwaysConstraintsSetter(FamilyBase* family, bool value);
@@ -287,7 +288,7 @@ public:
         WeakPointer<FamilyBase> m_family;
         bool m_previous;
     };
-    // Names the group whose members regenerate, for a scope.
+    // Sets the group whose members are being regenerated.
     class RegeneratingGroupIdSetter {
     public:
         RegeneratingGroupIdSetter(FamilyBase* family, ElementId groupId);
@@ -300,8 +301,7 @@ public:
         ElementId m_previous;
     };
 
-    // ---- What the family module answers --------------------------------------------------------------------------
-    // The element.
+    // ---- Implemented by the family module ------------------------------------------------------------------------
     virtual bool canCreateInstanceInFamily(const Element*) const { return true; }
     virtual ElementId getSurrogateId() const { return ElementId(); }
     virtual bool isAdaptiveComponent(bool* /*out*/) const { return false; }
@@ -315,11 +315,11 @@ public:
     virtual void setInplaceFamElevation(double) {}
     virtual void copyDataFromOwnerFam(const FamilyBase* other);
     virtual Err updateFamilyContentsForChangedParametricity() { return Err_Success; }
-    virtual Err applyDefaultParams() { return Err_Success; }  // gives the content the shape that the defaults ask for
+    virtual Err applyDefaultParams() { return Err_Success; }  // updates the content to the default values
     virtual bool alwaysCopyWithInplaceFamily(ElementId) const { return true; }
     virtual void getMoveRestrictionsWithIds(Matrix*, const PickPredicate&) const {}
 
-    // Placeholders of what instances attach to, and what lies outside the family.
+    // Placeholders for the hosts of instances, and references out of the family.
     virtual ElementId getDummysCounterpart(ElementId) const { return ElementId(); }
     virtual void addDeletionParentsToDummyRef(const Element*, kvo::Set<ElementId>* /*parents*/,
                                               kvo::Set<ElementId>* /*referenced*/) const {}
@@ -332,7 +332,7 @@ public:
     virtual void setFamGeomRefHandles() {}
     void clearFamGeomRefHandles();  // in the defaults and all rows
 
-    // Dimensions and the parameters that label them.
+    // Dimensions and their parameter labels.
     virtual void updateFamilyFromDim(Element*, int /*segment*/, bool /*onlySoleUse*/, bool /*allTypes*/) {}
     virtual void updateDimsFromFamily() {}
     virtual bool canLabelDimWithReprotingParameter(ElementId, ElementId, StdMessage*,
@@ -373,7 +373,7 @@ public:
 
     // ---- Element (FamilyBase_Contents.cpp, FamilyBase_Steps.cpp) -------------------------------------------------
     void getAllAtoms(Arr<Atom>* atoms) const override;
-    // With a document of its own: the copies in it follow their originals.
+    // If the family has a content document, its copies of project elements follow their originals.
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
@@ -382,7 +382,7 @@ public:
     void dumpElem(ADumpContext& out, bool full) const override;
 
 protected:
-    FamilyBase();  // when a document is read
+    FamilyBase();  // used when a document is read
 
     virtual void updateFamilyParams_(bool /*upgradeMode*/, bool /*fillOnly*/,
                                      const kvo::Multimap<AString, ElementId>* /*reserved*/,
@@ -409,8 +409,7 @@ private:
     ElementIdIndexPairSet m_contents;
     Owner<FamilyParams> m_oDefaultParams;
     Owner<FamilyTypeTable> m_oTypeTable;
-    std::int64_t m_shownValues =
-        1;  // checksum of the defaults that the content follows; 1: of none, 0: it follows none
+    std::int64_t m_shownValues = 1;  // checksum of the values that the content shows; 0 if it is out of date
     kvo::Set<ElementId> m_trivialParamIds;
     kvo::Set<ElementId> m_paramsLockedForDM;
     ElementId m_ownerSymbolId;
@@ -459,7 +458,7 @@ private:
     bool m_hasTypesFromCatalog = false;
     bool m_hasLabeledDimensions = false;
     bool m_isPredefinedLimitFrozen = false;
-    bool m_isLineLengthUsed = false;  // inside the document of its own that a loaded family keeps
+    bool m_isLineLengthUsed = false;  // in the family's content document
     int m_behaviorType = 0;
     int m_profileUsage = ProfileFamilyUsage::Any;
     int m_lightSourceDefBits = 0;
@@ -482,20 +481,20 @@ private:
     bool m_labeledDimsAreConstraints = false;
 };
 
-// Enters an element in a family's contents; it leaves the family that it was in.
+// Adds an element to a family's contents and removes it from its previous family.
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
-// Whether an element that names the family is also in its contents. The types of a loaded family are not, and a
-// family with a document of its own has its members there.
+// Whether an element that refers to the family also belongs in its contents. Not the case for the types of a loaded
+// family, or for members that are in the family's content document.
 bool standsInContents(const Element* element, const FamilyBase* family);
-// Makes sure that the family which the element names has it among its contents, if it belongs there.
+// Adds the element to the contents of the family that it refers to, if it belongs there.
 void listInItsFamily(ADocument* doc, Element* element);
 
 struct FamilyOwnsTest {
-    // Whether the element belongs to the family whose document it is in, and not to the whole document.
+    // Whether the element belongs to the owner family of its document, rather than to the document.
     static bool test(const Element* element);
 };
 
-// Decides for a scope to which family new elements go: none for -1.
+// Sets the family that new elements join during a scope; -1 for none.
 class FamIdSetter {
 public:
     FamIdSetter(ADocument* doc, ElementId familyId, bool = true);
@@ -503,7 +502,7 @@ public:
     FamIdSetter(const FamIdSetter&) = delete;
     FamIdSetter& operator=(const FamIdSetter&) = delete;
 
-    // Whether a scope is open for the document, and what it says.
+    // False if no scope is open for the document.
     static bool find(const ADocument* doc, ElementId* familyId);
 
 private:
@@ -513,10 +512,10 @@ private:
 };
 
 bool isOwnerFamilyBase(const FamilyBase* family);  // of its document
-// A family whose content the user cannot reach: one that is not its document's owner family, and every family of a
-// content document.
+// Whether the user can't edit the family's content: true unless it is the document's owner family, and for every family
+// in a content document.
 bool isFamilyUserInaccessible(ElementId familyId, const ADocument* doc);
 bool allowDirectManipulationOfFamilyParamsForFamily(const FamilyBase* family);
 bool allowDirectManipulationOfFamilyParamsForElement(const Element* element);
-// True where new mass families are still made of the old kind: never.
+// New mass families are never created in the old form.
 inline bool createPre2010MassFamilies() { return false; }

@@ -7,7 +7,7 @@
 
 AString dbgElementAndMembershipInfoStrForVQTS(const Element* element) {
     if (!element)
-        return "<NULL>";  // upgrades tell what was missing
+        return "<NULL>";  // upgrades also report missing elements
     return AString::format("%d %s, family %d", element->getId().getInt(), element->debugGetClassName(),
                            element->getFamilyId().getInt());
 }

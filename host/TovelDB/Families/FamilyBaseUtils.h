@@ -1,4 +1,4 @@
-// Texts about families for developers.
+// Descriptions of families for debugging.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -9,10 +9,10 @@ class ADocument;
 class ADumpContext;
 class Element;
 
-// Id, class and the family that the element belongs to.
+// The element's id, class and family.
 AString dbgElementAndMembershipInfoStrForVQTS(const Element* element);
 
 namespace FamilyBaseUtils {
-// Each family with the number of its members, and the families nested in it.
+// Prints each family with its number of members and its nested families.
 void printFamilyStructure(const ADocument* doc, const kvo::Set<ElementId>& familyIds, ADumpContext& out);
 }  // namespace FamilyBaseUtils

@@ -1,5 +1,5 @@
-// Which elements a family owns. The element's record and the family's contents say the same; every change goes through
-// setFamily below, which keeps them so.
+// Which elements a family owns. Each element refers to its family, and the family's contents list the element. All
+// changes go through setFamily below to keep both consistent.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -23,7 +23,7 @@ void touchContents(const FamilyBase* family, const Element* member) {
         family->markAtomTouched(AtomType::DrivenDimsRedo);
 }
 
-// Moves an element to a family, or out of all families for null.
+// Moves an element to a family, or out of all families if null.
 void setFamily(ADocument* doc, Element* element, FamilyBase* family) {
     FamilyBase* previous = doc->getElementAs<FamilyBase>(element->getFamilyId());
     if (previous && previous != family && previous->containsElementId(element->getId())) {
@@ -140,11 +140,11 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
     const bool isLoadedShape = isRebarShape() && getDocument() && getDocument()->getOwnerFamilyId() != getId();
     if ((isInPlace() || isAdHoc() || isLoadedShape) && m_ownerSymbolId.getInt() >= 0)
         parents->insert(m_ownerSymbolId);
-    if (referenced && m_oFamilyDocument)  // their copies live in the family's own document
+    if (referenced && m_oFamilyDocument)  // the family's own document contains their copies
         for (const auto& [original, copy] : m_oFamilyDocument->getBig2SmallMap())
             if (original.getInt() >= 0)
                 referenced->insert(original);
-    // Saving the family follows these: what is not named here is not saved with it.
+    // Saving the family uses these: anything not listed here isn't saved with it.
     const bool isSaving = args && args->areRequiredElementsAsked();
     kvo::Set<ElementId>* needed = isSaving ? parents : referenced;
     if (!needed)
@@ -169,7 +169,7 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
         if (isDeleted(members[i]))
             removeElement(members[i]);
 
-    // The rows first: they fall back on defaults that live.
+    // Rows first, because they fall back on the defaults, which must still exist.
     const Atom changed(AtomType::FamilyParamsChanged, getId());
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if ((*getFamilyTypeTable())[i].m_params.addDeletionParentsOrCheck(nullptr, &isDeleted))

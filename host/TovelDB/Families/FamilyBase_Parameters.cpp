@@ -1,5 +1,5 @@
-// A family's parameters are in its defaults and in every row of its type table. The operations here keep all of them
-// in step; the defaults are at the same time the values of the current row.
+// A family's parameters exist in its defaults and in every row of its type table. The operations here keep them
+// consistent. The defaults are also the values of the current row.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
@@ -24,7 +24,7 @@
 
 #include <algorithm>
 
-// To write the defaults is to write those of the current row.
+// Writing the defaults also writes the current row.
 FamilyParams* FamilyBase::getDefaultParamsForWrite() {
     preTouch();
     takeNewCurrentRow();
@@ -38,7 +38,7 @@ FamilyTypeTable* FamilyBase::getFamilyTypeTableForWrite() {
 
 namespace {
 
-// Formulas and users know parameters by name.
+// Names must be unique, because formulas and users refer to parameters by name.
 Err checkName(const ADocument* doc, const FamilyParams& params, const AString& name, ElementId itsParam,
               StdMessage* message) {
     ElementId other;
@@ -97,7 +97,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
         return params.addParam(doc, paramId, value, enIgnoreDuplicateNamesWarning::Warn);
     };
     preTouch();
-    // The defaults hold every name that a row holds, so they refuse for all.
+    // The defaults contain every name used in a row, so only they can refuse.
     if (Err err = add(*m_oDefaultParams); err != Err_Success)
         return err;
     for (int i = 0; i < m_oTypeTable->size(); ++i)
@@ -106,12 +106,12 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
     if (isAdded)
         markAtomTouched(AtomType::FamilyParamAdded);
     if (isAdded && isStretchParam(paramId))
-        setInstanceParam(paramId, true);  // each component is as long as its line
-    setContentBehind(wasBehind);          // nothing follows a new parameter yet
+        setInstanceParam(paramId, true);  // the length depends on each component's line
+    setContentBehind(wasBehind);          // nothing depends on a new parameter yet
     return Err_Success;
 }
 
-// The members are notified as if the parameter was deleted: whatever names it forgets it.
+// Notifies the members as if the parameter had been deleted, so that they drop their references to it.
 Err FamilyBase::removeUserParam(ElementId paramId) {
     ADocument* doc = getDocument();
     const bool wasBehind = isContentBehind();
@@ -130,7 +130,7 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
     return Err_Success;
 }
 
-// A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
+// A parameter without a definition is preserved: its value can be read but not changed.
 static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramId) {
     const ParamDef* definition = getParamDef(family.getDocument(), paramId);
     if (!definition && family.getDefaultParams()->lookup(paramId))
@@ -138,7 +138,7 @@ static const ParamDef* findDefinition(const FamilyBase& family, ElementId paramI
     return definition;
 }
 
-// What all components of a type share cannot follow a value that each has for itself.
+// The formula of a type parameter can't use instance parameters.
 static bool canFollow(const ADocument* doc, const FamilyParams& params, ElementId paramId, const Expression* formula,
                       StdMessage* message) {
     kvo::Set<ElementId> inputs;
@@ -186,7 +186,7 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     else if (err != Err_Success)
         reason = StdMessage(ResourceId("IDS_FORMULA_INCONSISTENT_UNITS", 60202));
     else if (err = trial.checkFormulaHasValue(doc, paramId, getId(), &reason); err == Err_LookupTableFailed)
-        err = Err_Success;  // a table that is named by a text parameter may still come
+        err = Err_Success;  // the table may be added later if a text parameter names it
     if (err != Err_Success) {
         if (message)
             *message = reason;
@@ -264,16 +264,16 @@ void FamilyBase::clearFamGeomRefHandles() {
 
 bool FamilyBase::isStretchParam(ElementId paramId) const { return paramId == FAMILY_LINE_LENGTH_PARAM; }
 
-// A family whose content follows the length by a formula, a binding or a count jumps instead of stretching.
+// If formulas, bindings or counts use the length, the content can't simply be stretched.
 bool FamilyBase::isLineLengthUsed() const {
     if (m_oDefaultParams->isUsedInFormulas(FAMILY_LINE_LENGTH_PARAM))
         return true;
     if (m_oFamilyDocument)
-        return m_isLineLengthUsed;  // as it was when the family was loaded
+        return m_isLineLengthUsed;  // determined when the family was loaded
     return PEP::countFamParamUses(this, FAMILY_LINE_LENGTH_PARAM, ElementId(), nullptr) > 0;
 }
 
-// Nor is anything measured in a type that is stretched.
+// Nothing can be measured in a stretched type, so reporting parameters rule it out, too.
 bool FamilyBase::famMayBeStretchable() const {
     return (isCrvDriven() || isCurveBased()) && !m_oDefaultParams->existReportingParam() && !isLineLengthUsed();
 }
@@ -293,7 +293,7 @@ void FamilyBase::sortParams(Arr<ElementId>* ids) const {
     std::stable_sort(ids->begin(), ids->end(), [&](ElementId a, ElementId b) { return position(a) < position(b); });
 }
 
-// The dimensions of a section are built-in parameters: they come together, before the family's own.
+// The dimensions of a section are built-in parameters; they are listed before the family's own.
 void FamilyBase::applyStructuralSectionParamsOrder() {
     FamilyParamsOrderCell* cell = FamilyParamsOrderCell::create(this);
     Arr<ElementId> order = cell->getOrder().size() > 0 ? cell->getOrder() : m_oDefaultParams->listFamParams(true, true);

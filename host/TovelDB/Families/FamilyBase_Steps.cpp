@@ -1,5 +1,5 @@
-// A loaded family's own document holds copies of elements of the project, such as the types of a nested family that the
-// project shares. When an original changes, the copy follows.
+// The content document of a loaded family holds copies of project elements, such as the types of a shared nested
+// family. These steps update the copies when an original changes.
 #include "Ostrel/ForeignElemRef.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -32,7 +32,7 @@ public:
         return changed.size() > 0 ? update(doc, family, changed) : Err_Success;
     }
 
-    // The content document stays closed when none of its originals changed.
+    // Avoids opening the content document if none of its originals has changed.
     bool isAboutToDoNothing(const ControlledConstDocAccess& doc, const kvo::Set<Atom>*,
                             Owner<IsAboutToDoNothingData>*) const override {
         const auto* family = doc->getElementAs<FamilyBase>(getElementId());
@@ -65,7 +65,7 @@ private:
             family->getFamilyDocument()->getSmallDocMutableAccessor(project);
         ADocument* contentDoc = FamilyDocument::getSmallDocPermanent(accessor);
         if (!contentDoc)
-            return Err_Success;  // a damaged one keeps its last graphics
+            return Err_Success;  // a damaged family keeps its last graphics
         FamilyDocument::startDrivenTransactionIfNeeded(project, contentDoc, family->getName());
         const kvo::Map<ElementId, ForeignElemRef> copies = family->getFamilyDocument()->getBig2SmallMap();
         kvo::Map<ElementId, ForeignElemRef> newCopies;

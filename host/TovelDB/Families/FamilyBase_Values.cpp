@@ -1,6 +1,5 @@
-// The values of a family, its formulas and its shape are one thing: whoever changes a value gets the shape in the same
-// call, or neither. What is written in other ways the next commit makes good, by a checksum of what the content
-// follows.
+// Changes a family's values, formulas and shape together: each call updates all of them or nothing. Values written in
+// other ways are detected by a checksum and applied to the content at the next commit.
 #define A_SOURCE "Family\\FamilyBase"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
@@ -63,19 +62,20 @@ Err FamilyBase::removeType(int index, StdMessage* message) {
         message);
 }
 
-// Outlines that were drawn or changed are measured from the planes around them, before these move.
+// Measures new or changed outlines from the planes around them, before these move.
 static void measureChangedSketches(FamilyBase* family) {
     family->autodimFamSketches(false, nullptr, true, false, false, nullptr);
 }
 
-// What was drawn before in the same change is held where it was drawn, and only then goes along with other values.
+// Commits what was drawn earlier in the same change, so that it is constrained where it was drawn before the values
+// change.
 static void letDrawingSettle(ADocument* doc, ElementId familyId) {
     if (doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DrivenDimsRedo, familyId), doc))
         Transaction({A_SOURCE, __LINE__}, doc, AString()).commit();
 }
 
-// The inner transaction takes everything back when a step fails, with the failures that it met. Those that the user can
-// still resolve are left to the outer one.
+// If a step fails, the inner transaction rolls everything back, including the failures posted. Failures that the user
+// can still resolve are left to the outer transaction.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
     ADocument* doc = getDocument();
     const EarlierCalls::Whole call(doc);
@@ -94,7 +94,7 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
         result = result == Err_Success ? Err_Failure : result;
     }
     if (result == Err_Success) {
-        // The value is set, but the shape does not follow it: whoever set it should know.
+        // The value is set, but the shape doesn't follow it; report that to the caller.
         if (const FailureMessage* warning = doc->getFailures()->findFirst(lastFailure))
             *reason = warning->getDescription();
         return change.commit();
@@ -105,7 +105,7 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
 
 namespace {
 
-// A parameter whose definition is lost is kept as it is: its value can be read, but not changed.
+// A parameter without a definition is preserved: its value can be read but not changed.
 Err checkValue(const ADocument* doc, const FamilyParams& params, ElementId paramId, const ParamStorage& value,
                StdMessage* message) {
     if (!params.lookup(paramId)) {
@@ -161,7 +161,7 @@ Err FamilyBase::writeValues(const kvo::Map<ElementId, ParamStorage>& values, Std
 
 namespace {
 
-// What a parameter is, it is for all types: only the values are the row's own.
+// Everything but the values is the same for all types.
 void followDefaults(const ADocument* doc, const FamilyParams& defaults, FamilyParams* row) {
     if (row->areParamsSimilar(defaults))
         return;
@@ -173,7 +173,7 @@ void followDefaults(const ADocument* doc, const FamilyParams& defaults, FamilyPa
 
 }  // namespace
 
-// Where a formula has no result the row keeps the value that it has, and a warning says so.
+// If a formula has no result, the row keeps its value and a warning is posted.
 void FamilyBase::takeNewCurrentRow() {
     if (!m_oTypeTable->isCurrentNew())
         return;
@@ -199,7 +199,7 @@ void FamilyBase::takeNewCurrentRow() {
     markAtomTouched(AtomType::FamilyParamsChanged);
 }
 
-// ---- What the content follows --------------------------------------------------------------------------------------
+// ---- Content that is out of date -------------------------------------------------------------------------------
 
 bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
 
@@ -207,8 +207,8 @@ void FamilyBase::setContentBehind(bool isBehind) {
     store(&FamilyBase::m_shownValues, isBehind ? 0 : m_oDefaultParams->computeChecksum());
 }
 
-// The content of loaded families lies elsewhere, and takes its shape for each type alone. A failure is posted; when it
-// is resolved, the next round of the commit tries again.
+// Skips loaded families: their content is in other documents and is shaped separately for each type. Failures are
+// posted; once resolved, the next round of the commit tries again.
 void FamilyBase::catchUpContent() {
     if (isFamilyUserInaccessible(getId(), getDocument()))
         return;

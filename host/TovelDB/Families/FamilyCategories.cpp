@@ -13,9 +13,9 @@
 
 namespace {
 
-// What is built in place, and no family is placed for.
+// Elements that are drawn in the building, never placed from a loadable family.
 constexpr ElementId kBuiltInPlace[] = {OST_Walls, OST_Floors, OST_Roofs, OST_Ceilings, OST_Stairs, OST_Ramps};
-// What the program makes by itself, of categories that people see.
+// Elements created by the program, although users see their categories.
 constexpr ElementId kSystem[] = {OST_BuildingPad,
                                  OST_DividedSurface,
                                  OST_DuctLinings,
@@ -33,7 +33,7 @@ constexpr ElementId kSystem[] = {OST_BuildingPad,
                                  OST_StairsRailingRail};
 constexpr ElementId kProfiles[] = {OST_ProfileFamilies, OST_DivisionProfile};
 constexpr ElementId kSite[] = {OST_Site, OST_Planting, OST_Entourage};
-// What stands in a host, follows a curve, or is drawn flat.
+// Elements that need a host, follow a curve, or are flat.
 constexpr ElementId kNotFree[] = {OST_Doors,
                                   OST_Windows,
                                   OST_Columns,
@@ -81,7 +81,7 @@ bool symbolMatchesFamCategory(const ControlledConstDocAccess&, ElementId categor
     if (categoryId == OST_MatchModel)
         return info && info->m_type == CategoryType::Model && own != OST_DetailComponents && !isOneOf(own, kProfiles);
     return own == categoryId ||
-           (categoryId == OST_CurtainWallPanels && family->isCurtainPanel());  // doors may be panels
+           (categoryId == OST_CurtainWallPanels && family->isCurtainPanel());  // doors can be used as panels
 }
 
 void getAcceptableFamilyCategories(const ADocument*, bool model, bool annotation, bool inPlace, Arr<ElementId>* ids) {

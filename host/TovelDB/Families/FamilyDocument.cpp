@@ -17,7 +17,7 @@ const kvo::Map<ElementId, ElementId>& FamilyDocument::getSmall2BigMap() const {
 void FamilyDocument::setSmall2BigMap(const ControlledConstDocAccess&, const kvo::Map<ElementId, ElementId>& map) {
     kvo::Map<ForeignElemRef, ElementId> small2Big;
     kvo::Map<ElementId, ForeignElemRef> big2Small;
-    for (const auto& [small, big] : map) {  // ascending: the lowest small id comes first and stays
+    for (const auto& [small, big] : map) {  // in ascending order, so the lowest small id wins
         small2Big.emplace(small, big);
         big2Small.emplace(big, small);
     }

@@ -1,5 +1,5 @@
-// A loaded family's own document, as the project sees it: which document it is, and which of its elements stand for
-// which elements of the project. "Small" is the family's side, "big" the project's.
+// The project's record of a loaded family's content document: its GUID, and which of its elements correspond to which
+// elements of the project. "Small" refers to the family's side, "big" to the project's.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -31,22 +31,21 @@ public:
     const GUIDvalue& getGUID() const { return m_contentDocGUID; }
     void setGUID(const GUIDvalue& guid) { m_contentDocGUID = guid; }
 
-    // Setting one map derives the other; of several small ids for one big id the lowest counts.
+    // Setting one map derives the other. If several small ids map to one big id, the lowest is used.
     const kvo::Map<ElementId, ElementId>& getSmall2BigMap() const;
     const kvo::Map<ElementId, ForeignElemRef>& getBig2SmallMap() const { return m_big2Small; }
     void setSmall2BigMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ElementId>& map);
     void setBig2SmallMap(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& map);
-    // For the copy of a family that another document holds: the original's map, with the ids that the elements have
-    // here.
+    // For a copy of a family in another document: converts the original's map to the ids that the elements have here.
     void setBig2SmallMapFromOriginal(const kvo::Map<ElementId, ForeignElemRef>& original,
                                      const kvo::Map<ElementId, ForeignElemRef>& copyOf,
                                      const WriteAccess<FamilyDocument>& access, bool);
-    // A big id that is known already keeps its counterpart, unless the flag says otherwise.
+    // Existing pairs are kept unless `replace` is set.
     void addBig2SmallPairs(const ControlledConstDocAccess& big, const kvo::Map<ElementId, ForeignElemRef>& pairs,
                            bool replace);
-    void addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) const;  // the pairs, where the map has none
-    void clearSmall2BigMap() { m_small2BigIds.clear(); }  // what is derived, after ids of the project were re-aimed
-    // Forgets big ids; returns the small ones that stood for them.
+    void addBig2SmallElemIdMap(kvo::Map<ElementId, ElementId>* map) const;  // only adds missing pairs
+    void clearSmall2BigMap() { m_small2BigIds.clear(); }  // clears the cache after project ids were remapped
+    // Removes pairs whose big id is gone; returns their small ids.
     Arr<ElementId> removePairs(const FamilyBase* family, const kvo::Closure1<ElementId, bool>& isBigIdGone,
                                const WriteAccess<FamilyDocument>& access);
 
@@ -54,19 +53,19 @@ public:
     void setCoreIds(const kvo::Set<ElementId>& ids) { m_coreIds = ids; }
     void addCoreIds(const kvo::Set<ElementId>& ids);
 
-    // ---- The document itself, found in the project's content table (FamilyDocument_Access.cpp) --------------------
+    // ---- The content document, looked up in the project's content table (FamilyDocument_Access.cpp) ---------------
     Owner<ContentDocAccessorMutable> getSmallDocMutableAccessor(const ADocument* big) const;
     Owner<ContentDocAccessorTransient> getSmallDocAccessor(const ADocument* big) const;
     Owner<ContentDocAccessorConst> getSmallDocConstAccessor(const ADocument* big) const;
     static ADocument* getSmallDocPermanent(const Owner<ContentDocAccessorMutable>& accessor);
     static const ADocument* getSmallDocCached(const Owner<ContentDocAccessorConst>& accessor);
 
-    // Changes of the document need a transaction that belongs to the project's. Whoever ends it first, it is undone and
-    // rolled back with that.
+    // Changing the content document needs a driven transaction, which is undone and rolled back together with the
+    // project's.
     static void startDrivenTransactionIfNeeded(ADocument* big, ADocument* small, const AString& name);
     Err commitDrivenTransaction(ADocument* big, const AString& name);
     void rollBackDrivenTransaction(ADocument* big, const AString& name);
-    // What such transactions touched since the project last took notice.
+    // Atoms touched by such transactions since they were last cleared.
     const kvo::Set<Atom>& getCollectedAtoms(const ADocument* big) const;
     void clearCollectedAtoms(const ADocument* big) const;
 
@@ -75,15 +74,15 @@ protected:
 
 private:
     GUIDvalue m_contentDocGUID;
-    // Small ids are ids of another document: whoever re-aims the ids of this one must not see them.
+    // ForeignElemRef keeps small ids out of remappings of this document's ids.
     kvo::Map<ForeignElemRef, ElementId> m_small2Big;
     kvo::Map<ElementId, ForeignElemRef> m_big2Small;
     kvo::Set<ElementId> m_coreIds;
 
-    mutable kvo::Map<ElementId, ElementId> m_small2BigIds;  // not stored: m_small2Big as it is asked for
+    mutable kvo::Map<ElementId, ElementId> m_small2BigIds;  // not stored: m_small2Big with plain ids
 };
 
-// Maps of a family document in the two forms in which they are handed about.
+// Converts between the two forms of these maps.
 struct ForeignElemRefMapUtil {
     static kvo::Map<ElementId, ElementId> toIdMap(const kvo::Map<ElementId, ForeignElemRef>& map);
     static kvo::Map<ElementId, ForeignElemRef> fromIdMap(const kvo::Map<ElementId, ElementId>& map);

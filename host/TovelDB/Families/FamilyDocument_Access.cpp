@@ -1,4 +1,4 @@
-// Access to the document with a family's content, for reading, for trying something out, and for changing it.
+// Access to a family's content document: for reading, for trials on a copy, and for changes.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
@@ -38,7 +38,7 @@ Err FamilyDocument::commitDrivenTransaction(ADocument* big, const AString&) {
 
 void FamilyDocument::rollBackDrivenTransaction(ADocument* big, const AString&) {
     const ADocument* small = big->getContentTable()->findOpenDocument(m_contentDocGUID);
-    big->getTransactions().takeDriven(small);  // rolls back as it goes
+    big->getTransactions().takeDriven(small);  // its destructor rolls back
 }
 
 const kvo::Set<Atom>& FamilyDocument::getCollectedAtoms(const ADocument* big) const {

@@ -1,18 +1,18 @@
-// What a family or its document is, for those who treat kinds differently.
+// Properties of families and their documents for code that treats different kinds differently.
 #pragma once
 
 #include "TovelDB/Families/FamilyBase.h"
 
 class ADocument;
 
-// The document of a detail, a tag or a title block.
+// Whether it is the document of a detail component, tag or title block.
 bool is2dFamilyDoc(const ADocument* doc);
 
-// Families of free forms: masses, adaptive components and the panels of divided surfaces. The first output is not in
-// use.
+// Whether it is a conceptual family: a mass, an adaptive component or a panel of a divided surface. The first output is
+// unused.
 bool isNew2010FamilyElem(const FamilyBase* family, bool* = nullptr, bool* isCurtainPanel = nullptr);
 
-// Where an element is or comes to be, as far as that depends on the kind of family. Everything may be everywhere.
+// The context of an element as far as it depends on the kind of family. Currently everything is allowed everywhere.
 struct New2010FamilyContext {
     static New2010FamilyContext getContextForOldElements() { return {}; }
 };
@@ -24,8 +24,7 @@ public:
 inline bool isNew2010FamilyElementClassContextValid(const Element*, const New2010FamilyContext&) { return true; }
 inline bool isNew2010FamilyElementCreationContextValid(const ADocument*, const New2010FamilyContext&) { return true; }
 
-// Whether a family allows a change of some kind. What lies flat on paper, or is the profile of something else, can't be
-// flipped.
+// Whether a kind of change is allowed for a family. Flat families and profiles can't be flipped.
 struct FamilyOperationValidation {
     enum Kind : int { AddFlipArrow = 1 };
     static bool canPerformFamilyOperation(const FamilyBase* family, int kind) {
@@ -33,6 +32,5 @@ struct FamilyOperationValidation {
     }
 };
 
-// The element of a family that stands for an element outside, when the family is not the one that is edited. There is
-// none.
+// The family element that represents an outside element, if the family isn't the one being edited. Always -1.
 inline ElementId getNonOwnerDummyRefCounterpart(const Element*) { return ElementId(); }

@@ -75,7 +75,7 @@ void FamilyMgrBase::setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue
     m_loadedFamilies[index].m_contentDocs = guids;
 }
 
-// ---- By name ---------------------------------------------------------------------------------------------------
+// ---- Look-up by name -------------------------------------------------------------------------------------------
 
 void FamilyMgrBase::updateIndex() const {
     const ADocument* doc = getADocument();
@@ -135,7 +135,7 @@ FamilyBase* FamilyMgrBase::getLoadedFamilyBaseByName(ADocument* doc, const AStri
     return found;
 }
 
-// ---- Elements that come and go ---------------------------------------------------------------------------------
+// ---- Deleted elements and repair -------------------------------------------------------------------------------
 
 Err FamilyMgrBase::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
     if (m_loadedFamilies.size() == 0)
@@ -161,8 +161,8 @@ bool FamilyMgrBase::shouldAddToOwnerFamilyDuringPaste(const Element* element, co
 
 bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
     int numRepaired = 0;
-    // Members whose record names another family, or none. Families with a document of their own have their members
-    // there.
+    // Drop members that refer to another family or none. The members of families with a content document are in that
+    // document.
     for (ElemIter it(*doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* family = static_cast<FamilyBase*>(it.getElement());
         if (family->getFamilyDocument())
@@ -176,7 +176,7 @@ bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
             ++numRepaired;
         }
     }
-    // Elements that name a family which does not list them.
+    // Add elements that refer to a family that doesn't list them.
     for (ElemIter it(*doc); !it.isDone(); it.increment()) {
         const Element* element = it.getElement();
         FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());

@@ -1,5 +1,5 @@
-// The loaded families of a document, in the order in which they came, and found by name. A record names the family, or
-// the surrogate that stands for it. Each family may keep the GUIDs of the content documents that belong to it.
+// The loaded families of a document, in loading order, with look-up by name. A record refers to the family or to its
+// surrogate. It may also list the GUIDs of the content documents that belong to the family.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -29,20 +29,20 @@ public:
     int getInfoType() const override { return AppInfoType::FamilyManager; }
 
     int getNumLoadedFamilies() const { return m_loadedFamilies.size(); }
-    ElementId getLoadedFamilyId(int index) const;        // of the family itself, also behind a surrogate
-    void addLoadedFamily(ElementId familyId);            // once; the owner family of a document is not loaded
-    void setLoadedFamilyIds(const Arr<ElementId>& ids);  // forgets what was there
+    ElementId getLoadedFamilyId(int index) const;  // the family's own id, even if the record refers to a surrogate
+    void addLoadedFamily(ElementId familyId);      // ignores duplicates and the document's owner family
+    void setLoadedFamilyIds(const Arr<ElementId>& ids);  // replaces all records
 
-    // Ignores case; among several, an exact match comes first, then the earliest record.
+    // Ignores case. Exact matches come first, then the earliest record.
     FamilyBase* getLoadedFamilyBaseByName(ADocument* doc, const AString& name) const;
 
-    // The family's own content document first, then those of its nested families.
+    // Starts with the family's own content document, followed by those of its nested families.
     kvo::Map<ElementId, Arr<GUIDvalue>> getLoadedFamilyCorrespondence() const;
     void setLoadedFamilyGUIDs(ElementId familyId, const Arr<GUIDvalue>& guids);
 
     static bool shouldAddToOwnerFamilyDuringPaste(const Element* element, const ADocument* doc);
-    // Members that two families list, or whose record names another family: the record holds, with one
-    // warning. Returns whether there were any.
+    // Repairs members that are listed by two families, or by another family than the one they refer to. The element's
+    // own reference takes precedence. Posts one warning and returns whether anything was wrong.
     static bool updateInvalidFamilyContents(ADocument* doc);
 
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
@@ -63,17 +63,16 @@ private:
     void enterName(int record) const;
     int findRecord(ElementId familyId) const;
 
-    // Families are renamed, also by undo, so the index looks again at those that changed.
+    // Families can be renamed, also by undo, so changed ones are indexed again on the next look-up.
     mutable bool m_isIndexed = false;
     mutable ChangedElements m_changed;
-    mutable long m_lastLook = -1;                                // the number of touches in the document then
-    mutable std::unordered_map<int, int> m_byId;                 // of the family and of its surrogate
+    mutable long m_lastLook = -1;                                // number of touches in the document at the last update
+    mutable std::unordered_map<int, int> m_byId;                 // id of the family or its surrogate
     mutable std::vector<std::string> m_names;                    // folded, by position
     mutable std::unordered_multimap<std::string, int> m_byName;  // folded name to position
 };
 
-// A name for a new family: the category's with the first number that gives one which no loaded family has. A base name
-// takes the place of the category's.
+// A unique name for a new family: the category's name, or `baseName`, with the first free number.
 AString comeUpWithAUniqueFamName(const ADocument* doc, ElementId categoryId, const AString* baseName = nullptr);
 
 FamilyMgrBase* getFamilyMgrBaseForWrite(ADocument* doc);

@@ -33,7 +33,7 @@ private:
     ElementId m_categoryId;
 };
 
-// The texts in the family's types refer to them.
+// Text types are exposed because the texts in the family's types refer to them.
 class TextTypeHelper : public FamilyOwnedButExposedHelper {
 public:
     explicit TextTypeHelper(const Element* element) : m_element(element) {}

@@ -1,5 +1,5 @@
-// Elements that a loaded family owns and the project sees all the same: the subcategories that it brought, with their
-// styles, and the types of its texts.
+// Elements that belong to a loaded family but are visible in the project: its subcategories with their styles, and its
+// text types.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,9 +11,9 @@ class Element;
 class FamilyOwnedButExposedHelper {
 public:
     virtual ~FamilyOwnedButExposedHelper() = default;
-    // Null for elements of which no kind is ever exposed.
+    // Null if elements of this class are never exposed.
     static Owner<FamilyOwnedButExposedHelper> createHelper(const Element* element);
 
     virtual bool isFamilyOwnedButExposed() const = 0;
-    virtual void getExposedIds(kvo::Set<ElementId>* ids) const = 0;  // the element and what belongs to it
+    virtual void getExposedIds(kvo::Set<ElementId>* ids) const = 0;  // the element and everything that belongs to it
 };

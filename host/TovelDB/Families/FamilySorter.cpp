@@ -12,7 +12,7 @@
 
 namespace {
 
-// The family that an element brings along: itself, or that of its type.
+// The element itself if it is a family, or the family of its type.
 ElementId findFamily(const ADocument* doc, const Element* element) {
     if (!element)
         return ElementId();
@@ -24,7 +24,7 @@ ElementId findFamily(const ADocument* doc, const Element* element) {
     return type ? type->getSymbolFamilyId() : ElementId();
 }
 
-// The families nested in a family are its parents: they come first.
+// Nested families are parents, so they are sorted first.
 class NestedFamiliesFn : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
 public:
     explicit NestedFamiliesFn(const ADocument* doc) : m_doc(doc) {}
@@ -62,7 +62,7 @@ Err FamilySorter::sort(const ADocument* doc, Arr<ElementId>* sorted, bool topLev
     Arr<ElementId> all;
     const Err result = topoSortElementIds(families, NestedFamiliesFn(doc), &all, cycle);
     if (cycle)
-        std::reverse(cycle->begin(), cycle->end());  // each nests the next
+        std::reverse(cycle->begin(), cycle->end());  // so that each family nests the next
     for (ElementId id : all) {
         const ElementId holder = doc->getElement(id)->getFamilyId();
         const bool isNested = holder.getInt() >= 0 && holder != doc->getOwnerFamilyId();

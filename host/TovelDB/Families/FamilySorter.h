@@ -1,4 +1,4 @@
-// Orders families so that each one comes after the families nested in it.
+// Sorts families so that nested families come before the families that contain them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,7 +8,8 @@
 class ADocument;
 
 struct FamilySorter {
-    // All loaded families of the document; with the flag only those that no other family owns. Non-zero when families
-    // nest one another in a cycle: its members go to the last output, which may be null, and the others are in order.
+    // Sorts all loaded families, or with `topLevelOnly` only those not owned by another family. Returns non-zero if
+    // families nest each other in a cycle: `cycle`, which may be null, receives its members, and the rest are still
+    // sorted.
     static Err sort(const ADocument* doc, Arr<ElementId>* sorted, bool topLevelOnly, Arr<ElementId>* cycle);
 };

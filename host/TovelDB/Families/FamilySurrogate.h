@@ -1,4 +1,4 @@
-// What lists show of a loaded family, also where its elements are out of reach.
+// The data that lists show for a loaded family, available even when its elements aren't.
 #pragma once
 
 #include "Ostrel/GUIDvalue.h"

@@ -1,4 +1,4 @@
-// What the surrogates of families and of their types have in common.
+// Common base of family and type surrogates.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -1,4 +1,5 @@
-// What energy analysis knows of a window, door or panel type. Conductances are in W/(m2 K), the others are shares of 1.
+// Thermal data of a window, door or panel type for energy analysis. Conductances are in W/(m2 K), everything else is a
+// fraction of 1.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -16,7 +17,7 @@ public:
     const AString& getAnalyticConstructionName() const { return m_name; }
     void setAnalyticConstructionName(const AString& name) { m_name = name; }
 
-    // Names a construction, and no value is negative or infinite.
+    // Whether a construction is named and all values are finite and not negative.
     bool isValid() const;
 
 private:

@@ -1,5 +1,5 @@
-// A type catalog: the table of types in a text file beside a family. The first column holds the type names,
-// the others values: "W900,900,Yes" below "Name,Width [length mm],Double". Lengths without a unit are in feet.
+// A type catalog: a text file next to a family file that defines its types. The first column contains the type names,
+// the others their values: "W900,900,Yes" below "Name,Width [length mm],Double". Lengths without a unit are in feet.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -8,7 +8,7 @@
 
 class FileOpenFamilyData {
 public:
-    // Reads a catalog of comma-separated cells. Err_Failure when the file cannot be read; there are then no data.
+    // Reads a comma-separated catalog. Err_Failure if the file can't be read; the data is then empty.
     Err read(const AString& path, AString* message = nullptr);
     void setData(const Arr<AString>& header, const Arr<Arr<AString>>& rows);
 

@@ -1,4 +1,4 @@
-// Whoever loads a family can answer for the user what happens to the family that is there already.
+// Lets the caller of a load decide, instead of the user, what happens to a family that already exists.
 #pragma once
 
 class AString;
@@ -7,10 +7,10 @@ class IFamilyLoadOptions {
 public:
     virtual ~IFamilyLoadOptions() = default;
 
-    // False: the document keeps the family that it has. `overwritesValues`: whether the types that are there take the
-    // values of the loaded ones; it holds the caller's choice.
+    // Return false to keep the existing family. `overwritesValues`: whether existing types get the values of the loaded
+    // ones; initially the caller's choice.
     virtual bool onFamilyFound(const AString& familyName, bool isInUse, bool* overwritesValues) = 0;
-    // The same for a shared family nested in the loaded one. `keepsNested`: the one in the document survives.
+    // The same for a shared family nested in the loaded one. Set `keepsNested` to keep the existing one.
     virtual bool onSharedFamilyFound(const AString& familyName, bool isInUse, bool* keepsNested,
                                      bool* overwritesValues) = 0;
 };

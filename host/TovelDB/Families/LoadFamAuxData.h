@@ -1,4 +1,4 @@
-// What goes with the loading of a family into a document, and what the load tells its caller.
+// Options and results of loading a family into a document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -27,10 +27,10 @@ public:
 
     FileOpenFamilyData* fileOpenData = nullptr;  // the type catalog, if there is one
     bool requestedTypesOnly = false;
-    GUIDvalue version;          // of the incoming family; may be invalid
-    bool reloadAnswer = false;  // true: an existing nested shared family survives
+    GUIDvalue version;          // of the family being loaded; may be invalid
+    bool reloadAnswer = false;  // true: existing nested shared families are kept
     bool instancesExpected = false;
-    bool isCopied = false;  // set once the content is in the document
+    bool isCopied = false;  // set when the content is in the document
     bool isReset = false;
     bool confirmReload = false;  // the two questions that the user interface may ask
     bool confirmOverwrite = false;

@@ -11,7 +11,7 @@ LoadedFamilySaver::LoadedFamilySaver(ADocument* doc, ElementId familyId)
     : m_doc(doc), m_familyId(familyId), m_guid(GUIDvalue::createNew()) {
     const auto* family = doc->getElementAs<FamilyBase>(familyId);
     if (const FamilyDocument* record = family ? family->getFamilyDocument() : nullptr)
-        m_guid = record->getGUID();  // whoever names the old document finds the new one
+        m_guid = record->getGUID();  // so that references to the old document lead to the new one
 }
 
 Err LoadedFamilySaver::exec(ProjectRef&, bool fullDocument, Owner<ADocument>* familyDoc, bool* hasProblems) {
@@ -44,7 +44,7 @@ Err LoadedFamilySaver::copyContentDocument(FamilyBase* family, Owner<ADocument>*
 Err LoadedFamilySaver::collectContents(bool fullDocument, Owner<ADocument>* target) {
     *target = Owner<ADocument>(new ADocument);
     (*target)->setFamilyOwned(true);
-    (*target)->setMainDocument(m_doc->getMainDocument());  // the documents of nested families are still there
+    (*target)->setMainDocument(m_doc->getMainDocument());  // needed to find the documents of nested families
     const Err result = DLLAccess_FamilySaveUtil::getInstance()->saveFamilyToNewDoc(
         m_doc, target->get(), m_familyId, previewViewId, onlyTypeId, &m_idMap, fullDocument);
     (*target)->setMainDocument(nullptr);

@@ -1,5 +1,5 @@
-// Writes a family that is loaded in a document as a family document of its own: one whose contents are in the
-// document by collecting them, one that has a content document as a copy of that.
+// Saves a loaded family to a separate family document: copies its content document, or, if it has none, collects its
+// contents from the document.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,20 +16,20 @@ class LoadedFamilySaver {
 public:
     LoadedFamilySaver(ADocument* doc, ElementId familyId);
 
-    // The scratch project holds what is made on the way. The new document knows the family as its owner family. Fails
-    // for families that were drawn in place: their contents belong to the building.
+    // `scratchProject` holds intermediate results. The family becomes the owner family of the new document. Fails for
+    // in-place families, because their contents belong to the building.
     Err exec(ProjectRef& scratchProject, bool fullDocument, Owner<ADocument>* familyDoc, bool* hasProblems);
-    // Makes the new document the family's content document, in the place of the one that it may have, and brings those
-    // of the families nested in it. All or nothing.
+    // Makes the new document the family's content document, replacing any existing one, and adds those of its nested
+    // families. All or nothing.
     Err attachToBigDoc(Owner<ADocument>& familyDoc);
 
     const GUIDvalue& getGUID() const { return m_guid; }
-    // From ids in the document to those in the family document.
+    // Maps ids of the document to ids of the family document.
     const kvo::Map<ElementId, ElementId>& getIdMap() const { return m_idMap; }
 
-    // The document stays in this project: nested families keep the content documents that they have here.
+    // Set this if the new document stays in the project, so that nested families keep their content documents.
     bool isSeparating = false;
-    // Of a family whose contents are in the document: the view for its preview, and the one type whose values count.
+    // Only for a family whose contents are in the document: its preview view, and the one type whose values are used.
     ElementId previewViewId, onlyTypeId;
 
     static ProjectRef createStandaloneDoc(FamilyBase* family, bool fullDocument, bool flag, bool* hasProblems);

@@ -18,7 +18,7 @@ constexpr FailureDefinitionId kFamiliesLoseParts{"B4E19C52-6D07-4F3A-A1C8-7E0D25
 const RegisterFailureDefinition kDefinition =
     defineFailure(kFamiliesLoseParts, FailureSeverity::Warning, {"String_TovelDB_FamiliesLoseParts", 60607});
 
-// Whether something else than a type stands on the element.
+// Whether anything other than a type uses the element.
 bool isPlaced(const ADocument& doc, ElementId id, ElementId familyId = ElementId()) {
     const auto users = ElemDepFunctions::getChildren(&doc, id);
     return std::ranges::any_of(users, [&](ElementId user) {

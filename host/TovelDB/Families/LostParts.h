@@ -1,5 +1,5 @@
-// Families may have components of shared families in them. When the types of these are deleted, the parts go with them,
-// and whoever deletes should know.
+// Warns about families that contain components of a shared family whose types are being deleted, because the components
+// are deleted, too.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -10,6 +10,6 @@
 
 class ADocument;
 
-// The names of those that stay.
+// The names of the affected families that are not deleted themselves.
 std::vector<AString> findFamiliesThatLoseParts(const ADocument& doc, const kvo::Set<ElementId>& going);
 void tellOfLostParts(ADocument* doc, const std::vector<AString>& families);

@@ -1,5 +1,5 @@
-// Stands in a project for a type that lives in the document of a loaded family only, so that a parameter of that family
-// can name it.
+// Represents a type that exists only in the content document of a loaded family, so that the family's parameters can
+// refer to it in the project.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -16,7 +16,7 @@ public:
     void setFamName(const AString& name);
     const AString& getSymName() const { return m_symName; }
     void setSymName(const AString& name);
-    const ForeignElemRef& getForeignElemRef() const { return m_type; }  // the type in the family's document
+    const ForeignElemRef& getForeignElemRef() const { return m_type; }  // the type in the family's content document
     void setForeignElemRef(const ForeignElemRef& type);
 
     using Element::getName;

@@ -1,4 +1,4 @@
-// Whether loaded families keep their contents in documents of their own.
+// Whether loaded families keep their contents in separate content documents.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -19,18 +19,19 @@ public:
     TempDisableFamilySeparation& operator=(const TempDisableFamilySeparation&) = delete;
 };
 
-// In-place and ad hoc families live in the document in which they are placed.
+// False for in-place and ad hoc families, whose contents stay in the document they are placed in.
 bool canFamilyBeSeparated(const FamilyBase* family, bool = false, bool* = nullptr);
 
 bool isFamilySeparated(const FamilyBase* family);
-// Whether the document holds loaded families that could have a document of their own and have none.
+// Whether any loaded family in the document could have a content document but has none.
 bool hasSeparableNonSparatedFamilies(const ADocument* doc);
-// Members that know their family but are missing in its contents come back into them.
+// Puts members that refer to the family but are missing from its contents back into them.
 void recaptureStrayFamilyMembers(ADocument* doc, FamilyBase* family);
 
-// A shared family that is not the document's own, or a type or member of one: it stands in the project for itself.
+// Whether the element is a shared family other than the document's own, or one of its types or members. Such elements
+// exist independently in the project.
 bool isSharedFamRelated(const ADocument* doc, const Element* element);
 
-// Id and name, for the journal.
+// Id and name for the journal.
 AString getFamDbgStr(const ADocument* doc, ElementId familyId, bool withName);
-AString dbgFamilyInfoStrForVQTS(const FamilyBase* family);  // also for null
+AString dbgFamilyInfoStrForVQTS(const FamilyBase* family);  // accepts null

@@ -73,7 +73,7 @@ void SlaveTrackerCell::updateTracker_(const kvo::Set<ElementId>& slaves, const k
     invalidateComplexSortOrder_();
 }
 
-// Only what changed is asked again; a slave that lost its last instance stays.
+// Checks only what has changed. A slave that has lost its last instance stays.
 Err SlaveTrackerCell::update(ADocument* doc) {
     kvo::Set<ElementId> changedSlaves;
     kvo::Set<ElementId> changedInstances;
@@ -172,7 +172,7 @@ bool SlaveTrackerCell::updateForDeletion(Element*, UpdateForDeletionArgs*,
                                          const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     kvo::Set<ElementId> slaves = m_slaveIds;
     kvo::Set<ElementId> instances = m_instanceIds;
-    const auto isGone = [&](ElementId id) { return isDeleted(id); };  // a copy of the closure would be none
+    const auto isGone = [&](ElementId id) { return isDeleted(id); };  // copying the closure would slice it
     std::erase_if(slaves, isGone);
     std::erase_if(instances, isGone);
     updateTracker_(slaves, instances, true);

@@ -1,11 +1,10 @@
-// Keeps, for one master type, the slave types made from it and the instances that use them, so that nobody has to look
-// for them. The class that derives from it says what a slave is; the cell's own regeneration step keeps the two sets
-// current.
+// Keeps track of the slave types created from a master type and the instances that use them, to avoid searching for
+// them. Derived classes define what a slave is. The cell's regeneration step keeps both sets up to date.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
 
-// Tells slaves of one master apart by what they were made for.
+// Identifies a slave among those of the same master by the values it was created for.
 class SlaveKey : public AObject {
     A_CLASS(SlaveKey)
 public:
@@ -14,7 +13,7 @@ public:
     virtual bool isEqualTo(const SlaveKey* other) const = 0;
 };
 
-// Under what circumstances a tracker was updated.
+// The circumstances of a tracker update.
 struct SlaveTrackerUpdateContext {
     bool m_isHostDocument = false;
 };
@@ -29,17 +28,17 @@ public:
     const kvo::Set<ElementId>& getSlaveIds() const { return m_slaveIds; }
     const kvo::Set<ElementId>& getInstanceIds() const { return m_instanceIds; }
     const kvo::Set<ElementId>& getDeferredDeletedSlaveIds_() const { return m_deferredDeletedSlaveIds; }
-    // The first slave with the key; -1 when there is none.
+    // The first slave with the key, or -1.
     ElementId findSlave(const SlaveKey& key) const;
 
     void clear_();
-    // Adds the ids; with the flag the sets become exactly these.
+    // Adds the ids, or, with `replace`, sets exactly these.
     void updateTracker_(const kvo::Set<ElementId>& slaves, const kvo::Set<ElementId>& instances, bool replace);
     void invalidateComplexSortOrder_() { m_isSorted = false; }
-    // Reports ids that name no element, or no longer what they are listed as. Repairs nothing.
+    // Reports ids whose elements are missing or no longer belong in the list. Repairs nothing.
     void checkConsistency_() const;
     void dump(ADumpContext& out) const override;
-    Err update(ADocument* doc);  // what the step does
+    Err update(ADocument* doc);  // called by the regeneration step
 
     // ---- Cell ---------------------------------------------------------------------------------------------------
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
@@ -49,9 +48,9 @@ public:
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
-    // ---- What the derived class knows ---------------------------------------------------------------------------
+    // ---- Implemented by derived classes -------------------------------------------------------------------------
     virtual Owner<SlaveKey> createSlaveKey(ElementId) const { return Owner<SlaveKey>(); }
-    virtual ElementId getSlaveIdOfInstance(ElementId) const { return ElementId(); }  // -1: no slave of this master
+    virtual ElementId getSlaveIdOfInstance(ElementId) const { return ElementId(); }  // -1 if not a slave of this master
     virtual bool isSlaveOfMaster(ElementId) const { return false; }
     virtual void onSlaveAdded(ElementId) {}
     virtual void addTrackerParentAtoms(Arr<Atom>*) const {}
@@ -70,9 +69,9 @@ protected:
 private:
     kvo::Set<ElementId> m_slaveIds;
     kvo::Set<ElementId> m_instanceIds;
-    kvo::Set<ElementId> m_deferredDeletedSlaveIds;  // go at the next commit
+    kvo::Set<ElementId> m_deferredDeletedSlaveIds;  // deleted at the next commit
 
-    // Not stored: the slaves in the order of their keys.
+    // Not stored: the slaves, sorted by key.
     mutable bool m_isSorted = false;
     mutable Arr<ElementId> m_sortedSlaveIds;
 };

@@ -1,5 +1,5 @@
-// Surrogates stand for elements that may be out of reach: they carry what lists show of them. Here everything is in
-// reach, and a surrogate exists only where one was asked for.
+// Surrogates represent elements that may not be accessible, and hold the data that lists show for them. In this host
+// all elements are accessible, so surrogates exist only where requested explicitly.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -7,7 +7,7 @@
 class Surrogate : public Element {
     A_CLASS(Surrogate)
 public:
-    ElementId getElementIdOfKing() const { return m_elementId; }  // the element that it stands for
+    ElementId getElementIdOfKing() const { return m_elementId; }  // the element that it represents
     void setElementIdOfKing(ElementId id);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

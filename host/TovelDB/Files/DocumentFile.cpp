@@ -30,8 +30,8 @@
 
 namespace {
 
-// Updates the file that the document was read from or last written to. False, and nothing is written, when that is no
-// longer at the path, somebody else has changed it or it is damaged.
+// Updates the existing file. Returns false without writing anything if the file was moved, changed by another program
+// or is damaged.
 bool writeChanges(ADocument& doc, const std::string& path, const std::string& saveId) {
     DocumentFileState& state = *doc.getFileState();
     if (!state.database || !state.database->isStillAt(path))
@@ -40,7 +40,7 @@ bool writeChanges(ADocument& doc, const std::string& path, const std::string& sa
     try {
         SqlTransaction transaction(db);
         DocumentTables tables(db);
-        // Asked again, since from here on nobody replaces it.
+        // Checked again, because the transaction now locks the file.
         if (!db.isStillAt(path) || tables.readSaveId() != state.saveId)
             return false;
         tables.writeHeader(saveId);
@@ -62,12 +62,12 @@ bool writeChanges(ADocument& doc, const std::string& path, const std::string& sa
     }
 }
 
-// Content documents that nobody has opened are copied as they are, so that a damaged one is not lost. Answers which
-// could not be read at all.
+// Content documents that were never opened are copied unchanged, so that damaged ones aren't lost. Returns those that
+// couldn't be read at all.
 std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, const std::string& saveId) {
     const DocumentFileState& state = *doc.getFileState();
     SqlDatabase db(path, SqlDatabase::OpenExisting);
-    db.exec("PRAGMA journal_mode = MEMORY");  // a file that is not finished is of no use to anybody
+    db.exec("PRAGMA journal_mode = MEMORY");  // no recovery needed, because an unfinished file is discarded
     SqlTransaction transaction(db);
     DocumentTables tables(db);
     tables.create();
@@ -104,18 +104,18 @@ AString getFamilyNames(const ADocument& doc, const std::vector<GUIDvalue>& conte
     return names;
 }
 
-// Whether a document is there that is another one than was read or last written.
+// Whether the file contains a document other than the one last read or written.
 bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
     try {
         const std::string found = DocumentTables(file).readSaveId();
         return !found.empty() && found != saveId;
     } catch (const SqlError&) {
-        return false;  // none, or a damaged one
+        return false;  // no document, or a damaged one
     }
 }
 
-// Puts a new file at the path. A file in which the missing documents may still be found one day is left alone, and so
-// is the work of others unless the user has chosen to replace what is there.
+// Puts a new file at the path. Keeps the old one if missing content documents might still be recovered from it, or if
+// someone else has changed it, unless the user has chosen to replace the file.
 void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers,
                  AString* message) {
     DocumentFileState& state = *doc.getFileState();
@@ -140,7 +140,7 @@ void setAllSaved(ADocument& doc) {
     doc.getTransactions().setSaved();
 }
 
-// What is saved is whole: no change is half made, and a family's content has the shape that its values ask for.
+// Makes sure that no change is in progress and that a family's content matches its values.
 Err settle(ADocument* doc, AString* message) {
     if (doc->getTransactions().isOpen()) {
         if (message)
@@ -175,11 +175,11 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
         if (entry.document)
             setAllSaved(*entry.document);
-    doc->endEpisode();  // what changes from now on is another version than the one in the file
+    doc->endEpisode();  // later changes belong to a new version
     return Err_Success;
 }
 
-// Upgrades need them all at once.
+// Reads the content documents of all families, because upgrades need them.
 void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
     ContentTable& contents = *doc.getContentTable();
     std::vector<GUIDvalue> damaged;
@@ -191,14 +191,14 @@ void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
             "These families can't be read, and can't be brought up to date: " + getFamilyNames(doc, damaged) + ".");
 }
 
-// Brings the document that was just read into a state in which it can be used.
+// Upgrades, repairs and regenerates a document that was just read.
 void finishReading(ADocument& doc, const DocumentUpgradeRun& upgrades, DocumentFile::OpenResult* result) {
     if (!upgrades.isAnythingDue()) {
         const size_t numRead = doc.getAllElementIds().size();
         if (RegisterLoadRepair::callAll(&doc))
             doc.getFileState()->mustWriteAll = true;
         doc.getTransactions().finishLoading(false);
-        if (doc.getAllElementIds().size() < numRead)  // types that can't be made go, and their components with them
+        if (doc.getAllElementIds().size() < numRead)  // types that couldn't be created were deleted
             for (const ShownFailure& failure : doc.getFailures()->getShown())
                 result->leftOut.push_back(failure.text);
         return;
@@ -208,7 +208,7 @@ void finishReading(ADocument& doc, const DocumentUpgradeRun& upgrades, DocumentF
     upgradeProject(&doc, upgrades, result);
 }
 
-// What is wrong with a file that the database cannot read.
+// Finds out why the database can't read a file.
 DocumentFile::Problem findProblem(const AString& path) {
     if (!FileUtil::fileExists(path))
         return DocumentFile::Problem::Missing;
@@ -220,7 +220,7 @@ DocumentFile::Problem findProblem(const AString& path) {
                                                            : DocumentFile::Problem::Foreign;
 }
 
-// The document itself is whole, but the file may be damaged somewhere.
+// Marks content documents with missing data. The main document itself is complete.
 void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSound, std::vector<AString>* leftOut) {
     ContentTable& contents = *doc.getContentTable();
     std::vector<GUIDvalue> damaged;
@@ -234,7 +234,7 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
                            ".");
 }
 
-// What can't be without the rest goes, and is named.
+// Deletes damaged elements with everything that depends on them, and lists them.
 void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     if (!module)
@@ -253,8 +253,7 @@ void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
             leftOut->push_back(name + " can't be made without what the file has lost, and is gone.");
 }
 
-// Components whose hidden type is lost would show nothing: they get another one, made of their type. False when there
-// are none.
+// Creates new hidden types for components whose own is lost, because they would show nothing. False if there are none.
 bool replaceLostTypes(ADocument* doc) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     if (!module)
@@ -308,7 +307,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
                                              ? "The file has lost the shapes of some components. They were made anew."
                                              : "The file has lost a part of the document that nothing else needs.");
         }
-        if (DebugModes::LoadCorruptFiles)  // last, as a component would forget its lost type
+        if (DebugModes::LoadCorruptFiles)  // last, because components would forget their lost types
             deleteDamagedElements(doc.get(), &result.leftOut);
         result.document = std::move(doc);
     } catch (const SqlError& error) {
@@ -365,7 +364,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
 
 Err DocumentFile::save(ADocument* doc, AString* message) {
     const DocumentFileState& state = *doc->getFileState();
-    // A document that was never saved may know where it is to go, but must not replace what is there.
+    // A document that was never saved may have a suggested path, but must not overwrite an existing file there.
     const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
     if (hasNoFile || state.onlySaveAs || doc->isContentDocument()) {
         if (message)

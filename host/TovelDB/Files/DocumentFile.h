@@ -1,5 +1,6 @@
-// A document on disk: one SQLite file for the document and its content documents. Saving writes only what changed, in
-// one transaction; save-as builds a new file beside the target and renames it, so that a failure leaves the old file.
+// Reads and saves documents. A document and its content documents are stored in a single SQLite file. Saving writes
+// only the changes, in one transaction. Saving under another name creates a temporary file and then renames it, so that
+// a failure leaves any old file intact.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -14,40 +15,39 @@ class GUIDvalue;
 
 class DocumentFile {
 public:
-    // The number of documents as they are written now. Older ones are upgraded, newer ones refused.
+    // The current document number. Documents with lower numbers are upgraded, higher ones refused.
     static constexpr int kDocumentNumber = 2660;
 
     enum class Problem {
         None,
-        Missing,      // there is no such file
-        Unreadable,   // it may not be read, the disk fails, or memory is short
-        Foreign,      // of another program
-        NeedsModule,  // holds families, and the family module is not loaded
-        Newer,        // written by a later version, or with another module
+        Missing,
+        Unreadable,   // access denied, disk failure or out of memory
+        Foreign,      // from another program
+        NeedsModule,  // contains families, but the family module isn't loaded
+        Newer,        // written by a newer version or with an additional module
         Damaged,
     };
     struct OpenResult {
-        Owner<ADocument> document;  // null when the file could not be opened
+        Owner<ADocument> document;  // null if the file couldn't be opened
         Problem problem = Problem::None;
-        AString message;  // what was wrong with it
-        // What is damaged and could not be read: families' own documents, and with the switch LoadCorruptFiles
-        // elements; and what the file has lost. Of a document from an older release also what could not be brought up
-        // to date. Such a document is saved under another name only.
+        AString message;  // describes the problem
+        // What is missing because it was damaged: content documents and, with LoadCorruptFiles, elements. After an
+        // upgrade, also what couldn't be upgraded. Such a document can only be saved under another name.
         std::vector<AString> leftOut;
-        // What the user should know of a document from an older release: what was changed in it. Else empty.
+        // Changes that an upgrade made to a document from an older release, described for the user.
         std::vector<AString> changes;
     };
 
-    // Opens, upgrades and regenerates. The file is untouched until the document is saved.
+    // Opens, upgrades and regenerates a document. The file isn't changed until the document is saved.
     static OpenResult open(const AString& path);
-    // Writes to the file that the document came from or was last saved to; Err_InvalidInput when there is none. Both
-    // ways of saving are refused while a transaction is open. A document that was saved without families that can't be
-    // read any more is saved, and the message names them.
+    // Saves to the file that the document was read from or last saved to; Err_InvalidInput if there is none. Neither
+    // function works while a transaction is open. If families had to be left out because they can't be read, the call
+    // still succeeds and `message` names them.
     static Err save(ADocument* doc, AString* message = nullptr);
     static Err saveAs(ADocument* doc, const AString& path, AString* message = nullptr);
-    // Reads one of the content documents of a top-level document; null when it is damaged.
+    // Reads a content document of a top-level document; null if it is damaged.
     static Owner<ADocument> openContentDocument(ADocument* topLevelDoc, const GUIDvalue& guid, int index,
                                                 AString* message);
-    // Empty for a document that was never saved.
+    // Empty if the document was never saved.
     static AString getPath(const ADocument* doc);
 };

@@ -23,10 +23,11 @@
 namespace {
 
 constexpr int kApplicationId = 0x54524E48;
-// 1: texts are not packed; 2: dependencies count no element from their own; 3: families have dependencies.
+// Format 1 had unpacked texts; in 2, ids in dependencies weren't relative to the element; 3 stored dependencies for
+// families.
 constexpr int kFormat = 4;
 
-// A file counts as ours only with exactly these tables: others could hold triggers or views.
+// Files must contain exactly these tables, because others could contain triggers or views.
 constexpr const char* kTables[] = {
     "CREATE TABLE meta (key TEXT PRIMARY KEY, value) WITHOUT ROWID",
     "CREATE TABLE upgrades (guid TEXT PRIMARY KEY) WITHOUT ROWID",
@@ -41,7 +42,7 @@ constexpr const char* kTables[] = {
     "CREATE TABLE warnings (document INTEGER, position INTEGER, fields TEXT, PRIMARY KEY (document, position))",
 };
 
-// The tables with rows for each document, and how their columns are copied.
+// The tables with rows for each document, and the columns to copy.
 struct DocumentTable {
     const char* name;
     const char* columns;
@@ -68,19 +69,19 @@ std::string readText(SqlDatabase& db, const char* sql) {
     return statement.start().next() ? std::string(statement.getText(0)) : std::string();
 }
 
-// The group that the instance of the family being edited comes from; written only while there is one.
+// The group of the family instance being edited; only stored while there is one.
 std::string editedGroupKey(int index) { return "edited group of " + std::to_string(index); }
 
-// The save after which the numbers of rows were written.
+// The id of the save that wrote the row counts.
 constexpr const char* kCountedBySql = "SELECT value FROM meta WHERE key = 'rows counted by'";
 
-// Whether the file keeps them. To ask the elements of a family again takes no longer than to read what they said.
+// Whether dependencies are stored. For families, querying the elements again is as fast as reading them.
 bool hasDependencies(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
     return !family || family->isInPlace() || family->isAdHoc();
 }
 
-// Ids and the like. A damaged one must neither become another by losing digits nor leave no room for new elements.
+// Reads an id or a similar number. Damaged values must not be truncated to a valid id or exhaust the range of new ids.
 int readId(const SqlStatement& row, int column) {
     constexpr int64_t largest = 2'000'000'000;
     const int64_t id = row.getInt(column);
@@ -104,7 +105,7 @@ void DocumentTables::check() const {
     if (readNumber(m_db, "PRAGMA application_id") != kApplicationId)
         throw FileRefused(Problem::Foreign, "The file is no document.");
     std::set<std::string> expected(std::begin(kTables), std::end(kTables));
-    SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // only indexes of keys have none
+    SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // automatic indexes have none
     schema.start();
     while (schema.next())
         if (!expected.erase(std::string(schema.getText(0))))
@@ -119,7 +120,7 @@ void DocumentTables::check() const {
     for (const GUIDvalue& guid : state.done) {
         if (known.count(guid))
             continue;
-        // Each module brings its own upgrades.
+        // Upgrades belong to modules, so a missing module looks like a newer version.
         if (!DLLAccess_Tarnhold::getInstance())
             throw FileRefused(Problem::NeedsModule, "The file needs the family module, which is not loaded.");
         throw FileRefused(
@@ -132,7 +133,7 @@ bool DocumentTables::isSound() const {
     SqlStatement check(m_db, "PRAGMA quick_check(1)");
     if (!check.start().next() || check.getText(0) != "ok")
         return false;
-    // It does not look whether the indices lead to all rows.
+    // quick_check doesn't check whether the indexes cover all rows.
     for (const DocumentTable& table : kDocumentTables) {
         const std::string count = "SELECT count(*), document FROM " + std::string(table.name);
         SqlStatement there(m_db, (count + " NOT INDEXED GROUP BY document").c_str());
@@ -152,7 +153,7 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     upgrades.start();
     while (upgrades.next())
         state.done.insert(GUIDvalue(upgrades.getText(0)));
-    // A damaged file may have lost the number. A file that has had all upgrades has had the last one.
+    // A damaged file may have lost the number; if all upgrades are listed, the document is current.
     if (state.documentNumber == 0 && std::ranges::includes(state.done, DocumentUpgradeState::current().done))
         state.documentNumber = DocumentFile::kDocumentNumber;
     if (state.documentNumber == DocumentFile::kDocumentNumber)
@@ -164,7 +165,7 @@ std::string DocumentTables::readSaveId() const {
     return readText(m_db, "SELECT value FROM meta WHERE key = 'save id'");
 }
 
-// The numbers of rows hold only as long as whoever writes the file keeps them.
+// Row counts are only valid if the last save updated them.
 void DocumentTables::writeHeader(const std::string& saveId) {
     if (readText(m_db, kCountedBySql) != readSaveId())
         m_db.exec("DELETE FROM meta WHERE key GLOB 'rows of *'");
@@ -175,13 +176,13 @@ void DocumentTables::writeHeader(const std::string& saveId) {
     meta.run("save id", saveId);
     const kvo::Set<GUIDvalue> done = DocumentUpgradeState::current().done;
     if (readNumber(m_db, "SELECT count(*) FROM upgrades") == std::ssize(done))
-        return;  // no file is open that has others
+        return;  // all open files have the same ones
     SqlStatement upgrades(m_db, "INSERT OR IGNORE INTO upgrades VALUES (?)");
     for (const GUIDvalue& guid : done)
         upgrades.run(guid.toString().str());
 }
 
-// Two elements of each class, those of frequent classes last, as their rows will hold them.
+// Uses two elements of each class as samples, with frequent classes last.
 void DocumentTables::writeDictionary(const ADocument& doc) {
     std::map<const ARuntimeClass*, std::vector<ElementId>> classes;
     for (ElementId id : doc.getAllElementIds())
@@ -288,7 +289,7 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     readDependencies(doc, index);
 }
 
-// Rows that cannot be read are named by id and class: with them a user finds help, with a place in a text nobody does.
+// Damaged elements are reported by id and class, which helps users more than a position in the data.
 void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reader,
                                   std::vector<AString>* leftOut) const {
     std::map<const AObject*, ElementId> ids;
@@ -350,7 +351,7 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
         try {
             dependencies.restore(id, AString(rows.getText(2)));
         } catch (const CorruptDataException&) {
-            isStale = true;  // the element knows it
+            isStale = true;  // the element can be queried instead
         }
         if (isStale)
             dependencies.markChanged(id);
@@ -432,7 +433,8 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
     }
 }
 
-// Elements that are still to be asked are stale: whoever opens the document asks them then.
+// Elements that haven't been queried since their last change are stored as stale, and queried when the document is
+// opened.
 void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
     if (!hasDependencies(doc)) {
@@ -441,7 +443,7 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
         doc.getFileState()->lacksDependencies = true;
         return;
     }
-    all = std::exchange(doc.getFileState()->lacksDependencies, false) || all;  // undo has made it a project again
+    all = std::exchange(doc.getFileState()->lacksDependencies, false) || all;  // undo has restored the project
     const std::vector<int> changed = dependencies.getChanged();
     const std::unordered_set<int> stale(changed.begin(), changed.end());
     std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
@@ -493,8 +495,8 @@ void DocumentTables::writeWarnings(ADocument& doc, int index) {
 
 namespace {
 
-// False when it answers so, or when what it reads can't be read. A file that another program is using can be read
-// later.
+// False if `read` returns false or the data is unreadable. Throws if another program is using the file, because it can
+// be read later.
 template <class Read>
 bool tryToRead(Read&& read) {
     try {
@@ -508,7 +510,7 @@ bool tryToRead(Read&& read) {
 
 }  // namespace
 
-// Of a damaged document the copy remembers how many rows there should be.
+// Also copies the expected row count, so that missing rows of a damaged document can still be detected.
 bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId) {
     int64_t numRows = 0, numExpected = 0;
     bool isReadable = tryToRead([&] {
@@ -519,7 +521,7 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
     for (const DocumentTable& table : kDocumentTables) {
         if (!isReadable)
             break;
-        // A damaged index may name a row twice.
+        // A damaged index may list a row twice.
         SqlStatement put(
             m_db, ("INSERT OR REPLACE INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
         std::optional<SqlStatement> rows;

@@ -1,12 +1,12 @@
-// The tables of a document file, and what one document reads from and writes to them. DocumentFile decides when.
+// The tables of a document file, and how documents are read from and written to them. Used by DocumentFile.
 //
-//   meta            format, document number, save id, how many rows each document has, what texts are packed against
-//   upgrades        GUIDs of the upgrades that are done
-//   documents       the host document (0) and its content documents, each with its GUID and next id
+// meta            format, document number, save id, row counts, dictionaries for packed texts
+//   upgrades        GUIDs of completed upgrades
+//   documents       the main document (0) and its content documents, with GUID and next id
 //   episodes        the history of each document
-//   elements        one row an element: class, data version, episode of its last change, fields
-//   dependencies    for each element, what its regeneration steps depend on; stale ones are to be asked again, and so
-//                   is everything in a family, which has no rows here
+//   elements        one row per element: class, data version, episode of the last change, fields
+//   dependencies    the dependencies of each element's regeneration steps. Elements with stale ones are queried again,
+//   as are all elements of family documents, which have no rows here
 //   app_infos, warnings
 //
 // Fields and dependencies are packed, see PackedTexts.h.
@@ -26,7 +26,7 @@
 class ADocument;
 class ObjectReader;
 
-// The file itself can't be opened.
+// Thrown if the file itself can't be opened.
 class FileRefused : public CorruptDataException {
 public:
     FileRefused(DocumentFile::Problem problem, AString message)
@@ -43,39 +43,37 @@ public:
 
     // ---- The whole file
     void create();
-    // Throws FileRefused for anything that is not a document file, or was written by a newer program.
+    // Throws FileRefused if it isn't a document file or was written by a newer program.
     void check() const;
-    // One wrong bit in the order of the rows can hide most of them, and reading them meets no error.
+    // Detects damage that reading wouldn't notice: a single wrong bit in an index can hide most of the rows.
     bool isSound() const;
     DocumentUpgradeState readUpgradeState() const;
     std::string readSaveId() const;
-    // Everything but the documents: the file now counts as written by this program.
+    // Writes everything except the documents and marks the file as written by this version.
     void writeHeader(const std::string& saveId);
-    // Before the documents: without a dictionary their texts stay as they are.
+    // Call this before writing documents: without a dictionary, texts aren't packed.
     void writeDictionary(const ADocument& doc);
 
     // ---- Documents
-    std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers within the file
-    // Whether the number still belongs to the document: another program may have saved the file meanwhile.
+    std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers in the file
+    // Whether the index still belongs to this document. Another program may have saved the file in the meantime.
     bool isStill(int index, const GUIDvalue& guid, const std::string& saveId) const;
-    // Fewer are there than were written. False when the file does not say how many that were.
+    // Whether there are fewer rows than were written; false if the file has no row count.
     bool hasLostRows(int index) const;
-    // In a file that is not sound: whether all rows are there, and the ways to them. False when the file does not say
-    // how many there were.
+    // For damaged files: whether all rows exist and can be found. False if the file has no row count.
     bool isWhole(int index) const;
-    // Fills an empty document. With a list, damaged elements are left out and named there; else they throw. The
-    // elements are brought up to date by their classes, not by document upgrades.
+    // Fills an empty document. If `leftOut` is given, damaged elements are skipped and listed; otherwise they throw.
+    // Runs the upgrades of element classes, but not those of documents.
     void readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const;
-    // Writes what changed since the document was last written, or all of it.
+    // Writes everything, or only the changes since the last save.
     void writeDocument(ADocument& doc, int index, bool all);
-    // Copies a document as it is, damaged or not, under the GUID that it has now. False, and nothing is copied,
-    // when the source can't be read, or another program has saved it since the save that is named and the document is
-    // gone.
+    // Copies a document unchanged, even if damaged, with its current GUID. Returns false without copying if the source
+    // can't be read, or if the document has disappeared because another program saved the file after `saveId`.
     bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId);
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);
 
-    // What went wrong, for the user, who knows nothing of classes and functions.
+    // Describes an error for the user, without naming classes or functions.
     static AString describe(const std::exception& error);
 
 private:
@@ -87,10 +85,10 @@ private:
     void writeDependencies(ADocument& doc, int index, bool all);
     void writeAppInfos(ADocument& doc, int index, bool all);
     void writeWarnings(ADocument& doc, int index);
-    int64_t readNumRows(int index) const;  // -1: not known
+    int64_t readNumRows(int index) const;  // -1 if unknown
     int64_t countRows(int index, const char* way = "") const;
     void writeNumRows(int index, int64_t numRows);
 
     SqlDatabase& m_db;
-    int64_t m_numRowsGained = 0;  // by the document that is being written
+    int64_t m_numRowsGained = 0;  // by writing the current document
 };

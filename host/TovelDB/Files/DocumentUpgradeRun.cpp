@@ -1,4 +1,4 @@
-// The register of upgrades, the order in which they run, and the run itself.
+// Registers upgrades, determines their order and runs them.
 #include "TovelDB/Files/DocumentUpgradeRun.h"
 
 #include "Ostrel/DD.h"
@@ -17,8 +17,8 @@
 
 namespace {
 
-// Made on first use, as static objects of any source enter themselves, and never destroyed, as those of unloaded
-// modules take themselves out.
+// Created on first use and never destroyed, because static objects of all modules register here and unregister when
+// they are unloaded.
 std::vector<const Upgrade*>& getRegister() {
     static auto* all = new std::vector<const Upgrade*>;
     return *all;
@@ -32,7 +32,7 @@ const Upgrade* findPrerequisite(const Upgrade& upgrade) {
     return nullptr;
 }
 
-// Registration follows the order of static initialisers, which nobody controls; this does not.
+// Defines an order that doesn't depend on static initialisation.
 bool isBefore(const Upgrade* a, const Upgrade* b) {
     const auto key = [](const Upgrade& upgrade) {
         return std::make_tuple(upgrade.getNumber().document, upgrade.getNumber().sub, upgrade.getRelease(),
@@ -41,7 +41,7 @@ bool isBefore(const Upgrade* a, const Upgrade* b) {
     return key(*a) < key(*b);
 }
 
-// Each after the one that must run first.
+// Puts prerequisites first.
 std::vector<const Upgrade*> putInOrder(std::vector<const Upgrade*> upgrades) {
     std::sort(upgrades.begin(), upgrades.end(), isBefore);
     std::vector<const Upgrade*> ordered;
@@ -69,7 +69,7 @@ AString describe(const ADocument& doc, ElementId id) {
                          : name + AString::format(name.isEmpty() ? "Element %d" : ", element %d,", id.getInt());
 }
 
-// One piece of an upgrade's work, done whole or not at all.
+// Runs an upgrade on one element or document, and undoes it if it throws.
 void tryOrTakeBack(const Upgrade& upgrade, ADocument& doc, ElementId id, UpgradeOutcome* outcome) {
     try {
         doc.getTransactions().tryOrTakeBack(
@@ -87,14 +87,14 @@ void tryOrTakeBack(const Upgrade& upgrade, ADocument& doc, ElementId id, Upgrade
     }
 }
 
-// The document of a family may have gone with it.
+// The document may have been deleted with its family.
 void execUpgrade(const Upgrade& upgrade, ADocument* doc, UpgradeOutcome* outcome) {
     if (!doc)
         return;
     if (!upgrade.getVisitedClass())
         return tryOrTakeBack(upgrade, *doc, ElementId(), outcome);
     for (ElementId id : doc->getElementTable().getIds(upgrade.getVisitedClass()))
-        if (doc->getElement(id))  // the visit of another one may have deleted it
+        if (doc->getElement(id))  // may have been deleted while upgrading another one
             tryOrTakeBack(upgrade, *doc, id, outcome);
 }
 

@@ -1,5 +1,5 @@
-// The upgrades that a stored document still needs, in their order, and their run on it and on the own documents of its
-// families.
+// Selects the upgrades that a stored document still needs and runs them in order, on the document and on the content
+// documents of its families.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -15,21 +15,22 @@ class ADocument;
 class Element;
 class Upgrade;
 
-// How far a document has been upgraded, as its file tells it.
+// Which upgrades a stored document already has.
 struct DocumentUpgradeState {
     int documentNumber = 0;
-    kvo::Set<GUIDvalue> done;  // named upgrades and those of classes
+    kvo::Set<GUIDvalue> done;  // named upgrades, and those of element classes
 
-    // Of a document written now.
+    // The state of newly written documents.
     static DocumentUpgradeState current();
-    // Named upgrades up to the last release that gave numbers, and those of classes, have nothing to do in a document
-    // with the last number, whether or not its file lists them: some came later, and only serve older documents.
+    // Adds all upgrades that a document with the last number doesn't need, whether or not its file lists them: those of
+    // element classes, and named ones up to the last release that assigned numbers. Some were added later and only
+    // apply to older documents.
     void addThoseOfLastNumber();
 };
 
-// What the upgrades did.
+// The results of the upgrades.
 struct UpgradeOutcome {
-    std::vector<AString> failed;  // for the user: what could not be brought up to date
+    std::vector<AString> failed;  // what couldn't be upgraded, described for the user
     std::map<const ADocument*, kvo::Set<ElementId>> changed;
 };
 
@@ -38,10 +39,10 @@ public:
     explicit DocumentUpgradeRun(const DocumentUpgradeState& stored);
 
     bool isAnythingDue() const { return !m_numbered.empty() || !m_named.empty(); }
-    // The project first, then its families' own documents. What an upgrade can't do is taken back.
+    // Runs the upgrades on the project first, then on the content documents. Failed upgrades are undone.
     UpgradeOutcome exec(const std::vector<WeakPointer<ADocument>>& docs) const;
 
-    // What is wrong with the declarations; empty when nothing is.
+    // Checks the declarations of all upgrades; empty if they are valid.
     static AString findFault();
 
 private:
@@ -50,5 +51,5 @@ private:
     std::vector<const Upgrade*> m_named;
 };
 
-// "Small (Furniture)"; empty for what no user knows, such as the variants of a type that its components need.
+// For example "Small (Furniture)". Empty for elements that users never see, such as slave types.
 AString getNameForUser(const Element& element);

@@ -1,5 +1,5 @@
-// Parameters, types and loaded families should differ in their names. In a damaged file they may not: all are kept, the
-// first one is found by the name, and one warning says which names are concerned.
+// Parameters, types and loaded families must have unique names, but may not in a damaged file. All of them are kept,
+// look-up by name finds the first one, and a single warning lists the duplicates.
 #define A_SOURCE "Doc\\DuplicateNames"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -17,7 +17,7 @@ namespace {
 
 class NameCheck {
 public:
-    // Adds a name to the report when it was there before.
+    // Reports the name if it was used before.
     void meet(const AString& name, const AString& what) {
         if (m_names.insert(name).second)
             return;
@@ -35,7 +35,7 @@ void checkFamily(const ADocument& doc, const FamilyBase& family, NameCheck* chec
     const AString suffix = " of family '" + family.getName() + "'";
     check->startAnew();
     const FamilyParams& params = *family.getDefaultParams();
-    for (int i = 0; i < params.getNumNamedParams(); ++i)  // built-in names are not the file's
+    for (int i = 0; i < params.getNumNamedParams(); ++i)  // built-in names don't come from the file
         if (const ElementId id = params.getNamedParam(i); id.getInt() >= 0)
             if (const ParamDef* definition = getParamDef(&doc, id))
                 check->meet(definition->getName(), "parameter" + suffix);
@@ -56,7 +56,7 @@ bool warnOfDuplicateNames(ADocument* document) {
         checkFamily(doc, *static_cast<const FamilyBase*>(it.getElement()), &check);
     if (!check.getReport().isEmpty())
         A_WARN("A name stands for more than one thing, and the first counts: " + check.getReport());
-    return false;  // nothing was changed
+    return false;
 }
 
 const RegisterLoadRepair kCheck(warnOfDuplicateNames);

@@ -22,7 +22,7 @@ std::string getFolder(const std::string& path) {
     return folder.empty() ? "./" : folder;
 }
 
-// Files that a program left when it ended during a save. Younger ones may be of a program that is at it.
+// Deletes files left by interrupted saves. Recent ones are kept, because a save may still be running.
 void removeAbandoned(const std::string& folder) {
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
@@ -43,10 +43,9 @@ std::string FileBeside::findTarget(std::string path) {
         const std::string next = fs::read_symlink(path, error).string();
         path = next.starts_with('/') ? next : getFolder(path) + next;
     }
-    if (path.find("\xEF\xBF\xBD") !=
-        path.npos)  // it stands for a byte that is no text: the file would get another name
+    if (path.find("\xEF\xBF\xBD") != path.npos)  // replaces invalid bytes, so the name would differ
         throw SqlError("The name of the file has letters that are not valid.");
-    // The database needs names that are a little longer.
+    // The database appends suffixes to the name.
     constexpr size_t longestName = 240, longestPath = 500;
     if (path.size() - path.rfind('/') - 1 > longestName || fs::absolute(path, error).native().size() > longestPath)
         throw SqlError("The name of the file is too long.");
@@ -56,7 +55,7 @@ std::string FileBeside::findTarget(std::string path) {
 FileBeside::FileBeside(const std::string& target) : m_target(target) {
     std::error_code error;
     if (fs::exists(target, error) && !fs::is_regular_file(target, error))
-        throw SqlError("The file can't be replaced.");  // a folder, or a device: root could put a file in its place
+        throw SqlError("The file can't be replaced.");  // a folder or device, which root could otherwise replace
     lockTarget();
     removeAbandoned(getFolder(target));
     m_path = getFolder(target).append(kPattern);
@@ -73,21 +72,21 @@ FileBeside::~FileBeside() {
         unlink(m_path.c_str());
 }
 
-// A save that was killed leaves a journal beside the file. Whoever opens the file next plays it back, and would do so
-// with a new file of that name too: it is worked off first, and nobody begins another one while the lock holds.
+// If a save was interrupted, its journal is still next to the file and would be applied to whatever file has that name.
+// So it is processed first, and the lock prevents a new one.
 void FileBeside::lockTarget() {
     SqlDatabase::checkFilesBeside(m_target);
     try {
         m_old = std::make_unique<SqlDatabase>(m_target, SqlDatabase::OpenExisting);
         m_old->exec("PRAGMA journal_mode = DELETE");
         m_lock = std::make_unique<SqlTransaction>(*m_old);
-        unlink((m_target + "-journal").c_str());  // one that had not yet begun to count
+        unlink((m_target + "-journal").c_str());  // remove a journal that was never started
         return;
     } catch (const SqlError& error) {
         if (error.getKind() == SqlError::InUse)
             throw;
     }
-    // There is no file, or it is none of ours: nobody needs what lies beside it.
+    // There is no file, or it isn't a document, so files next to it are obsolete.
     m_old = nullptr;
     for (const char* suffix : {"-journal", "-wal", "-shm"})
         unlink((m_target + suffix).c_str());
@@ -99,7 +98,7 @@ void FileBeside::takePlace() {
     m_path.clear();
     m_lock = nullptr;
     m_old = nullptr;
-    // The new name is on the disk only when its folder is.
+    // Sync the folder, too; otherwise the renaming may be lost.
     const int folder = open(getFolder(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0) {
         fsync(folder);

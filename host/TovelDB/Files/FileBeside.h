@@ -1,5 +1,5 @@
-// A new file that is written beside its target, on the same disk, and then takes the target's place: whatever happens
-// on the way, one of the two is there whole. It goes unless it took the place.
+// Writes a new file in the same folder as its target and then replaces the target with it. If anything fails, the old
+// file is still complete. The new file is deleted unless it has replaced the target.
 #pragma once
 
 #include <memory>
@@ -10,19 +10,19 @@ class SqlTransaction;
 
 class FileBeside {
 public:
-    // Where a path leads: a link stays, and the file behind it is written. Throws SqlError for names that no document
-    // can have.
+    // Resolves symbolic links, so that the linked file is written and the link remains. Throws SqlError if the name
+    // isn't valid for a document.
     static std::string findTarget(std::string path);
 
-    // From now on nobody else writes to the target. Throws SqlError, like all here, also while another program writes
-    // to it.
+    // Locks the target for writing. Throws SqlError, also if another program is writing to it. So do all other
+    // functions here.
     explicit FileBeside(const std::string& target);
     ~FileBeside();
     FileBeside(const FileBeside&) = delete;
     FileBeside& operator=(const FileBeside&) = delete;
 
     const std::string& getPath() const { return m_path; }
-    SqlDatabase* getOldFile() const { return m_old.get(); }  // null when there is none, or it can't be read
+    SqlDatabase* getOldFile() const { return m_old.get(); }  // null if there is none or it can't be read
     void takePlace();
 
 private:
@@ -31,5 +31,5 @@ private:
     std::string m_target;
     std::unique_ptr<SqlDatabase> m_old;
     std::unique_ptr<SqlTransaction> m_lock;
-    std::string m_path;  // empty once it has the target's name
+    std::string m_path;  // empty once the target is replaced
 };

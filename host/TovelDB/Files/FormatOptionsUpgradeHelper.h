@@ -1,4 +1,4 @@
-// Brings the number formats that an element keeps up to date. An element class that keeps some registers a factory.
+// Upgrades the number formats stored in an element. Element classes with such formats register a factory.
 #pragma once
 
 #include "TovelDB/Document/HelperFactory.h"
@@ -13,11 +13,11 @@ class FormatOptionsUpgradeHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<FormatOptionsUpgradeHelper>;
     using ElementHelper::ElementHelper;
-    // Adjusts a format in place. The last argument is always false.
+    // Changes a format in place. `flag` is always false.
     using Upgrader =
         std::function<void(const ADocument* doc, const ParamDef* definition, FormatOptions* format, bool flag)>;
     virtual void upgradeFormatOptions(ADocument* doc, const Upgrader& upgrader) = 0;
 };
 
-// Every format of the document that a helper knows.
+// Upgrades all formats in the document.
 void upgradeAllFormatOptions(ADocument* doc, const FormatOptionsUpgradeHelper::Upgrader& upgrader);

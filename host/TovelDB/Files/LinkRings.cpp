@@ -9,7 +9,7 @@
 
 bool cutLinkRings(const kvo::Map<ElementId, ElementId>& links, const std::function<void(ElementId)>& cut,
                   const AString& what) {
-    kvo::Map<ElementId, int> walks;  // by which walk an element was met first
+    kvo::Map<ElementId, int> walks;  // the walk in which each element was first reached
     int walk = 0, numRings = 0;
     for (const auto& [start, above] : links) {
         ++walk;

@@ -1,5 +1,5 @@
-// Elements that name another one above them, as groups name the group around them, must never come back to themselves.
-// In a damaged file they may.
+// Removes cycles from links that must not have any, such as links from groups to the groups that contain them. Damaged
+// files may contain cycles.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,7 +9,7 @@
 
 class AString;
 
-// Cuts the link of the highest id in every ring, so that all chains end. Warns once, naming what is linked; false when
-// there was no ring.
+// Cuts the link of the highest id in each cycle. Posts a single warning that describes the elements as `what`; returns
+// false if there were no cycles.
 bool cutLinkRings(const kvo::Map<ElementId, ElementId>& links, const std::function<void(ElementId)>& cut,
                   const AString& what);

@@ -27,10 +27,10 @@
 
 namespace {
 
-// The name of the family is that of its file.
+// Families are named after their files.
 AString nameOfFile(const AString& path) { return FileUtil::Split(path).name; }
 
-// For a version that was there already.
+// Finds a family that was already loaded.
 ElementId findLoadedFamily(ADocument* doc, const AString& name) {
     const FamilyMgrBase* manager = getFamilyMgrBase(doc);
     const FamilyBase* family = manager ? manager->getLoadedFamilyBaseByName(doc, name) : nullptr;
@@ -50,7 +50,7 @@ void refuse(ADocument* doc, const AString& reason) {
     transaction.rollBack();
 }
 
-// What the module refuses leaves no trace, also when the caller has a transaction open.
+// If the module refuses the family, everything is rolled back, even within the caller's transaction.
 Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, const AString& path,
                      LoadFamAuxData* data, bool import, ElementId* familyId, const std::vector<AString>& leftOut = {}) {
     DLLAccess_FamilySaveUtil* module = DLLAccess_FamilySaveUtil::getInstance();
@@ -66,7 +66,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
         }
     };
     Err result = Err_Success;
-    if (doc->isLoading()) {  // an upgrade brings the family
+    if (doc->isLoading()) {  // loaded by an upgrade
         result = doc->getTransactions().tryOrTakeBack(load);
     } else {
         Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
@@ -76,7 +76,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
                 post(doc, GeneralFailures::DocumentWarning, text);
             result = transaction.commit();
         } else {
-            doc->getFailures()->process(nullptr);  // shows the user why
+            doc->getFailures()->process(nullptr);  // tells the user the reason
             transaction.rollBack();
         }
     }
@@ -85,7 +85,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
     return result;
 }
 
-// The documents of nested families are read when somebody needs them, which would be too late to refuse.
+// Content documents are normally read on demand, which would be too late to refuse the family.
 bool areNestedFamiliesWhole(ADocument& familyDoc) {
     ContentTable& documents = *familyDoc.getContentTable();
     const std::vector<GUIDvalue> guids = documents.getGUIDs();
@@ -161,7 +161,7 @@ Err ManageDocTemplates::loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef&
     return loadIntoDocument(project.getDocument(), familyDoc.getDocument(), name, path, data, import, familyId);
 }
 
-// The name may come out of a document, so only plain names reach the disk.
+// The name may come from a document, so only plain file names are accepted.
 ElementId ManageDocTemplates::tryToLoadFamilyDocument(ADocument* doc, const AString& name) {
     const AString plainName = nameOfFile(name);
     if (!FileUtil::isPlainName(plainName))

@@ -1,5 +1,5 @@
-// Makes documents of a kind, and loads family files into documents. A family file is opened as a document of its own,
-// brought up to date, handed to the family module, and closed again; if the module refuses it, nothing has changed.
+// Creates documents from templates and loads family files. A family file is opened as a separate document, upgraded,
+// passed to the family module and closed again. If the module refuses it, nothing changes.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -16,7 +16,7 @@ class DocTemplateSpec {
 public:
     enum Kind : int {
         FamilyDocument = 3,  // an empty family document
-        ScratchProject = 5,  // a project that is thrown away after use
+        ScratchProject = 5,  // a temporary project
     };
     explicit DocTemplateSpec(int kind) : m_kind(kind) {}
     int getKind() const { return m_kind; }
@@ -28,24 +28,24 @@ private:
 
 class ManageDocTemplates {
 public:
-    // Made on first use.
+    // Created on first use.
     static ManageDocTemplates* s_pManageDocTemplates();
 
-    // Without a file a new document. A family document gets its family when docTemplateScope names the category; the
-    // reference is invalid when that cannot be made.
+    // Creates a new document if `file` is empty. A family document gets a family of the category set in
+    // docTemplateScope; the result is invalid if that can't be created.
     ProjectRef specialOpenDocumentFile(const DocTemplateSpec& spec, const AString& templateFile, const AString& file,
                                        bool flag, bool isNew, int unitSystem);
     Owner<ADocument> createContentDocumentFile(const DocTemplateSpec& spec);
 
     Err loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId, LoadFamAuxData* data = nullptr,
                            ElementId = ElementId());
-    // The family document is open already.
+    // For a family document that is already open.
     Err loadFamilyIntoProject(ProjectRef& familyDoc, ProjectRef& project, ElementId, LoadFamAuxData* data,
                               const AString& name, const AString& path, bool import, ElementId* familyId);
-    // Looks for a family file of the name; invalid when there is none or it cannot be loaded.
+    // Looks for a family file with this name; invalid if there is none or it can't be loaded.
     ElementId tryToLoadFamilyDocument(ADocument* doc, const AString& name);
 
-    // The folders in which tryToLoadFamilyDocument looks.
+    // Adds a folder for tryToLoadFamilyDocument to search.
     void addFamilyFolder(const AString& folder) { m_familyFolders.append(folder); }
 
 private:

@@ -1,13 +1,13 @@
-// A damaged file may name elements that are not there.
+// Repairs references to missing elements in damaged files.
 #pragma once
 
 class ADocument;
 class ARuntimeClass;
 class AString;
 
-// Lets the elements of a class forget those, as if they had just been deleted. Warns once, naming what forgot them;
-// false when all were there.
+// Makes the elements of a class drop references to missing elements, as if these had just been deleted. Posts a single
+// warning that describes them as `what`; returns false if nothing was missing.
 bool forgetMissingElements(ADocument* doc, const ARuntimeClass* itsClass, const AString& what);
 
-// The elements that can't be without others which are not there, as the user knows them; empty when there are none.
+// Describes the elements whose required parents are missing; empty if there are none.
 AString nameElementsWithoutParents(const ADocument& doc);

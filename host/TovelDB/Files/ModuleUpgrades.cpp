@@ -1,4 +1,4 @@
-// Upgrades that the family module offers as operations on a whole document. Here they get their place among the others.
+// Registers the upgrades that the family module provides as operations on whole documents.
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Files/Upgrade.h"
 

@@ -9,10 +9,10 @@
 namespace {
 
 constexpr int kWindowBits = 14;
-constexpr int kLevel = 3;                                           // without a second look at each match
-constexpr int kMemoryLevel = 5;                                     // each text starts with a copy of it all
-constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // what the compression can look back on
-constexpr std::size_t kMaxTextSize = 256u << 20;                    // a damaged row may claim anything
+constexpr int kLevel = 3;        // without lazy matching
+constexpr int kMemoryLevel = 5;  // kept small, because the state is copied for each text
+constexpr std::size_t kDictionarySize = (1u << kWindowBits) - 262;  // the maximum that deflate can refer back to
+constexpr std::size_t kMaxTextSize = 256u << 20;                    // limits the size claimed by damaged rows
 
 const Bytef* toBytes(const char* text) { return reinterpret_cast<const Bytef*>(text); }
 
@@ -25,8 +25,8 @@ std::string_view getBytes(sqlite3_value* value) {
     return {bytes ? bytes : "", static_cast<std::size_t>(sqlite3_value_bytes(value))};
 }
 
-// What one open file needs for packing, or for unpacking. A packed text is its checksum, which shows any wrong bit, and
-// a raw deflate stream.
+// The packing state of one open file. A packed text consists of a checksum, which detects any wrong bit, and a raw
+// deflate stream.
 class Packer {
 public:
     explicit Packer(sqlite3* db) : m_db(db) {}
@@ -39,9 +39,9 @@ public:
     Packer(const Packer&) = delete;
     Packer& operator=(const Packer&) = delete;
 
-    // False when the text had better stay as it is.
+    // False if the text should stay unpacked.
     bool pack(std::string_view text, std::string* packed) {
-        z_stream stream;  // making one again, with its dictionary, takes much longer
+        z_stream stream;  // copying is much faster than loading the dictionary again
         if (!prepareToPack() || deflateCopy(&stream, &m_primed) != Z_OK)
             return false;
         packed->resize(kChecksumSize + deflateBound(&stream, text.size()));
@@ -56,7 +56,7 @@ public:
         return isDone && packed->size() < text.size();
     }
 
-    // The text lives until the next one. False when the value is damaged.
+    // The text is valid until the next call. False if the value is damaged.
     bool unpack(std::string_view packed, std::string_view* text) {
         if (packed.size() < kChecksumSize || !prepareToUnpack())
             return false;
@@ -92,7 +92,7 @@ private:
         if (!findDictionary() ||
             deflateInit2(&m_primed, kLevel, Z_DEFLATED, -kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY) != Z_OK)
             return false;
-        deflateTune(&m_primed, 4, 16, 128, 128);  // looks as far as the highest levels, as most texts match a sample
+        deflateTune(&m_primed, 4, 16, 128, 128);  // searches far back, as most texts resemble a sample
         m_isReadyToPack = true;
         return deflateSetDictionary(&m_primed, toBytes(m_dictionary.data()), static_cast<uInt>(m_dictionary.size())) ==
                Z_OK;
@@ -106,7 +106,7 @@ private:
                                                                        static_cast<uInt>(m_dictionary.size())) == Z_OK;
     }
 
-    // The first that is as it was written.
+    // Uses the first undamaged copy.
     bool findDictionary() {
         sqlite3_stmt* prepared = nullptr;
         sqlite3_prepare_v2(m_db, "SELECT key, value FROM meta WHERE key GLOB 'dictionary *'", -1, &prepared, nullptr);
@@ -125,9 +125,9 @@ private:
     std::string m_dictionary;
     bool m_isReadyToPack = false;
     bool m_isReadyToUnpack = false;
-    z_stream m_primed = {};  // has taken in the dictionary
+    z_stream m_primed = {};  // loaded with the dictionary
     z_stream m_reader = {};
-    std::string m_text;  // kept for its memory
+    std::string m_text;  // reused to avoid allocations
 };
 
 void pack(sqlite3_context* context, int, sqlite3_value** values) {

@@ -1,8 +1,8 @@
-// Rows of a document file are mostly names of fields. They are packed one by one, against a dictionary that all share
-// and that the file holds twice, so that single rows can still be read and replaced.
+// Rows of a document file consist mostly of field names. Each is packed separately, so that single rows can be read and
+// replaced, but all use the same dictionary. The file contains two copies of it.
 //
-// SQL sees this through two functions. pack(text) returns the text as it is while the file has no dictionary, and
-// unpack(value) takes texts that are not packed too; what is damaged comes out as it is.
+// SQL uses this through two functions. pack(text) returns the text unchanged if the file has no dictionary.
+// unpack(value) also accepts unpacked texts, and returns damaged values unchanged.
 #pragma once
 
 #include <string>
@@ -16,9 +16,9 @@ namespace PackedTexts {
 
 void addFunctions(sqlite3* db);
 
-// From texts as they will be packed; what is frequent should come last.
+// Creates a dictionary from typical texts; frequent ones should come last.
 std::string makeDictionary(const std::vector<std::string>& samples);
-// The keys in the table meta under which the dictionary is stored.
+// The two keys in the table meta under which the dictionary is stored.
 std::pair<std::string, std::string> getKeys(std::string_view dictionary);
 
 }  // namespace PackedTexts

@@ -31,7 +31,7 @@ std::map<ElementId, AString> getNames(const ADocument& doc) {
     return names;
 }
 
-// Returns the families of the document that have documents of their own.
+// The families in the document that have a content document.
 std::vector<FamilyBase*> getSeparatedFamilies(const ADocument& doc) {
     std::vector<FamilyBase*> families;
     for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
@@ -50,14 +50,14 @@ public:
 
 private:
     void exec(const DocumentUpgradeRun& upgrades);
-    // Old projects hold the contents of their families themselves.
+    // In old projects, families don't have separate content documents yet.
     void separateFamilies();
-    // Families' documents first, those of nested families before the others.
+    // Regenerates content documents first, starting with those of nested families.
     void regenerate();
 
-    using Names = std::map<ElementId, AString>;  // of the elements that users know
+    using Names = std::map<ElementId, AString>;  // of the elements that users see
     struct Document {
-        WeakPointer<ADocument> doc;  // that of a family goes with it
+        WeakPointer<ADocument> doc;  // content documents may be deleted with their family
         std::unique_ptr<ADocument::LoadingScope> loading;
         Names names;
         bool isRegenerated = false;
@@ -73,8 +73,8 @@ private:
 
     ADocument* m_project;
     DocumentFile::OpenResult* m_result;
-    std::vector<Document> m_documents;                  // the project first
-    std::map<const ADocument*, AString> m_familyNames;  // by the families' own documents
+    std::vector<Document> m_documents;                  // the project comes first
+    std::map<const ADocument*, AString> m_familyNames;  // by content document
 };
 
 ProjectUpgrade::ProjectUpgrade(ADocument* project, DocumentFile::OpenResult* result)
@@ -101,14 +101,14 @@ void ProjectUpgrade::openContents() {
         if (doc && std::none_of(m_documents.begin(), m_documents.end(), isThis))
             open(doc);
     }
-    // Their own documents leave the names to those that hold them.
+    // Content documents don't store the name of their family; take it from the document that contains the family.
     for (const Document& document : m_documents)
         for (const FamilyBase* family : getSeparatedFamilies(*document.doc))
             m_familyNames[m_project->getContentTable()->findOpenDocument(family->getFamilyDocument()->getGUID())] =
                 family->getName();
 }
 
-// Where something is that the user does not find in the project itself.
+// Describes the location of elements that aren't in the project itself.
 AString ProjectUpgrade::getPlace(const Document& document) const {
     const AString* family = kvo::find(m_familyNames, document.doc.get());
     return family ? " in the family " + *family : AString();
@@ -135,7 +135,7 @@ void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
             doc->deleteElementsAndChildren(doc->takeIdsToDelete());
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     tellChanges(outcome);
-    // From here on nothing may be lost. The contents of families go to documents of their own.
+    // Nothing may be lost after this point. Family contents are excluded, because they move to content documents.
     for (Document& document : m_documents) {
         document.names = getNames(*document.doc);
         std::erase_if(document.names, [&](const auto& entry) {
@@ -202,7 +202,7 @@ void ProjectUpgrade::regenerate() {
             leaveOut(name + " can't be made any more and is gone.");
 }
 
-// The types of a family follow its own document.
+// Regenerates content documents first, because the family types depend on them.
 void ProjectUpgrade::regenerate(Document& document) {
     document.isRegenerated = true;
     for (FamilyBase* family : getSeparatedFamilies(*document.doc)) {

@@ -1,5 +1,5 @@
-// Brings a document of an older release up to date when it has just been read, together with the own documents of its
-// families, and tells the user what that changed and what it could not do.
+// Upgrades a project from an older release after it has been read, including the content documents of its families, and
+// tells the user what has changed and what couldn't be upgraded.
 #pragma once
 
 #include "TovelDB/Files/DocumentFile.h"

@@ -1,5 +1,5 @@
-// A function that puts right what a damaged file got wrong between elements, as soon as all of them are there. What it
-// touches is regenerated before the document opens.
+// Registers a function that repairs inconsistencies between elements in damaged files. It runs when all elements have
+// been read; anything it touches is regenerated before the document opens.
 #pragma once
 
 #include "Ostrel/Registered.h"
@@ -8,7 +8,7 @@ class ADocument;
 
 class RegisterLoadRepair : public Registered<RegisterLoadRepair> {
 public:
-    using Repair = bool (*)(ADocument* doc);  // true: something was wrong; it warns once for all of it
+    using Repair = bool (*)(ADocument* doc);  // returns true, with a single warning, if anything was wrong
     explicit RegisterLoadRepair(Repair repair) : m_repair(repair) {}
 
     static bool callAll(ADocument* doc);

@@ -1,4 +1,4 @@
-// A function that runs before any document is read, to empty what code gathered from the document read before.
+// Registers a function that runs before any document is read, to clear caches of the previous one.
 #pragma once
 
 #include "Ostrel/Registered.h"

@@ -29,7 +29,7 @@ SqlError makeError(int code) {
             return SqlError("The disk can't be read or written.");
         case SQLITE_NOMEM:
             return SqlError("There is not enough memory.");
-        case SQLITE_ERROR:  // a table or column is missing
+        case SQLITE_ERROR:  // missing table or column
         case SQLITE_CORRUPT:
         case SQLITE_FORMAT:
         case SQLITE_NOTADB:
@@ -48,7 +48,7 @@ SqlError makeError(int code) {
 
 using namespace std::string_view_literals;
 
-// What the files beside a database begin with. There are zeros until they count.
+// The first bytes of the files that SQLite keeps next to a database; zeros if they aren't in use yet.
 constexpr struct {
     const char* suffix;
     std::string_view beginnings[2];
@@ -60,13 +60,13 @@ constexpr struct {
 
 SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     const int flags = SQLITE_OPEN_READWRITE | (mode == CreateNew ? SQLITE_OPEN_CREATE : 0);
-    // Names such as "file:a?mode=memory" and ":memory:" have a meaning of their own unless they begin with a folder.
+    // Names such as "file:a?mode=memory" or ":memory:" have a special meaning unless a folder comes first.
     const std::string plainPath = path.starts_with('/') ? path : "./" + path;
     if (sqlite3_open_v2(plainPath.c_str(), &m_db, flags, nullptr) != SQLITE_OK) {
         const std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(m_db, sqlite3_close);
         throwError(m_db, path);
     }
-    // Files come from anywhere: nothing in their schema may run code or reach other files.
+    // Files may come from untrusted sources: their schema must not run code or access other files.
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
@@ -75,7 +75,7 @@ SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     sqlite3_busy_timeout(m_db, 2000);
     PackedTexts::addFunctions(m_db);
     try {
-        checkFilesBeside();  // the first statement would delete them
+        checkFilesBeside();  // SQLite would otherwise delete them
     } catch (...) {
         sqlite3_close(m_db);
         throw;

@@ -1,6 +1,5 @@
-// A SQLite file with prepared statements: values are always bound, never written into the text of a statement.
-// Every failure throws SqlError, so that callers read like the road that works. Its text is for the user; the journal
-// has the statement.
+// An SQLite file with prepared statements. Values are always bound, never inserted into the SQL text. All errors are
+// thrown as SqlError, whose text is meant for the user; the statement is written to the journal.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +12,7 @@ struct sqlite3_stmt;
 
 class SqlError : public std::runtime_error {
 public:
-    // In use: another program writes to the file. Name taken: a file of the user is where the journal would be.
+    // InUse: another program is writing to the file. NameTaken: a user's file has the name that the journal needs.
     enum Kind { InUse, Damaged, NameTaken, Other };
     explicit SqlError(const std::string& text, Kind kind = Other) : std::runtime_error(text), m_kind(kind) {}
     Kind getKind() const { return m_kind; }
@@ -30,14 +29,14 @@ public:
     SqlDatabase(const SqlDatabase&) = delete;
     SqlDatabase& operator=(const SqlDatabase&) = delete;
 
-    // For statements without values.
+    // Runs a statement without values.
     void exec(const char* sql);
-    // Rows inserted, changed or deleted so far.
+    // Total number of rows inserted, changed or deleted.
     int64_t getNumChangedRows() const;
-    // Whether the path still leads to the file that was opened: it may have been replaced or deleted since.
+    // Whether the path still refers to the opened file, rather than having been deleted or replaced.
     bool isStillAt(const std::string& path) const;
-    // The database takes whatever has the name of its journal for that journal, plays it back and deletes it. Throws
-    // when a file beside the path has such a name and does not begin like one.
+    // SQLite treats any file with the name of its journal as one: it applies and then deletes it. Throws if there is
+    // such a file but its content isn't that of a journal.
     static void checkFilesBeside(const std::string& path);
     void checkFilesBeside() const;
     [[noreturn]] void fail(const char* what) const;
@@ -55,8 +54,7 @@ public:
     SqlStatement(const SqlStatement&) = delete;
     SqlStatement& operator=(const SqlStatement&) = delete;
 
-    // Binds all values, runs the statement to its end and leaves it ready for the next values. Returns how many rows
-    // were inserted, changed or deleted.
+    // Binds all values, runs the statement and resets it. Returns the number of rows inserted, changed or deleted.
     template <class... Values>
     int64_t run(const Values&... values) {
         const int64_t numBefore = m_db.getNumChangedRows();
@@ -65,7 +63,7 @@ public:
         }
         return m_db.getNumChangedRows() - numBefore;
     }
-    // Binds all values; next() then returns whether there is another row.
+    // Binds all values; call next() to get each row.
     template <class... Values>
     SqlStatement& start(const Values&... values) {
         reset();
@@ -74,11 +72,11 @@ public:
         return *this;
     }
     bool next();
-    // Takes over all values of another statement's present row, whatever their types.
+    // Copies all values of another statement's current row, whatever their types.
     int64_t runWithRowOf(const SqlStatement& row);
 
     int64_t getInt(int column) const;
-    // Valid until the next row.
+    // Valid until next() is called.
     std::string_view getText(int column) const;
     bool isNull(int column) const;
 
@@ -86,7 +84,7 @@ private:
     void reset();
     void bind(int index, int64_t value);
     void bind(int index, int value) { bind(index, static_cast<int64_t>(value)); }
-    // The text must live until the statement has run.
+    // The text must stay valid until the statement has run.
     void bind(int index, std::string_view value);
     void bind(int index, const std::string& value) { bind(index, std::string_view(value)); }
     void bind(int index, const char* value) { bind(index, std::string_view(value)); }
@@ -96,7 +94,7 @@ private:
     sqlite3_stmt* m_statement = nullptr;
 };
 
-// Everything written while it lives is kept by commit(), else undone.
+// Rolled back by the destructor unless commit() was called.
 class SqlTransaction {
 public:
     explicit SqlTransaction(SqlDatabase& db);

@@ -1,17 +1,16 @@
-// Brings documents of older releases up to date. An upgrade is one declaration with one small function:
+// Upgrades documents from older releases. An upgrade is a single declaration with a function:
 //
 //     static const Upgrade kRigidLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) { ... });
 //     static const Upgrade kDeviant("DeleteDeviantSlaveFamSyms", ReleaseVersion::Release7,
 //                                    "8c1b8b2b-3e5d-4809-a0f7-6f26e6bd17db", [](ADocument& doc) { ... });
 //
-// The argument says what is visited: each element of that class and of those derived from it, or each document once,
-// the project and then the families' own. An upgrade pre-touches what it writes: when it throws, its work on that
-// element or document is taken back, and the others go on. It does not regenerate; what it touches is regenerated after
-// the last one.
+// The parameter determines what is visited: every element of that class and its derived classes, or every document,
+// starting with the project. Upgrades must pre-touch what they write: if one throws, its changes to that element or
+// document are undone and the rest continue. Upgrades don't regenerate; this happens after the last one.
 //
-// Documents have numbers up to 2660. An upgrade by number is due in all with a lower one, a named one in all whose file
-// does not list its GUID. What changes from now on takes a data version of its class, or a name with a release
-// above 10.
+// Document numbers end at 2660. A numbered upgrade runs on all documents with a lower number, a named one on all whose
+// file doesn't list its GUID. For new changes, use a data version of the class, or a named upgrade with a release above
+// 10.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -27,14 +26,14 @@ struct ReleaseVersion {
     enum Enum : int { Release4 = 4, Release5, Release6, Release7, Release8, Release9, Release10, Release11 };
 };
 
-// Upgrades of one document number run in the order of their sub-numbers.
+// Upgrades with the same document number run in the order of their sub-numbers.
 struct UpgradeNumber {
     UpgradeNumber(int documentNumber, int subNumber = 0) : document(documentNumber), sub(subNumber) {}
     int document;
     int sub;
 };
 
-// A text that is no GUID does not compile.
+// Invalid GUIDs don't compile.
 struct UpgradeGuid {
     consteval UpgradeGuid(const char* text) : value(text) {}
     GUIDvalue value;
@@ -42,14 +41,14 @@ struct UpgradeGuid {
 
 class Upgrade {
 public:
-    // By number: all that are due run on one document after the other, in the order of their numbers.
+    // Numbered upgrade. All of these run on one document before the next document is processed.
     template <class Work>
     Upgrade(const char* name, UpgradeNumber number, Work work) : m_name(name), m_number(number) {
         visit(std::move(work));
         enter();
     }
-    // By release: each runs on all documents before the next one begins. The last argument names another one of this
-    // kind, which runs first.
+    // Named upgrade. Each runs on all documents before the next upgrade starts. `runsAfter` names another one that must
+    // run first.
     template <class Work>
     Upgrade(const char* name, ReleaseVersion::Enum release, UpgradeGuid guid, Work work,
             const char* runsAfter = nullptr)
@@ -66,9 +65,9 @@ public:
     const UpgradeNumber& getNumber() const { return m_number; }
     ReleaseVersion::Enum getRelease() const { return m_release; }
     const GUIDvalue& getGuid() const { return m_guid; }
-    const char* getPrerequisite() const { return m_runsAfter; }  // null for none
+    const char* getPrerequisite() const { return m_runsAfter; }  // null if there is none
 
-    // The class of the elements that it visits; null when it works on documents.
+    // The class of the visited elements; null if the upgrade works on documents.
     const ARuntimeClass* getVisitedClass() const { return m_class; }
     void exec(ADocument& doc) const { m_documentWork(doc); }
     void exec(Element& element) const { m_elementWork(element); }
@@ -100,25 +99,25 @@ private:
     const char* m_name;
     UpgradeNumber m_number = 0;
     ReleaseVersion::Enum m_release = ReleaseVersion::Release4;
-    GUIDvalue m_guid;  // invalid for one by number
+    GUIDvalue m_guid;  // invalid for numbered upgrades
     const char* m_runsAfter = nullptr;
     const ARuntimeClass* m_class = nullptr;
     std::function<void(ADocument&)> m_documentWork;
     std::function<void(Element&)> m_elementWork;
 };
 
-// The messages about its upgrades. Which elements were changed or deleted is found without it.
+// Messages about what upgrades have done. Changed and deleted elements are detected without them.
 struct UpgradeRemarks {
     kvo::Set<AString> texts;
 };
 
-// The number with which the document was stored.
+// The number the document was stored with.
 struct StoredDocumentNumber {
     int value = 0;
 };
 
-// What the reading of a document leaves to a later upgrade, such as the values of fields that are gone. It belongs to
-// that document, and lasts until the document is open. Each kind of note is a struct of its own.
+// Data that reading leaves for later upgrades, such as values of removed fields. It belongs to the document and is
+// discarded when the document is open. Use a separate struct for each kind.
 template <class T>
 T& getUpgradeNotes(const ADocument* doc) {
     std::shared_ptr<void>& notes = doc->getFileState()->upgradeNotes[typeid(T)];

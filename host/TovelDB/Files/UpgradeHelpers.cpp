@@ -1,4 +1,4 @@
-// Formats and formulas are kept by many classes of elements; each class knows its own.
+// Upgrades number formats and formulas, which are stored in many element classes, through the helpers of these classes.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/FormatOptionsUpgradeHelper.h"

@@ -1,4 +1,4 @@
-// An element's side of assemblies: whether it can be a member, and the description by which members are compared.
+// How an element takes part in assemblies: whether it can be a member, and the description used to compare members.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,7 +13,7 @@ class AssemblyHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<AssemblyHelper>;
     using ElementHelper::ElementHelper;
-    // Null for elements that are in no assembly.
+    // Null for elements that can't be in an assembly.
     static Owner<AssemblyHelper> createHelper(Element* element);
 
     virtual bool canBeComponentOfAssembly_(ElementId /*assemblyId*/) const { return false; }

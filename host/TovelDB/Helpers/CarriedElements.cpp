@@ -26,7 +26,7 @@ public:
         while (!m_carriers.empty()) {
             const ElementId carrier = m_carriers.back();
             m_carriers.pop_back();
-            for (const ElementId child : findChildren(carrier)) {  // it stands there, or is a plane for others
+            for (const ElementId child : findChildren(carrier)) {  // an element, or a sketch plane with elements
                 ask(child);
                 for (const ElementId onPlane : findChildren(child))
                     ask(onPlane);
@@ -59,7 +59,7 @@ private:
         const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
         return family && (family->isWorkPlaneBased() || family->isCurveBased());
     }
-    // What is moved with its face by itself is not mirrored with it. Parts of others are both.
+    // Face-based components move with their face, but aren't mirrored with it. Parts of other components do both.
     bool followsFace(Element& element) const {
         const PickIsMemberOfElementIdSet moved(m_moved);
         SuppressGenTrfArgs plain, mirror;
@@ -85,7 +85,7 @@ std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>
 
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    kvo::Set<ElementId> groups;  // the outermost ones
+    kvo::Set<ElementId> groups;  // only outermost groups
     const auto ask = [&](ElementId id) {
         const Element* element = doc->getElement(id);
         const Element* group = element ? doc->getElement(element->getGroupId()) : nullptr;
@@ -94,7 +94,7 @@ void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, c
         while (const Element* outer = doc->getElement(group->getGroupId()))
             group = outer;
         groups.insert(group->getId());
-        return false;  // go on
+        return false;
     };
     for (const ElementId carrier : moved)
         dependencies.isAnyChild(carrier, [&](ElementId child) {

@@ -1,4 +1,5 @@
-// What stands on the faces of others, such as lamps and signs on walls, and the lamp on a desk that stands on a slab.
+// Finds elements attached to the faces of others, such as lamps and signs on walls, or a lamp on a desk that is on a
+// slab.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,15 +12,15 @@ class Element;
 class MovePickPredicate;
 class Trf;
 
-// Without what is among the given elements itself, or in a group that is. Rows see to what is theirs. Members of groups
-// are held by these, unless the groups go along.
+// Skips the given elements and members of given groups. Skips members of arrays, because arrays place them. Members of
+// other groups are held in place, unless their groups move, too.
 enum class MembersOfGroups { Stay, GoAlong };
 std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers,
                                        MembersOfGroups members = MembersOfGroups::Stay);
 
-// Groups whose members all hang on what was moved, such as windows in a wall, have moved with it, and are notified.
+// Moves groups whose members all depend on the moved elements, such as windows in a wall.
 void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
 
-// What lies in planes on walls, ceilings or components that the open transactions have deleted, and on which. It has
-// stayed where it was.
+// Maps the elements on planes that were on walls, ceilings or components deleted in the open transactions to those
+// deleted elements. They haven't moved.
 kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc);

@@ -1,4 +1,4 @@
-// Lets an element watch one of a linked document, so that it tells when that has changed.
+// Lets an element monitor an element of a linked document and report changes to it.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// Making parts from an element, which divide its solids for construction.
+// Creates parts from an element, which divide its solids for construction.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,7 +12,7 @@ class DPartHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<DPartHelper>;
     using ElementHelper::ElementHelper;
-    // Null for elements that have no parts.
+    // Null for elements that can't have parts.
     static Owner<DPartHelper> createHelper(Element* element);
     static bool canCreateParts(const ADocument* doc, const HostOrLinkElementId& source);
 

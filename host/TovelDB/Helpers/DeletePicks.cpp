@@ -25,7 +25,7 @@ private:
     kvo::Set<ElementId> m_ids;
 };
 
-// Its presence says that users may not delete the element.
+// Marks elements that users can't delete.
 class KeptInFamilyCell : public Cell {
     A_CLASS(KeptInFamilyCell)
 public:
@@ -34,7 +34,7 @@ public:
 A_CLASS_DEF(KeptInFamilyCell, Cell, A_CREATE)
 A_FIELDS(KeptInFamilyCell, 1)
 
-// Families go with all that they keep.
+// An element can still be deleted together with its family.
 bool isKept(const ADocument& doc, ElementId id, const kvo::Set<ElementId>& going) {
     const Element* element = doc.getElement(id);
     return element && element->getCells().getUniqueCell<KeptInFamilyCell>() && !going.count(element->getFamilyId());

@@ -9,9 +9,9 @@ class ADocument;
 class Element;
 class Pick;
 
-// All or nothing: Err_Forbidden when an element among them refuses, with its reason, which may be empty. What would
-// come back refuses, such as a single chair of a set.
+// All or nothing. Err_Forbidden if an element can't be deleted; `reason` explains why and may be empty. Elements that
+// would be recreated are refused, such as one chair of a set.
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason = nullptr);
 
-// Whether a user may delete the element of a family. Code may in any case.
+// Whether users can delete an element of a family. Code always can.
 void setElemDeletableInFamily(Element* element, bool deletable);

@@ -1,4 +1,4 @@
-// What building systems keep with an element that they lay out, such as its centre line.
+// Data that building systems store with the elements they lay out, such as the centre line.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -15,7 +15,7 @@ public:
     ~DesignPropertyManager() override;
     virtual ElementId centerLineId() const { return m_centerLineId; }
     void setCenterLineId(ElementId id) { m_centerLineId = id; }
-    // Left empty when the systems have no name of their own for the element.
+    // Leaves `name` empty if the systems have no special name for the element.
     virtual void getName(AString* /*name*/) const {}
     virtual int getFlags() const { return 0; }
     virtual void onConnectorValueChanged(const ConnectorId&, Quantity) {}

@@ -20,8 +20,8 @@ double getNearestOf(const GRep& graphics, const XYZ& towardsEye) {
     return nearest;
 }
 
-// Sections and ceilings turn a profile round when they show the element from behind. Its sides stay where they are, and
-// lines are drawn for one who looks at their front.
+// Sections and ceiling plans flip a profile when they show the element from behind. This undoes the flip, so that the
+// sides stay in place and the profile is drawn as seen from its front.
 Trf putBack(const Trf& turned, const Element& element, const DBView& view, const XYZ& towardsEye) {
     Trf own, sides, front;
     element.getInstanceTrf(&own);
@@ -48,7 +48,7 @@ void DetailrepHelper::addDetailForCustomProfile(const DBView* view, GRep* graphi
     if (!vecsAreParallel(trf.getZ(), towardsEye))
         return;  // seen from its side, a profile is a line
     trf = putBack(trf, *element, *view, towardsEye);
-    // As near as what it stands for: what lies behind that must not hide it.
+    // Place it in front of the geometry it represents, which would otherwise hide it.
     const XYZ place = loops[0]->getCurve(0)->getEnd(0);
     trf.setOrigin(trf.getOrigin() + place +
                   (getNearestOf(*graphics, towardsEye) - vecDot(place, towardsEye)) * towardsEye);

@@ -1,4 +1,4 @@
-// How an element is drawn when its detail component stands for it. Null for all others.
+// Draws a detail component in place of an element. Null for elements without one.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -14,16 +14,17 @@ class DetailrepHelper {
 public:
     virtual ~DetailrepHelper() = default;
 
-    // Whether the element shows the detail of a profile family in the view.
+    // Whether the view shows the element with the detail of a profile family.
     virtual bool hasCustomProfile(const Element*, const DBView*) const { return false; }
     virtual bool replacesOwnGeometry() const { return false; }
-    // The loops stand in the model, the first where the profile has its origin, and the transform turns the profile's
-    // graphics there. `source`: the element whose profile it is, then the family or type that has the graphics.
+    // The loops are in model coordinates; the first starts at the origin of the profile. The transform maps the
+    // profile's graphics to the model. `source` receives the element that the profile belongs to, then the family or
+    // type with the graphics.
     virtual Err getCustomProfilePlacement(const Element*, const DBView*, OwnerArr<CurveLoop>*, Trf*,
                                           const Element** /*source*/) const {
         return Err_NotApplicable;
     }
 
-    // What a view shows of the element, where it looks along the profile, becomes the detail of the profile.
+    // Adds or substitutes the profile's detail if the view looks along the profile.
     void addDetailForCustomProfile(const DBView* view, GRep* graphics, const Element* element) const;
 };

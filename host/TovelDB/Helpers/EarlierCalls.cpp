@@ -20,27 +20,28 @@
 
 namespace {
 
-thread_local int s_numCalls = 0;  // that are under way
+thread_local int s_numCalls = 0;  // calls in progress
 
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
 }
 
-// What the last calls have done, when the next move may belong to it. Filed in the document until its next
+// The effect of the last calls, if the next move may belong to them. Stored in the document until its next
 // regeneration.
 struct LastCalls : RegenTempDataEntry {
     LastCalls(const ADocument* doc, kvo::Set<ElementId> all, std::optional<Trf> by)
         : RegenTempDataEntry(true), ids(std::move(all)), way(by), numTouches(doc->getTransactions().getNumTouches()) {}
     kvo::Set<ElementId> ids;
-    std::optional<Trf> way;  // of those that were moved; without one they are copies that are still in place
-    long numTouches;         // of the document, after them
+    std::optional<Trf> way;  // null: copies that haven't been moved yet
+    long numTouches;         // of the document after the calls
 };
 const Atom kPlace;
 
 LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kPlace)); }
 
-// Levels and floors are raised past each other, and pipes and fittings moved one after another by the same way.
+// Moves that may continue in the next call: levels and floors, which may have to pass each other, and pipes and
+// fittings that are moved individually by the same transform.
 std::optional<Trf> findCommonWay(const ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way) {
     const auto isLevel = [doc](ElementId id) { return doc->getElementAs<Level>(id); };
     const auto isJoined = [doc](ElementId id) {
@@ -49,7 +50,7 @@ std::optional<Trf> findCommonWay(const ADocument* doc, const kvo::Set<ElementId>
         return connectors && connectors->isOccupied(ConnectorType::MaskPhysical);
     };
     if (way.isEqual(Trf()) || std::ranges::all_of(ids, isLevel))
-        return Trf();  // each to its own height
+        return Trf();  // each may move by a different height
     return std::ranges::all_of(ids, isJoined) ? std::optional(way) : std::nullopt;
 }
 
@@ -73,7 +74,7 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 
 }  // namespace
 
-// As if the transaction had ended here.
+// Does what the end of a transaction would do.
 bool EarlierCalls::settle(ADocument* doc) {
     const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
     const bool isAnyValueNew = family && family->isContentBehind();

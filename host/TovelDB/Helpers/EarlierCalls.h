@@ -1,6 +1,6 @@
-// Calls that follow each other in one transaction do what they do in several: before a call does its work, everything
-// that earlier ones have left undone is done. What stands on a wall that was moved has followed it, and what was just
-// drawn has its shape.
+// Makes successive calls in one transaction behave as if each had its own transaction. Before a call does its work,
+// everything left over from earlier calls is completed: elements on a moved wall have followed it, and new elements
+// have their shape.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,17 +11,18 @@ class Trf;
 
 namespace EarlierCalls {
 
-bool settle(ADocument* doc);  // false when there was nothing to do
-// After a call that makes copies in place: the next one may bring them to their own.
+bool settle(ADocument* doc);  // false if there was nothing to do
+// Call this after copying in place: the next call may move the copies to their final position.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
 
-// What a call does in its scope is one thing, and nothing is settled in between.
+// Makes everything in its scope a single call, so that nothing is settled in between.
 class Whole {
 public:
     Whole();
-    explicit Whole(ADocument* doc);  // settles before
-    // Moves elements. Some are moved one after another and meant to move together: levels, what is given other heights
-    // (then without a way), and pipes and fittings by the same way. Without a document it only asks.
+    explicit Whole(ADocument* doc);  // settles first
+    // For moving elements. Some are moved one at a time but belong together: levels and elements whose height is
+    // changed (pass an identity transform), and pipes and fittings moved by the same transform. If `doc` is null,
+    // nothing happens.
     Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
     ~Whole();
     Whole(const Whole&) = delete;

@@ -17,7 +17,7 @@ bool FamilyHelper::isNonBendableViewSpecific(const Element* element) {
     return element && element->isElementViewSpecific();
 }
 
-// Where the type follows a parameter as well, the next type may have them again.
+// Nothing to do if the type is bound to a parameter, too, because the next type may have the properties again.
 void FamilyHelper::onPossibleListParamChange(Element* element, bool) {
     if (PEP::isBoundSymbol(element))
         return;

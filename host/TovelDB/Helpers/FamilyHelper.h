@@ -1,6 +1,6 @@
-// An element's part in a family: what it contributes to the family's types, how it may change there, and how a copy of
-// it in another document keeps up with the original. Element::getFamilyHelper returns one, or null for an element that
-// takes no part. The defaults answer no, nothing or the invalid id.
+// How an element behaves in a family: what it contributes to the family's types, which changes are allowed, and how its
+// copies in other documents follow it. Element::getFamilyHelper returns null if the element can't be in a family. The
+// defaults return false, nothing or an invalid id.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -31,10 +31,10 @@ class FamilyHelper {
 public:
     struct BendBehavior {
         enum Enum : int {
-            Unknown = 0,       // left out: no type or family to judge
-            NotBent = 1,       // left unbent, with a failure
-            FailsToBend = 2,   // the type cannot be bent
-            ViewSpecific = 3,  // left unbent, or the type cannot be bent, as the element's view decides
+            Unknown = 0,       // skipped, because there is no type or family to check
+            NotBent = 1,       // left straight, and a failure is posted
+            FailsToBend = 2,   // the whole type can't be bent
+            ViewSpecific = 3,  // either of the above, depending on the element's view
             Bendable = 4,      // bent with the family
             ControlIcon = 5,
         };
@@ -42,25 +42,25 @@ public:
 
     virtual ~FamilyHelper() = default;
 
-    // ---- How the element is seen in the family's types -----------------------------------------------------------
+    // ---- Appearance in the family's types ------------------------------------------------------------------------
     virtual FamElemVisType::Enum getVisType() const { return FamElemVisType::None; }
     virtual FamElemVisibility getFamElemVisibility() const;
     virtual void setFamElemVisibility(const FamElemVisibility&, bool) {}
-    virtual Err getPlaneNorm(double (&)[3]) const { return Err_Failure; }  // of a planar element
+    virtual Err getPlaneNorm(double (&)[3]) const { return Err_Failure; }  // for planar elements
     virtual bool isNeverCutInPlanOrRCPViews() const { return false; }
     virtual bool supportsVisibleProperty() const { return false; }
     virtual bool isUserCreated() const { return false; }
-    // An element that uses a nested type without keeping it active.
+    // Whether the element uses a nested type without keeping it active.
     virtual bool dontActivateParentSymbols() const { return false; }
     virtual Err setCategoryId(ElementId) { return Err_Failure; }
 
-    // ---- Saving the family into a document of its own ------------------------------------------------------------
+    // ---- Saving the family as a separate document ----------------------------------------------------------------
     virtual void addDeletionParentsToIgnoreForFamSave(kvo::Set<ElementId>*) const {}
     virtual void updateAfterCopyForFamSave(bool) {}
 
     // ---- Regeneration of a type ----------------------------------------------------------------------------------
     virtual void addFamSymGStepParentAtoms(const FamilyParams*, Arr<Atom>* atoms) const;
-    // Err_Skipped: the element is left out. Err_NotApplicable: it contributes nothing. Others end the regeneration.
+    // Err_Skipped: the element is left out. Err_NotApplicable: it has no geometry. Other errors stop the regeneration.
     virtual Err generateModelGNodes4FamSym(FamSymRegenArgs*) { return Err_NotApplicable; }
     virtual Owner<FamSymRegenData> createFamSymRegenData(FamSymRegenArgs*) const;
     virtual bool contributesToFamSym() const { return getVisType() != FamElemVisType::None; }
@@ -74,8 +74,8 @@ public:
     virtual bool allowFamilyChange() const { return true; }
     virtual bool allowTypeChange() const { return true; }
 
-    // ---- Constraints inside the element, for the dimension driver ------------------------------------------------
-    // Err_Success when a reference of the family stands for the given one along the direction.
+    // ---- Constraints within the element, for the dimension driver ------------------------------------------------
+    // Err_Success if a reference of the family corresponds to the given one in this direction.
     virtual Err getRelatedInternalRef(const GeomRef&, const double* /*direction*/, GeomRef*) const {
         return Err_Failure;
     }
@@ -93,21 +93,22 @@ public:
     virtual bool structFramingIsBeam() const { return false; }
     virtual OwnerArr<FamSymDepObj> getFamSymDepObjs() const;
 
-    // ---- A copy in another document and its original -------------------------------------------------------------
+    // ---- Synchronising copies with their original in another document --------------------------------------------
     virtual void addSyncToOriginalParents(Arr<ElementId>*) const {}
     virtual void syncToOriginalElem(const ADocument* /*source*/, ElementId, const kvo::Map<ElementId, ForeignElemRef>&,
                                     ADocument* /*target*/, kvo::Map<ElementId, ForeignElemRef>*, kvo::Set<ElementId>*) {
     }
 
     // ---- Nested instances ---------------------------------------------------------------------------------------
-    // Posts an error when the element carries an annotation that does not lie in its plane. The base finds none.
+    // For annotations that aren't in the plane of their element, which would be an error. Does nothing, because there
+    // are none.
     static void postErrIfHeadOnElemHasBadNormal(const Element*) {}
-    // What an element shows of itself in a type that is bent: the same as in one that is not.
+    // Does nothing, because bending doesn't change the visibility of elements.
     static void adjustVisibilityForBending(const GeometryBender*, FamElemVisibility*) {}
 
-    // ---- For all elements ----------------------------------------------------------------------------------------
-    // After the parameters that an element lists may have changed: what it has no more follows nothing from now on.
+    // ---- Common to all elements ----------------------------------------------------------------------------------
+    // Call this when the set of an element's parameters may have changed; removes the bindings of missing ones.
     static void onPossibleListParamChange(Element* element, bool);
-    // View-specific elements, such as detail lines, do not bend with a type.
+    // View-specific elements, such as detail lines, aren't bent with a type.
     static bool isNonBendableViewSpecific(const Element* element);
 };

@@ -1,6 +1,5 @@
-// While copies go to their place, and while a bent wall takes along what hangs on it, instances may leave their face
-// and lean away from it: they find their place there afterwards. Otherwise a message says that it can't be
-// done.
+// Temporarily allows instances to leave their face or lean away from it, while copies are moved into position or a bent
+// wall moves its attached elements. They find their place afterwards. Normally, such moves are refused with a message.
 #pragma once
 
 class FreePlacementScope {

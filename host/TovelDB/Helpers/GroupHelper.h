@@ -1,4 +1,4 @@
-// What a group tells of its members. Elements that are no groups have none.
+// Access to the members of a group. Null for other elements.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,27 +16,28 @@ public:
     Element* getElement() const { return m_group; }
 
     virtual void insertMemberIds(kvo::Set<ElementId>* ids) const = 0;
-    // Of a member: the group is moved without it.
+    // Whether a member doesn't move with the group.
     virtual bool isLeftBehind(ElementId) const { return false; }
-    // Twins in the groups of one type have one index; -1 for an element that is no member.
+    // Corresponding members of groups of the same type have the same index; -1 if the element isn't a member.
     virtual int getMemberIndex(ElementId memberId) const = 0;
     virtual ElementId getMemberIdFromIndex(int index) const = 0;
     virtual bool addMember(ElementId) { return false; }
     virtual bool removeMember(ElementId) { return false; }
     virtual Err makeConsistent(ADocument*) { return Err_Success; }
-    virtual bool isBeingModified() const { return false; }  // only then do its members change by themselves
-    // All that it moves is among the elements or hangs on them, such as windows in a wall.
+    virtual bool isBeingModified() const { return false; }  // while true, members may be changed individually
+    // Whether everything that the group moves is among the elements or depends on them, such as windows in a wall.
     virtual bool hangsOn(const kvo::Set<ElementId>& /*moved*/) const { return false; }
-    // The elements were moved, and not the group. True when it hangs on them, and has gone along.
+    // Called when the elements were moved without the group. Returns true if the group depends on them and has moved,
+    // too.
     virtual bool followCarriers(const kvo::Set<ElementId>& /*moved*/, const Trf&) { return false; }
 
 private:
     Element* m_group;
 };
 
-// A member of a group that is not being modified: moved, deleted or made another type by itself, it would differ from
-// its twins.
+// Whether the element is a member of a group that isn't being modified. Such members can't be moved, deleted or given
+// another type individually, because they would differ from their counterparts.
 bool isHeldByGroup(const Element& element);
-bool isHeldInPlace(const Element& element);  // also what the user has pinned
-// Its group, or one around that, is among the elements.
+bool isHeldInPlace(const Element& element);  // also true for pinned elements
+// Whether the element's group, or a group containing that, is among the moved elements.
 bool isMovedByGroup(const Element& element, const kvo::Set<ElementId>& moved);

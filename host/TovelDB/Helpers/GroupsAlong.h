@@ -1,5 +1,5 @@
-// What goes along with something that nothing ties it to, such as a footing with its column. In a group it can't go by
-// itself; the group does, when all that it moves would go the same way.
+// Moves elements that follow another without being attached to it, such as a footing with its column. Members of groups
+// can't move individually; their group moves if all of its members would move in the same way.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,12 +11,12 @@ class Element;
 
 class GroupsAlong {
 public:
-    // The outermost group that holds the element and not its leader; -1 when it may go by itself.
+    // The outermost group that contains the element but not the leader; -1 if the element can move individually.
     static ElementId findGroup(const Element& element, const Element& leader);
-    // False when it may go by itself.
+    // False if the element can move individually.
     bool take(const Element& element, const Element& leader, const Trf& way);
     void move(ADocument* doc) const;
 
 private:
-    kvo::Map<ElementId, kvo::Map<ElementId, Trf>> m_ways;  // of members, by their groups
+    kvo::Map<ElementId, kvo::Map<ElementId, Trf>> m_ways;  // by group and member
 };

@@ -1,4 +1,4 @@
-// The levels on which an element stands, and its offsets from them.
+// The levels an element is attached to, and its offsets from them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -24,24 +24,23 @@ public:
     virtual ElementId getLevelId(int index) const = 0;
     virtual Err setLevelId(ADocument* doc, int index, ElementId levelId) = 0;
 
-    // What lies on a face or in a plane stands on no level. It belongs to a storey all the same, in schedules.
+    // Elements on a face or plane have no level, but are assigned to one in schedules.
     virtual ElementId getScheduledLevelId() const { return ElementId(); }
     virtual void setScheduledLevelId(ElementId /*levelId*/) {}
 
-    // What lies along a line is where that is. It counts from levels all the same, and goes up and down with them: a
-    // beam from one, a brace and a leaning column with each end from its own.
+    // Elements along a line are positioned by that line, but still move with their levels: both ends of a beam with the
+    // same one, each end of a brace or slanted column with its own.
     struct LineHeight {
         ElementId levelId;
-        double offset = 0.0;  // of the end; that of a whole line stays as it is
+        double offset = 0.0;  // of the end; unused if the whole line has one level
     };
     virtual Arr<LineHeight> getLineHeights() const { return {}; }
-    virtual void setLineHeights(const Arr<LineHeight>& /*heights*/) {}  // as many
-    // The wall or beam among the given elements on which the line lies, wherever its level is; -1 when there is none.
+    virtual void setLineHeights(const Arr<LineHeight>& /*heights*/) {}  // must have the same number of entries
+    // The wall or beam among the given elements that supports the line, whatever its level; -1 if there is none.
     virtual ElementId findCarrier(const kvo::Set<ElementId>& /*ids*/) const { return ElementId(); }
 
-    // Copies that stand on placeholders of levels go over to the levels that these mean, at the same height. The map
-    // tells which, and how far the placeholder lies above it. What stands nowhere keeps its level, which is then
-    // needed.
+    // Moves copies from placeholder levels to the actual levels at the same height. `levels` maps each placeholder to
+    // its level and its height above that. Elements without a position keep their level, which is added to `needed`.
     using LevelMap = kvo::Map<ElementId, std::pair<ElementId, double>>;
     virtual Err remapLevelsForPaste(ADocument* doc, const LevelMap& levels, kvo::Set<ElementId>* needed);
 };

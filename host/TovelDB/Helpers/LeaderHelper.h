@@ -1,5 +1,4 @@
-// An element's side of tags and leaders that point at it: where they attach, and what they follow. Null for elements
-// that have nothing special to say.
+// How tags and leaders attach to an element, and what they depend on. Null for elements without special behaviour.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -19,9 +18,9 @@ class LeaderHelper {
 public:
     virtual ~LeaderHelper() = default;
 
-    // The curve along which a leader may end; null: the element has none.
+    // The curve on which a leader may end; null if there is none.
     virtual Owner<GCurve> getCurveForLeader(const DBView*, double* /*point*/, bool) const { return nullptr; }
-    // Non-zero: no place is known. Without a reference point the first place is answered.
+    // Returns an error if there is no attachment point. Without a reference point, returns the first one.
     virtual Err getLeaderAttachPoint(const XYZ* /*reference*/, XYZOut /*point*/, ElementId /*view*/) const {
         return Err_Failure;
     }
@@ -30,7 +29,7 @@ public:
     virtual Element* getArrowhead() const { return nullptr; }
     virtual void collectElbowPoints(Arr<XYZ>*, const Pick&) const {}
     virtual void moveElbows(const XYZ& /*vector*/) {}
-    // What a tag depends on besides the element, by the parameters that it shows.
+    // What a tag that shows these parameters depends on, apart from the element itself.
     virtual Err getTagParentAtoms(const kvo::Set<ElementId>& /*params*/, Arr<Atom>*) const { return Err_Failure; }
     virtual bool isDoorOrWindow() const { return false; }
     virtual bool isDoorOrWindowInPlan(const DBView*) const { return false; }

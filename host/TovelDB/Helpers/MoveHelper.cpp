@@ -26,7 +26,7 @@
 
 MoveHelper::~MoveHelper() = default;
 
-// An element that knows only how to be moved follows a transformation with the shift of its origin.
+// By default, elements only support translation, so only the origin is moved.
 Err MoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return genericTrfImpl(trf, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
 }
@@ -80,7 +80,7 @@ Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPr
 
 namespace {
 
-// Sketches that were moved need their automatic dimensions measured again.
+// Requests new automatic dimensions for moved sketches.
 void markMovedSketches(ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Map<ElementId, Arr<ElementId>> byFamily;
     for (ElementId id : ids)
@@ -95,7 +95,7 @@ constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313
 const RegisterFailureDefinition kDefinition =
     defineFailure(kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604});
 
-// A copy that leaves its place in an array would jump back with the next change of the first member.
+// Copies in an array can't be moved individually; the next change to the first member would move them back.
 Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) {
     const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
     if (!array.isValid() || moved.count(array))
@@ -104,14 +104,14 @@ Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) 
     return Err_Forbidden;
 }
 
-// A part goes where its whole is moved, or where what carries that takes it.
+// Whether the part moves with its component, or with the component's host.
 bool followsWhole(const Element& part, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
     return isAnyWhole(part, [&](const Element& whole) {
-        XYZ vector = args.moveVector ? XYZ(args.moveVector) : XYZ();  // a copy, which the whole may change
+        XYZ vector = args.moveVector ? XYZ(args.moveVector) : XYZ();  // a copy, because the component may change it
         SuppressGenTrfArgs own = args;
         own.moveVector = args.moveVector ? vector.data() : nullptr;
         return moved.isMoved(whole.getId()) || whole.getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &own) ||
-               (args.moveVector && vecIsNull(vector));  // a level lifts it
+               (args.moveVector && vecIsNull(vector));  // moved by its level
     });
 }
 
@@ -145,7 +145,7 @@ void finishMove(ADocument* doc, Element* element, const Trf& trf, const MovePick
     helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
 }
 
-// Takes those out of the ids that stay where they are.
+// Removes the ids of elements that stay in place.
 template <class Transform>
 Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrfArgs args, const Trf& trf,
                   const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved) {
@@ -212,7 +212,7 @@ Err transformEach(ADocument* doc, kvo::Set<ElementId>* idsToMove, SuppressGenTrf
     return isAnyLeftOut && !isAnyMoved ? Err_NotApplicable : Err_Success;
 }
 
-// With the notes in views that are about them.
+// Also moves annotations that refer only to the moved elements.
 template <class Transform>
 Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfArgs& args, const Trf& trf,
                  const Arr<Atom>* atoms, const Transform& transform, const MovePickPredicate* alsoMoved = nullptr) {
@@ -227,7 +227,7 @@ Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfAr
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
-// What stands on the faces of what is mirrored follows these, and has to be turned over besides.
+// Elements on mirrored faces have already moved with them, but still have to be mirrored.
 template <class Mirror, class Announce>
 Err mirrorAll(ADocument* doc, const kvo::Set<ElementId>& ids, const SuppressGenTrfArgs& args, const Trf& trf,
               const Arr<Atom>* atoms, const Mirror& mirror, const Announce& announceAsMoved) {
@@ -308,7 +308,7 @@ Err refuseToMoveAlone(const Element& element) {
                                                               : refuseCopyOfArray(element, {element.getId()});
 }
 
-// ---- What moves in one command -----------------------------------------------------------------------------------
+// ---- Moving several picks together -------------------------------------------------------------------------------
 
 Err MoveHelper::genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
                            Arr<Atom>* atoms, const GenTrfArgs*) {
@@ -328,7 +328,7 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     const Trf way = Trf::translation(shift);
     const EarlierCalls::Whole call(atoms ? nullptr : doc, ids, way);
     for (const ElementId id : withPlacingElements(doc, ids))
-        if (!args.predicate || !args.predicate->isMoved(id))  // by somebody else
+        if (!args.predicate || !args.predicate->isMoved(id))  // not moved by the caller
             ids.insert(id);
     const kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     const PickIsMemberOfElementIdSet areAll(all);

@@ -1,6 +1,6 @@
-// An element's side of being moved, turned, mirrored and dragged. Every element has one, made on first request.
+// How an element is moved, rotated, mirrored and dragged. Every element has a helper, created on first use.
 //
-// Operations that take an atom array only report what they would touch when the array is given.
+// If an operation is given an atom array, it only reports what it would touch.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -21,12 +21,12 @@ class ShapeHandleControlData;
 class Trf;
 struct XYZ;
 
-// Which elements take part in a transformation.
+// The elements that take part in a transformation.
 class MovePickPredicate {
 public:
     virtual ~MovePickPredicate() = default;
     virtual bool isMoved(ElementId id) const = 0;
-    virtual void addKnownIds(kvo::Set<ElementId>*) const {}  // of those that are moved, as far as they are listed
+    virtual void addKnownIds(kvo::Set<ElementId>*) const {}  // adds the moved elements, as far as they are listed
 };
 
 class PickIsMemberOfElementIdSet : public MovePickPredicate {
@@ -40,16 +40,16 @@ private:
 };
 
 struct SuppressGenTrfArgs {
-    double* moveVector = nullptr;  // three numbers, which the element may change
+    double* moveVector = nullptr;  // three numbers; the element may change them
     bool isMirror = false;
     ElementId viewId;
-    const Trf* trf = nullptr;  // of the whole selection; null when only the vector is known
+    const Trf* trf = nullptr;  // of the whole selection; null if only the vector is known
 };
 
-// What moves, in one command.
+// The elements moved in one command.
 struct GenTrfArgs {
     ElementId viewId;
-    const MovePickPredicate* predicate = nullptr;  // null: just what is picked
+    const MovePickPredicate* predicate = nullptr;  // null: only the picks
 };
 class TrfInfo {
 public:
@@ -67,7 +67,7 @@ public:
     Element* getElement() const { return m_element; }
 
     // ---- Transforming -------------------------------------------------------------------------------------------
-    // True: the element is not transformed by itself, because it follows something that is.
+    // True if the element must not be transformed itself, because it follows another one that is.
     bool shouldSuppressGenTrf(const Pick* pick, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const {
         return shouldSuppressGenTrfImpl(pick, moved, args);
     }
@@ -77,20 +77,20 @@ public:
     virtual Err rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms);
     virtual Err rotateWithIds(const GLine* axis, double angle, const Arr<ElementId>& ids, Arr<Atom>* atoms);
     virtual Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms);
-    // From outside, for one element or part of it (null: as a whole), or for many that are shifted together. The
-    // predicate tells what else moves: an instance whose level goes along keeps its height above it.
+    // Transforms one element or part of it (`pick` null: all of it), or several by the same vector. `moved` determines
+    // what else moves: for instance, an instance keeps its offset if its level moves, too.
     static Err genericTrf(Element* element, const Pick* pick, const MovePickPredicate& moved, const TrfInfo& trf,
                           Arr<Atom>* atoms = nullptr, const GenTrfArgs* args = nullptr);
     static Err genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, const XYZ& shift, Arr<Atom>* atoms,
                                const GenTrfArgs& args);
-    kvo::Set<Atom> getAllMoveAtoms() const;  // of the element as a whole
+    kvo::Set<Atom> getAllMoveAtoms() const;  // of the whole element
     virtual void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const;
     virtual void preMoveUpdate(ADocument*, const Arr<Pick*>& /*picks*/, const kvo::Set<ElementId>* /*ids*/,
                                const Pick&) {}
     virtual Err updateAfterMove(ADocument*, const void* /*args*/, ElementId /*viewId*/, bool* /*changed*/) {
         return Err_Success;
     }
-    // Once it has moved by itself: it lets go of what stays behind. True when it has done so.
+    // Called after the element was moved individually; detaches it from elements that stay. True if it did so.
     virtual bool leaveWhatStays(const Trf&, const MovePickPredicate& /*moved*/) { return false; }
 
     // ---- What is allowed ----------------------------------------------------------------------------------------
@@ -109,7 +109,7 @@ public:
         return Err_NotApplicable;
     }
     virtual Err getActualMoveDir(const Pick*, double* /*direction*/) const { return Err_NotApplicable; }
-    // The surface or curve on which the pick slides.
+    // The surface or curve to which the pick is constrained.
     virtual bool getMoveConstraintGeometry(const Pick*, Owner<AObject>*, double* /*centre*/, bool* /*centreSet*/) const;
     virtual bool getRotationPlane(const Pick*, double* /*normal*/, double* /*origin*/) const { return false; }
     virtual bool getReferencePointTrf(Trf*) const { return false; }
@@ -119,14 +119,14 @@ public:
     virtual void expandMovePick(const Pick&, OwnerArr<Pick>*) const {}
 
     // ---- Locking ------------------------------------------------------------------------------------------------
-    virtual bool setLocked(bool) { return false; }  // true: handled here
+    virtual bool setLocked(bool) { return false; }  // true if the element handles locking itself
     virtual bool usesElementLock() const { return true; }
     virtual bool queryCurtainGridLock(bool*) const { return false; }
     virtual void notifyOnLock(ADocument*, Element*, bool /*lock*/, bool* /*out*/) {}
     virtual bool isSystemControlled() const { return false; }
     virtual bool isSystemOrGridControlled() const { return isSystemControlled(); }
 
-    // As part of a selection, by the rules that hold for all elements.
+    // Transforms the element as part of a selection, applying the common rules.
     friend Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved,
                                          Arr<Atom>* atoms);
 
@@ -141,13 +141,12 @@ private:
 
 Err _transformWithIdsInternal(Element* element, const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
 
-// Moves, turns or mirrors a selection: asks each element whether it follows something else of the selection, and
-// transforms the others. Elements that nothing can move are left out; Err_NotApplicable when there are no others. With
-// an atom array it only reports.
+// Transforms a selection. Elements that follow others in the selection aren't transformed themselves. Elements that
+// can't be moved are skipped; Err_NotApplicable if nothing else remains. With `atoms`, only reports the changes.
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& trf, Arr<Atom>* atoms = nullptr);
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& ids, const GLine& axis, double angle,
                    Arr<Atom>* atoms = nullptr);
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& plane, Arr<Atom>* atoms = nullptr);
-// For who moves one element by itself, past its helper: Err_Success when nothing holds it, such as a pin, a group, a
-// row or the component that it is a part of. Else a warning says so where that is not plain to see.
+// For code that moves a single element without its helper: Err_Success unless the element is held by a pin, a group, an
+// array or its component. If the reason isn't obvious, a warning explains it.
 Err refuseToMoveAlone(const Element& element);

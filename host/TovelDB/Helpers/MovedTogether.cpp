@@ -25,7 +25,8 @@ ElementId getHostThatIsCut(const Element& element) {
     return insert ? insert->getHostId2Cut() : ElementId();
 }
 
-// The group moves its members, but not the lamps and holes outside it that need one of its ceilings.
+// Finds inserts outside the group that are hosted by its members, such as lamps in its ceilings. The group only moves
+// its members.
 void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     const ADocument* doc = group.getElement()->getDocument();
     kvo::Set<ElementId> members;
@@ -42,10 +43,10 @@ void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
     }
 }
 
-// A member of a group can't go along by itself. When nothing else holds it the whole group does, like a lamp in the
-// ceiling.
+// A group member can't move individually. If the whole group depends on the moved elements, the group moves, like a
+// lamp in a ceiling.
 void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& chosen, kvo::Set<ElementId>* all) {
-    const auto findGroup = [&](ElementId id) {  // the outermost
+    const auto findGroup = [&](ElementId id) {  // the outermost group
         const Element* element = doc.getElement(id);
         ElementId group;
         while (element && isHeldByGroup(*element)) {
@@ -66,7 +67,7 @@ void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& chosen,
             all->insert(id);
 }
 
-// What was drawn in place goes with its component, not once more by itself.
+// The content of an in-place family moves with its component, so don't move it again.
 void leaveOutContent(const ADocument& doc, kvo::Set<ElementId>* ids) {
     kvo::Set<ElementId> families;
     for (const ElementId id : *ids)
@@ -111,7 +112,7 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
 }
 
 kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> all = ids, leftBehind;  // the latter go with their group, named or not
+    kvo::Set<ElementId> all = ids, leftBehind;  // `leftBehind` stay in place, even if selected
     std::vector<ElementId> toAsk(ids.begin(), ids.end());
     while (!toAsk.empty()) {
         const Element* element = doc->getElement(toAsk.back());

@@ -1,5 +1,5 @@
-// What goes along when elements are moved: the members of a row or an assembly, the points on which a component stands,
-// the openings that were drawn for a floor; then also what belongs to those.
+// Finds everything that moves with the given elements: members of arrays and assemblies, the points that position a
+// component, openings drawn for a floor, and whatever depends on these.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,7 +9,7 @@ class ADocument;
 class Element;
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids);
-// Groups take their members along.
+// Adds the members of groups, which move with their group.
 kvo::Set<ElementId> withMembersOfGroups(const ADocument* doc, const kvo::Set<ElementId>& ids);
-// Of a component that was drawn in place; -1 for others.
+// The family of an in-place component; -1 for others.
 ElementId getInPlaceFamilyId(const Element& component);

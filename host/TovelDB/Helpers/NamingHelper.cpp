@@ -28,7 +28,7 @@ bool NamingHelper::isUsable(const AString& name) {
 
 Err NamingHelper::setName(ADocument*, const AString& name) {
     auto* type = asKindOf<ElementType>(getElement());
-    if (!type || type->isASlave())  // hidden types go by the names of their masters
+    if (!type || type->isASlave())  // hidden types use the names of their masters
         return Err_NotApplicable;
     if (!isUsable(name))
         return Err_InvalidInput;
@@ -36,7 +36,7 @@ Err NamingHelper::setName(ADocument*, const AString& name) {
     return Err_Success;
 }
 
-// Names are compared within the class of the element.
+// Names must be unique within the class of the element.
 bool NamingHelper::isNameUnique(ADocument* doc, const AString& name) const {
     const Element* own = getElement();
     if (!own)

@@ -1,4 +1,4 @@
-// Names of elements: renaming, and finding a free name.
+// Renames elements and finds unused names.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -12,15 +12,15 @@ class NamingHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<NamingHelper>;
     using ElementHelper::ElementHelper;
-    // The helper for the element's class; the base's answers when nobody registered another.
+    // The helper registered for the element's class, or the base implementation.
     static Owner<NamingHelper> createHelper(Element* element);
 
-    // A name that is found again in a list: something else than blanks, on one line.
+    // A usable name is a single line that isn't blank.
     static bool isUsable(const AString& name);
-    // Refuses what is no usable name.
+    // Rejects unusable names.
     virtual Err setName(ADocument* doc, const AString& name);
     virtual bool isNameUnique(ADocument* doc, const AString& name) const;
-    // Takes the name, or the name with the lowest number that makes it free.
+    // Sets the name, adding the lowest number that makes it unique if necessary.
     virtual Err setNameUnique(ADocument* doc, const AString& name);
     virtual AString uniqifyName(ADocument* doc, const AString& name) const;
     virtual void getNaturalName(const ADocument* doc, AString* name, bool flag) const;

@@ -22,8 +22,8 @@ LeaveNotes::~LeaveNotes() { s_areNotesLeft = m_before; }
 
 namespace {
 
-// Goes from what is moved to what moves with it, as a member of a group, in a host or on a face, and finds the notes on
-// its way.
+// Starts from the moved elements and follows everything that moves with them, such as group members, inserts and
+// face-based components. Collects the annotations it meets.
 class NoteSearch {
 public:
     NoteSearch(const ADocument* doc, const kvo::Set<ElementId>& moved) : m_doc(doc) {
@@ -51,7 +51,7 @@ public:
     }
 
 private:
-    // A group holds its members. It goes along when all that it has are notes that do.
+    // Members of a group can't move individually, so the group moves if it contains only such annotations.
     kvo::Set<ElementId> withGroupsOfNotes() const {
         kvo::Set<ElementId> all = m_notes;
         for (const ElementId id : m_notes) {
@@ -69,7 +69,7 @@ private:
         if (m_going.insert(id).second)
             m_toAsk.push_back(id);
     }
-    bool look(ElementId id, ElementId parent) {  // false: go on
+    bool look(ElementId id, ElementId parent) {  // always false, to visit all children
         const Element* element = m_doc->getElement(id);
         if (!element)
             return false;
@@ -79,7 +79,7 @@ private:
             take(id);
         return false;
     }
-    // On a face of what is moved, or in a plane on that.
+    // Whether it is on a face of a moved element, or on a plane on such a face.
     bool goesAlong(const Element& element) const {
         const PickIsMemberOfElementIdSet moved(m_going);
         SuppressGenTrfArgs args;
@@ -111,7 +111,7 @@ private:
 }  // namespace
 
 kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved) {
-    if (s_areNotesLeft || moved.empty() || doc->getOwnerFamilyBase())  // in families dimensions hold what they measure
+    if (s_areNotesLeft || moved.empty() || doc->getOwnerFamilyBase())  // dimensions drive families instead
         return {};
     return NoteSearch(doc, moved).execute();
 }

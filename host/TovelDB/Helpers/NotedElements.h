@@ -1,4 +1,4 @@
-// Notes in views, such as tags and dimensions, and the elements that they are about.
+// View annotations, such as tags and dimensions, and the elements they refer to.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,7 +10,7 @@ class ADocument;
 class ARuntimeClass;
 class Element;
 
-// Names what notes of a kind are about, also in links.
+// Registers a function that finds the elements, including linked ones, that a class of annotations refers to.
 class RegisterNotedElements : public Registered<RegisterNotedElements> {
 public:
     using Find = void (*)(const Element& note, Arr<HostOrLinkElementId>* noted);
@@ -19,11 +19,11 @@ public:
     const Find find;
 };
 
-// The notes in the views of a project that go along when these elements are moved: all that they are about does, as one
-// of these, in a group or on a host.
+// The annotations in a project's views that should move with these elements. All elements that they refer to must be
+// moved, directly or with a group or host.
 kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved);
 
-// While it lives, none do: who pastes elements takes their notes along himself.
+// Disables this in its scope, because pasting moves annotations itself.
 class LeaveNotes {
 public:
     LeaveNotes();

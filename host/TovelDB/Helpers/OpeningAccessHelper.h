@@ -1,4 +1,4 @@
-// Lets an opening cut an element: where its sketch may lie, and which step cuts it out. Null for elements that take no
+// Lets openings cut an element: where their sketch may be, and the step that cuts it. Null for elements that can't have
 // openings.
 #pragma once
 
@@ -29,14 +29,14 @@ public:
     virtual void addCutoutSketchGStep(ElementId sketchId);
     virtual void removeSketchCutoutGStep(ElementId sketchId);
 
-    // ---- Where the sketch lies
+    // ---- The position of the sketch
     virtual Err createPlaneRefOfReference(ElementId, int /*index*/, int, bool /*ofInstance*/, Owner<PlaneRef>*) const {
         return Err_Failure;
     }
     virtual int getProfileLoopFlags(const Element*) const { return 0; }
     virtual bool isOpeningHostCompatible(const Opening*) const { return false; }
     virtual bool fixedTrueQueryA() const { return false; }
-    // After pasting: finds an element to cut in place of one that was not copied.
+    // Used after pasting: finds another element to cut if the original host wasn't copied.
     virtual Err replaceDummyHostOfOpening(ADocument*, Opening*, const kvo::Set<ElementId>* const* /*dummies*/,
                                           FindNewHostArgs*, Element** /*newHost*/) const {
         return Err_Failure;
@@ -46,8 +46,8 @@ public:
         return Err_Failure;
     }
     virtual Err getBoxCenterAndSize(double* /*size*/, XYZOut /*centre*/) const { return Err_Failure; }
-    // The outer planes of the element next to the sketch, one for each axis. Err_NotApplicable, and the flag, without a
-    // sketch.
+    // The element's outer planes that are closest to the sketch, one per axis. Err_NotApplicable if there is no sketch;
+    // `hasNoSketch` is then set.
     virtual Err getNearestReferencesForSketch(const ADocument*, ElementId /*sketchId*/, Arr<GeomRef>*,
                                               bool* /*hasNoSketch*/) const {
         return Err_NotApplicable;

@@ -22,7 +22,7 @@ Err PartitionHelper::updateForSubstitution(ADocument*, ElementId oldId, const Ar
     if (!m_element || newIds.size() != 1)
         return Err_Success;
     m_element->preTouch();
-    // Which copies a family's own document holds changes only together with that document.
+    // The record of a family's content document must not be remapped; it only changes together with that document.
     auto* family = asKindOf<FamilyBase>(m_element);
     Owner<FamilyDocument> record = copyObject(family ? family->getFamilyDocument() : nullptr);
     remapElementIds(m_element, {{oldId, newIds[0]}}, false);

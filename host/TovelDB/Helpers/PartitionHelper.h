@@ -1,6 +1,6 @@
-// An element's side of shared work: the partition it belongs to, its surrogate, and what it does when an element that
-// it names is substituted by another. Partitions are off, so most answers are fixed; substitution is real. Every
-// element has one, made on first request.
+// Worksharing for an element: its partition, its surrogate, and how it reacts when an element that it refers to is
+// substituted. Partitions are switched off, so most functions return fixed values, but substitution works. Every
+// element has a helper, created on first use.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -20,20 +20,20 @@ class TransferProjectStandardsOptions;
 
 struct PartitionMembershipPriority {
     enum Enum : int {
-        SlaveTracker = 9,  // a slave tracker follows its master
+        SlaveTracker = 9,  // a slave tracker belongs to the partition of its master
     };
 };
 
 struct PartitionType {
     enum Enum : int {
-        Family = 2,           // partition of a family
-        SystemPartition = 7,  // partition of the global slave tracker
+        Family = 2,
+        SystemPartition = 7,  // the global slave tracker
     };
 };
 
 struct ReportDirective {
     enum Enum : int {
-        Kind1 = 1,  // given when a slave tracker takes its master's partition
+        Kind1 = 1,  // used when a slave tracker gets its master's partition
     };
 };
 
@@ -44,7 +44,7 @@ public:
     virtual ~NewPartitionCB() = default;
 };
 
-// Collects who decides about the partition of an element: the owner of the highest priority.
+// Determines the owner that decides about an element's partition: the one with the highest priority.
 class PartitionMembershipOwner {
 public:
     bool assignOwnerIfHigherPriority(ElementId ownerId, int priority, int reportDirective);
@@ -63,7 +63,7 @@ public:
     Element* getElement() const { return m_element; }
 
     // ---- Substitution -------------------------------------------------------------------------------------------
-    // The base names the new element wherever the element named the old one.
+    // By default, replaces all references to the old element with references to the new one.
     virtual Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                                       SubstitutionData* data);
     virtual void addSubstitutionParents(kvo::Set<ElementId>*) const {}
@@ -94,21 +94,20 @@ public:
     virtual void onElementDeletion(ElementId) {}
     virtual bool elementNeverInDesignOption(FailureDefinitionId*) const { return false; }
     virtual void OnChangeOldElementOption() {}
-    virtual ElementId getOwnerForOption() const { return ElementId(); }  // with which it goes into an option
-    virtual void insertMembers(kvo::Set<ElementId>*) const {}            // of a group, a row or an assembly (Wholes.h)
+    virtual ElementId getOwnerForOption() const { return ElementId(); }  // the element that determines its option
+    virtual void insertMembers(kvo::Set<ElementId>*) const {}  // of a group, an array or an assembly (Wholes.h)
 
 private:
     Element* m_element;
 };
 
-// For all types: they are in no design option.
+// Types are never in a design option.
 class ElementTypePartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;
     bool elementNeverInDesignOption(FailureDefinitionId*) const override { return true; }
 };
 
-// For all families.
 class FamilyBasePartitionHelper : public PartitionHelper {
 public:
     using PartitionHelper::PartitionHelper;

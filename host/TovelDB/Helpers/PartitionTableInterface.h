@@ -1,5 +1,5 @@
-// Partitions let several people work on one document. They are off here: a document has one, which holds every element
-// and is locked by nobody.
+// Partitions let several people edit a document. They are switched off here: each document has a single partition,
+// which contains all elements and is never locked.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -17,7 +17,7 @@ public:
     bool isLocked(PartitionId) const { return false; }
 };
 
-// The table of a document, for reading and for writing.
+// Read and write access to a document's table.
 class PartitionTableAccess {
 public:
     explicit PartitionTableAccess(const ADocument*) {}
@@ -28,14 +28,14 @@ private:
 };
 using PartitionTableWriteAccess = PartitionTableAccess;
 
-// Elements that always share a partition have a king, who decides for them. Here each element is its own.
+// The owner that decides for elements that always share a partition. Here every element is its own owner.
 class ClusterOwnerAccessInterface {
 public:
     explicit ClusterOwnerAccessInterface(const ADocument*) {}
     ElementId getKingFromElement(const ElemRecAccess& element, bool = false) const { return element.id(); }
 };
 
-// Before elements of a partition are changed, it is asked for. Nobody else has it, so the answer is yes.
+// Checks out partitions before their elements are changed. Always succeeds, because there are no other users.
 struct CheckoutOptions {};
 struct WorksharingUtils {
     static bool doCheckoutWorksets(ADocument*, const kvo::Set<PartitionId>&, int /*reason*/, const CheckoutOptions&) {

@@ -28,7 +28,7 @@ bool isRefused(const Element& element, const FailureDefinitionId& reason) {
 bool isPart(const Element& element) { return element.getSuperComponentId().isValid(); }
 
 bool isAnyWhole(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant) {
-    kvo::Set<ElementId> seen;  // a damaged file may hold components that contain each other
+    kvo::Set<ElementId> seen;  // in a damaged file, components may contain each other
     const ADocument* doc = part.getDocument();
     for (const Element* whole = doc->getElement(part.getSuperComponentId());
          whole && seen.insert(whole->getId()).second; whole = doc->getElement(whole->getSuperComponentId()))

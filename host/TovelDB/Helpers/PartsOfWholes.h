@@ -1,5 +1,5 @@
-// Parts of a component, such as the planks of a rack: elements that schedules list one by one, and that stand where the
-// component says. Users change them with their whole, never alone.
+// Parts of a component, such as the planks of a rack. They are separate elements in schedules, but are positioned by
+// the component. Users can only change them through it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,15 +10,16 @@ class ADocument;
 class Element;
 
 bool isPart(const Element& element);
-// Asks about the component around the part, and about those around that, until the answer is true.
+// Checks the component that contains the part, then the one containing that, and so on, until the predicate returns
+// true.
 bool isAnyWhole(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant);
 
 inline constexpr ResourceId kPartsGoWithWhole{"String_TovelDB_GoesWithWhole", 60643};
 
-// Tells the user why nothing is done with them.
+// Tells the user that parts can't be changed individually.
 void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts);
-// For what is done to one element: true when it is a part, and then a message says so. A part that follows its whole,
-// while the document is regenerated or opened, is changed by the same operations.
+// For operations on a single element: if it is a part, posts a message and returns true. False during regeneration and
+// loading, because parts are then updated by the same operations.
 bool isRefusedAsPart(const Element& element);
-// The same for what the whole gives its part, such as its type.
+// The same for properties that are set by the component, such as the type.
 bool isRefusedAsGiven(const Element& part);

@@ -1,5 +1,5 @@
-// An element's side of being copied and pasted: what goes along, what the target must supply, and what is put right
-// afterwards. Every element has one, made on first request.
+// How an element is copied and pasted: what is copied with it, what it needs from the target document, and what is
+// adjusted afterwards. Every element has a helper, created on first use.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -38,7 +38,7 @@ public:
     virtual ~PasteHelper();
     Element* getElement() const { return m_element; }
 
-    // ---- What goes along ----------------------------------------------------------------------------------------
+    // ---- What is copied with the element -------------------------------------------------------------------------
     virtual bool isAllowedOptionalChild(ElementId) const { return true; }
     virtual void addExtraRequiredRefsBasedOnCopyIds(kvo::Set<ElementId>* /*refs*/,
                                                     const kvo::Set<ElementId>& /*copied*/, DeletionParentsArgs*) const {
@@ -54,14 +54,14 @@ public:
         return canCopyInternal(picked, message, options, args);
     }
     bool retainAsParentInCutting() const { return retainAsParentInCuttingImpl(); }
-    virtual bool canParticipateInDBViewBasedCutting() const;  // what belongs to a view can
+    virtual bool canParticipateInDBViewBasedCutting() const;  // true for view-specific elements
     virtual bool alsoCopyGRepAcrossDocuments() const { return false; }
     bool canGroupElement(int* reason) const { return canGroupElementImpl(reason); }
     virtual bool includeLevelParentsInPaste() const { return false; }
     virtual void getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo*) const {}
     virtual Owner<const CopyWatchHelper> getCopyWatchHelper() const;
 
-    // ---- What the target supplies -------------------------------------------------------------------------------
+    // ---- What the target document must provide ------------------------------------------------------------------
     virtual void addDummyParents(kvo::Set<ElementId>* /*ids*/, const AddDummyParentsArgs&) const {}
     virtual Err replaceDummyParents(ADocument*, const kvo::Set<ElementId>& /*dummies*/, FindNewHostArgs*) {
         return Err_Success;
@@ -75,8 +75,8 @@ public:
         return ElementId();
     }
 
-    // ---- Afterwards ---------------------------------------------------------------------------------------------
-    // Finds its place in the view that it was pasted into. Err_NotApplicable: the element goes with the others.
+    // ---- After pasting ------------------------------------------------------------------------------------------
+    // Positions the element in the view it was pasted into. Err_NotApplicable: it moves with the others.
     virtual Err updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                      const kvo::Set<ElementId>& pasted, const Trf* trf, const UpdateForPasteArgs* args);
     virtual Err updateAfterPasteInto(ADocument*, const kvo::Set<ElementId>& /*copied*/, const kvo::Set<ElementId>&,
@@ -85,7 +85,7 @@ public:
     }
     virtual void preserveDataOnReplace(const Element* /*replaced*/, const kvo::Map<ElementId, ElementId>&) {}
     virtual bool needsUniqueNameOnPaste(const ADocument*) const { return false; }
-    void makeNameUniqueIfNeeded(ADocument* doc);  // of a copy that stands in the document
+    void makeNameUniqueIfNeeded(ADocument* doc);  // for a copy that is in the document
     virtual void patchPasteDeficiencies() {}
     void insertSpecificDBViewIds(kvo::Set<ElementId>* ids) const { insertSpecificDBViewIdsInternal(ids); }
     virtual bool shouldRebuildCorruptedContainerImpl(const void*, const AString&,
@@ -112,7 +112,7 @@ private:
     Element* m_element;
 };
 
-// For all types: a document that has a type of the same class, family and name needs no copy.
+// If the other document has a type with the same class, family and name, that is used instead of a copy.
 class ElementTypePasteHelper : public PasteHelper {
 public:
     using PasteHelper::PasteHelper;

@@ -34,7 +34,7 @@ void Element::destroyPatternHelper() {
         removeCell(helper);
 }
 
-// Elements that paint their faces override this.
+// Overridden by elements whose faces can be painted.
 PatternHelper* Element::getOrCreatePatternHelper() { return getPatternHelperForWrite(); }
 
 // ---- Faces -------------------------------------------------------------------------------------------------------
@@ -138,7 +138,7 @@ Err PatternHelper::getPatternGrid(const Face& face, const GFilling& filling, UV*
             return err;
     if (!filling.getDirection())
         return Err_Success;
-    // The part of the direction along the surface, as a sum of the surface's own two.
+    // Projects the direction onto the surface and expresses it in the surface's derivatives.
     XYZ du, dv;
     surface->evaluate(*origin, nullptr, nullptr, &du, &dv);
     const double uu = vecDot(du, du), uv = vecDot(du, dv), vv = vecDot(dv, dv), area = uu * vv - uv * uv;
@@ -224,7 +224,7 @@ double PatternHelper::calculateMaterialVolume(ElementId materialId) const {
     return volume;
 }
 
-// ---- Deletion: a face without its paint, or without its wall, shows its own material again -------------------------
+// ---- Deletion: a face that loses its paint or its wall shows its own material again --------------------------------
 
 void PatternHelper::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
                                        kvo::Set<ElementId>* referenced) const {

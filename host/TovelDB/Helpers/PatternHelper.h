@@ -1,6 +1,5 @@
-// What the faces of an element are made of and how they are patterned: materials painted on single faces, and faces
-// that are drawn like those of another element, such as the shell of a column in a wall. Areas and volumes are measured
-// on the element's model graphics.
+// Materials and patterns of an element's faces. Single faces can be painted with a material, or look like the faces of
+// another element, such as the outside of a column in a wall. Areas and volumes are measured on the model graphics.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -22,43 +21,44 @@ public:
     ~PatternHelper() override;
 
     // ---- Faces --------------------------------------------------------------------------------------------------
-    // An invalid material removes the paint. Elements without a helper cannot be painted.
+    // An invalid material removes the paint. Has no effect on elements without a helper.
     static void setFacePaintMaterial(Element* element, int faceId, ElementId materialId);
     ElementId getFacePaintMaterial(int faceId) const;
-    // The paint, the face's own material, or that of its solid.
+    // The paint, or else the material of the face or its solid.
     virtual ElementId getFaceMaterial(const Geometry& solid, const GFace& face) const;
     virtual bool getFillPatternIfNotByMaterial(int /*faceId*/, ElementId* /*patternId*/, unsigned* /*colour*/) const {
         return false;
     }
     virtual bool takePatternPositionFromFace() const { return false; }
     virtual PATTERN_HELPER_CHOICE::Enum getChoice() const { return PATTERN_HELPER_CHOICE::General; }
-    // The pattern that the face shows: its own, or that of its material. False when it shows none.
+    // The pattern displayed on the face: its own or that of its material. False if there is none.
     bool computeFillingForFace(const Face& face, GFilling* filling) const;
-    // The sides of the cells, along the direction of the pattern and across it, where the face shows a grid. False
-    // where the pattern itself says how far its lines are apart.
+    // The cell size along and across the direction of the pattern, if the face shows a grid. False if the pattern
+    // defines its own spacing.
     virtual bool getGridCell(const Face& /*face*/, UV* /*cell*/) const { return false; }
-    // In coarse plans, what a cut has laid open shows the pattern. The helpers of types know which faces that are.
+    // Adds the pattern that coarse plans show on cut faces. The helpers of types know which faces these are.
     virtual void addCoarseCutFacesToGRep(Owner<GNode>& /*solid*/, ElementId /*patternId*/, unsigned /*colour*/) const {}
-    // Where the pattern starts, and the direction of its lines, in the parameters of the face's surface.
+    // The start of the pattern and the direction of its lines, in surface parameters.
     static Err getPatternGrid(const Face& face, const GFilling& filling, UV* origin, UV* direction);
-    // The same in space: X along the lines, and Z out of the face.
+    // The same in space: X follows the lines, Z points out of the face.
     static Err getPatternTrf(const Face& face, const GFilling& filling, Trf* trf);
 
-    // Whose faces go on in those of the element: masonry that fills a hole is seen as a part of its wall. -1 for most.
+    // The element whose faces this one continues; for instance, masonry that fills an opening looks like part of its
+    // wall. Usually -1.
     virtual ElementId getContinuedElementId() const { return ElementId(); }
 
     // ---- Faces that look like those of another element -------------------------------------------------------------
     virtual void setupSubstituteFaceMap() {}
     virtual bool getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other) const;
-    kvo::Set<ElementId> getElementsLookedLike() const;  // those others
-    // The material that the face shows: that of the other element's face where it has one. From 0 on, the index tells a
-    // region painted on the face.
+    kvo::Set<ElementId> getElementsLookedLike() const;  // the elements whose appearance is used
+    // The material displayed on the face: that of the other element's face, if it has one. An index of 0 or more
+    // selects a region painted on the face.
     ElementId getSubstitutedFaceMaterial(const Face& face, int regionIndex = -2) const;
 
-    // ---- Materials of the whole element; the flag asks for painted ones only ----------------------------------------
+    // ---- Materials of the whole element. `paint`: only painted materials --------------------------------------------
     virtual bool elementUsesDefaultsForMaterials(Arr<ElementId>*) const { return false; }
     virtual ElementId getMaterialIdForGeometryTag(int /*tag*/) const { return ElementId(); }
-    // What the solid is filled with: the material of its tag, or the one that all its faces have.
+    // The material of the solid: that of its tag, or the one common to all of its faces.
     virtual ElementId getVolumeMaterial(const Geometry& solid) const;
     virtual void getMaterials(kvo::Set<ElementId>* materials, bool paint) const;
     virtual double getMaterialArea(ElementId materialId, bool paint) const {
@@ -83,7 +83,7 @@ protected:
     kvo::Map<int, ElementIdPlusIndex>& substituteFaceMap() { return m_substituteFaces; }
 
 private:
-    // What a detailed view shows, each with the scale at which it stands there.
+    // The solids in detailed views, with the scale at which they are displayed.
     struct ShownSolid {
         const Geometry* solid;
         double scale;
@@ -92,5 +92,5 @@ private:
     ElementId getMaterialOf(const Face& face) const;
 
     kvo::Map<int, ElementId> m_facePaint;                 // by face id
-    kvo::Map<int, ElementIdPlusIndex> m_substituteFaces;  // by face id; made by regeneration
+    kvo::Map<int, ElementIdPlusIndex> m_substituteFaces;  // by face id; computed by regeneration
 };

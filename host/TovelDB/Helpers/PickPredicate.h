@@ -1,4 +1,4 @@
-// Chooses picks, and elements that are picked as a whole.
+// Tests whether a pick, or a whole element, is selected.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,7 +11,7 @@ public:
     using kvo::Closure1<const Pick&, bool>::operator();
 };
 
-// Elements that are picked as a whole.
+// Accepts elements that are picked as a whole.
 class IsPicked : public PickPredicate {
 public:
     explicit IsPicked(const kvo::Set<ElementId>& ids) : m_ids(ids) {}

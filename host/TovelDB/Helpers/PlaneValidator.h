@@ -1,4 +1,4 @@
-// Which planes an element can be moved to.
+// Decides which planes an element can be moved to.
 #pragma once
 
 #include "Formex/Plane.h"
@@ -9,7 +9,7 @@ class DBView;
 class PlaneValidator {
 public:
     virtual ~PlaneValidator() = default;
-    virtual bool validForRehost() const { return true; }  // also when the element gets another host by it
+    virtual bool validForRehost() const { return true; }  // also if this changes its host
     virtual bool isValid(const Plane& plane, const DBView* view = nullptr) const = 0;
 };
 
@@ -18,7 +18,7 @@ public:
     bool isValid(const Plane& plane, const DBView* = nullptr) const override;
 };
 
-// The normal may point either way.
+// Accepts planes with this normal or its opposite.
 class FixedNormPlaneValidator : public PlaneValidator {
 public:
     explicit FixedNormPlaneValidator(const XYZ& normal, const XYZ* = nullptr) : m_normal(normal) {}
@@ -28,7 +28,7 @@ private:
     XYZ m_normal;
 };
 
-// Planes that the view does not see edge-on.
+// Rejects planes that the view sees edge-on.
 class ViewDirSpecificLinePlaneValidator : public PlaneValidator {
 public:
     bool isValid(const Plane& plane, const DBView* view = nullptr) const override;

@@ -1,4 +1,4 @@
-// How a shape handle is shown and dragged: the caller fills in what it knows, and the element's move helper the rest.
+// How a shape handle is displayed and dragged. The caller fills in some fields, the element's move helper the others.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -11,5 +11,5 @@ public:
     int m_mode = 0;
     XYZ m_position;
     XYZ m_direction;                    // of the arrow
-    OwnerArr<GCondition> m_conditions;  // in which views it shows
+    OwnerArr<GCondition> m_conditions;  // the views in which it is visible
 };

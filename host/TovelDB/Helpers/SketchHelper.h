@@ -1,5 +1,4 @@
-// An element's side of sketches and work planes: its sketch, and the plane that it is drawn on. Null for elements that
-// have neither.
+// Access to an element's sketch and work plane. Null for elements that have neither.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -21,10 +20,10 @@ class SketchHelper : public AObject {
     A_CLASS(SketchHelper)
 public:
     struct ASPType {
-        enum Enum : int { Rehost = 0, Kind3 = 3 };  // Rehost: the element goes to another plane
+        enum Enum : int { Rehost = 0, Kind3 = 3 };  // Rehost: moves the element to another plane
     };
     struct PrimaryHostLocation {
-        int index = -1;  // in the answered hosts
+        int index = -1;  // in the combined lists of hosts
     };
 
     explicit SketchHelper(Element* element = nullptr) : m_element(element) {}
@@ -32,7 +31,7 @@ public:
     Element* getElement() const { return m_element; }
 
     virtual Sketch* getSketch() const { return nullptr; }
-    // Whether the element may lie in another plane; the validator (may be null) says which planes will do.
+    // Whether the element can be moved to another plane. The validator, which may be null, decides which ones.
     virtual bool allowSketchPlane(ASPType::Enum, const Sketch*, Owner<PlaneValidator>*) const { return true; }
     virtual bool hasWorkPlaneParam(ElementId* /*planeId*/) const { return false; }
     virtual bool hasOrCanHaveWorkPlaneParam(ElementId* planeId, Owner<Plane>* plane, bool wantPlane) const;
@@ -41,7 +40,7 @@ public:
         return Err_NotApplicable;
     }
     virtual ElementId getWorkPlaneElementId() const { return ElementId(); }
-    // The host that is shown first: a reference before a whole element. Both lists count as one, the ids first.
+    // The host to display first; references come before whole elements. The index counts through both lists, ids first.
     static Err findPrimaryHostForWorkplaneViewerUtil(const Arr<ElementId>& ids, const Arr<GeomRef>& refs,
                                                      PrimaryHostLocation* primary);
     Err getHostsForWorkplaneViewer(Arr<ElementId>* ids, Arr<GeomRef>* refs, PrimaryHostLocation* primary) const {

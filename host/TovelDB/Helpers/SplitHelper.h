@@ -1,4 +1,4 @@
-// Splitting an element in two at a point.
+// Splits an element in two at a point.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,11 +15,11 @@ class SplitHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<SplitHelper>;
     using ElementHelper::ElementHelper;
-    // Null for elements that cannot be split.
+    // Null for elements that can't be split.
     static Owner<SplitHelper> createHelper(Element* element);
 
     virtual bool canSplit(bool flag) const = 0;
-    bool allowElement(bool flag) const { return canSplit(flag); }  // whether the element can be split at all
+    bool allowElement(bool flag) const { return canSplit(flag); }
     virtual void getTempDims(OwnerArr<TempDimData>*, XYZ* /*direction*/) const {}
     virtual bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& viewDirection, double tolerance,
                             const SplitInfo* info, bool* flag) const = 0;

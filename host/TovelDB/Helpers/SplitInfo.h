@@ -1,4 +1,4 @@
-// What the split tool knows of the element that it is about to divide.
+// What the split tool knows about the element it is going to split.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -6,5 +6,5 @@
 class SplitInfo {
 public:
     ElementId m_elementId;
-    double m_param = 0.5;  // of the point on the element's curve, from 0 to 1
+    double m_param = 0.5;  // position on the element's curve, from 0 to 1
 };

@@ -12,7 +12,7 @@
 
 namespace {
 
-// What remains of a way when only a direction, a surface or a curve is free.
+// Limits the movement to the allowed direction, surface or curve.
 Err keepToWhatIsFree(const MoveHelper& helper, const Pick& pick, XYZ* vector) {
     XYZ direction, centre;
     bool isDoor = false, hasCentre = false;

@@ -1,4 +1,4 @@
-// What users do with single elements: drag them, as far as they let themselves be dragged, and pin them down.
+// User operations on single elements: dragging them within their constraints, and pinning them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,10 +10,10 @@ class ADocument;
 class Pick;
 struct XYZ;
 
-// The picked part goes along the direction, or stays on the surface or curve, that its element says. Err_NotApplicable
-// for what does not move. With an atom array it only reports.
+// Moves the picked part within the constraints of its element. Err_NotApplicable if it can't be moved. With `atoms`,
+// only reports the changes.
 Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* atoms = nullptr);
 
-// Some elements have a lock of their own kind; it counts instead of that of all elements. Without it, panels and bars
-// of curtain walls may have another type, or be deleted.
+// Some elements have their own kind of lock instead of a pin. Panels and mullions of curtain walls must be unlocked
+// before their type can be changed or they can be deleted.
 Err lockElement(ADocument* doc, ElementId id, bool lock);

@@ -1,4 +1,4 @@
-// How an element's graphics in a view are made and renewed.
+// Controls how an element's graphics in a view are created and updated.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,10 +12,10 @@ class ViewUpdateHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<ViewUpdateHelper>;
     using ElementHelper::ElementHelper;
-    // Null for elements that follow the general rules.
+    // Null for elements without special rules.
     static Owner<ViewUpdateHelper> createHelper(Element* element);
 
-    // Simplified graphics may stand in for the real ones, which are made later.
+    // Whether simplified graphics can be displayed until the real ones are created.
     virtual bool allowsDeferredGRep() const { return false; }
     virtual bool canGRepBeSimplified(const DBView*, double /*scale*/, double* /*size*/) const { return false; }
     virtual Owner<GRep> generateSimplifiedGRep(const DBView*, bool* visible) const;

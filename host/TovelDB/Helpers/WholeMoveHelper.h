@@ -1,4 +1,4 @@
-// For what moves as a whole: turning and mirroring are transforms like any other.
+// For elements that are moved as a whole: rotation and mirroring are handled like any other transform.
 #pragma once
 
 #include "TovelDB/Helpers/MoveHelper.h"

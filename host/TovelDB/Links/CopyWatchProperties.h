@@ -1,30 +1,30 @@
-// What one link contributes to the document: which types its copies have, and what was copied from it.
+// Copy settings for one link: the types that copies get, and which elements were copied from it.
 #pragma once
 
 #include "Ostrel/ForeignElemRef.h"
 #include "TovelDB/Document/Element.h"
 
-// In the place of a type: the original's own type, copied with its family, or no copy at all.
+// Special values for the copy type: don't copy, or copy the original's type together with its family.
 inline constexpr ElementId CWP_DONT_COPY_TYPE{-2}, CWP_COPY_ORIGINAL_TYPE{-3};
 
 struct CopyBehavior {
-    enum Enum : int { Copy = 0, DontCopy = 2 };  // 2: the category is left out
+    enum Enum : int { Copy = 0, DontCopy = 2 };  // 2: elements of the category are not copied
 };
 
 class CopyWatchProperties : public Element {
     A_CLASS(CopyWatchProperties)
 public:
     CopyWatchProperties(ADocument* doc, ElementId linkInstanceId);
-    static const CopyWatchProperties* find(const ADocument* doc, ElementId linkInstanceId);  // null without any
+    static const CopyWatchProperties* find(const ADocument* doc, ElementId linkInstanceId);  // null if there are none
     static CopyWatchProperties* getOrCreate(ADocument* doc, ElementId linkInstanceId);
 
     ElementId getLinkInstanceId() const { return m_linkInstanceId; }
     CopyBehavior::Enum getCopyBehavior(ElementId category) const;
     void setCopyBehavior(ElementId category, CopyBehavior::Enum behavior);
-    // For copies of what is of the linked type. Without a choice it is CWP_COPY_ORIGINAL_TYPE.
+    // The type that copies of elements of the linked type get. The default is CWP_COPY_ORIGINAL_TYPE.
     ElementId getCopyType(ForeignElemRef type) const;
     void setCopyType(ForeignElemRef type, ElementId copyType);
-    // Types and components; -1 for what was not copied, or whose copy has gone.
+    // Works for types and components; -1 if it was not copied or the copy was deleted.
     ElementId getCopy(ForeignElemRef original) const;
     void setCopy(ForeignElemRef original, ElementId copy);
 

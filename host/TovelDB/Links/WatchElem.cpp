@@ -13,7 +13,7 @@ A_FIELDS(MonitorRelationshipCell, 1, A_F(m_rules), A_F(m_oHelper))
 A_CLASS_DEF(MonitorRelationshipCellHelper, AObject, A_ABSTRACT)
 A_FIELDS(MonitorRelationshipCellHelper, 1)
 A_CLASS_DEF(WatchElem, Element, A_CREATE)
-// A pick would name elements of the other document as if they stood in this one.
+// Older documents stored a pick, whose ids would be taken for elements of this document.
 struct OldWatchElem {
     Pick m_watched;
 };
@@ -28,7 +28,7 @@ A_FIELDS(WatchElem, 2, A_F(m_watchingId), A_F(m_watchedId),
 
 // ---- Rules -------------------------------------------------------------------------------------------------------
 
-// A copy looks first: who finds all as it was has changed nothing.
+// Runs on a copy, so that the element is only touched if the result has changed.
 Err WatchRule::checkRule(MonitorRelationshipCell* cell, ResourceId* message) {
     const Owner<WatchRule> now = copyObject(this);
     *message = getNameId();
@@ -69,7 +69,7 @@ bool MonitorRelationshipCell::updateForDeletion(Element*, UpdateForDeletionArgs*
     return false;
 }
 
-// ---- Who watches whom --------------------------------------------------------------------------------------------
+// ---- Watching elements -------------------------------------------------------------------------------------------
 
 WatchElem::WatchElem(ADocument* doc, ElementId watchingId, const Pick& watched)
     : Element(doc), m_watchingId(watchingId), m_watchedId(getElementOf(watched)) {

@@ -1,4 +1,4 @@
-// An element here that watches one of a linked document, mostly the one that it was copied from.
+// Monitors an element of a linked document on behalf of an element here, usually its copy.
 #pragma once
 
 #include "Pictal/Pick.h"
@@ -15,7 +15,7 @@ public:
     ElementId getWatchingId() const { return m_watchingId; }
     Element* getWatchingElement() const;
     Pick getWatchedPick() const;
-    const CopyWatchProperties* getCopyWatchProperties() const;  // those of the link; may be null
+    const CopyWatchProperties* getCopyWatchProperties() const;  // of the link; may be null
     void addWatchRule(Owner<WatchRule> rule);
     MonitorRelationshipCell* getMonitorCell() const;
 

@@ -1,5 +1,5 @@
-// What a copy has in common with its original in a linked document, as the user has accepted it. When the list of
-// differences is asked for, each rule compares again, and offers what can be done.
+// Compares one aspect of a copy with its original in a linked document, and remembers the differences that the user has
+// accepted. Each rule checks again when the list of differences is requested, and offers actions to resolve them.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -18,7 +18,7 @@ struct WatchRuleStatus {
     enum Enum : int { Holds = 0, Broken = 1 };
 };
 
-// One thing that the user can do about a difference.
+// An action that the user can choose to resolve a difference.
 class WatchRuleAction {
 public:
     virtual ~WatchRuleAction() = default;
@@ -32,17 +32,17 @@ public:
     virtual ResourceId getNameId() const = 0;
     WatchRuleStatus::Enum getCurrentStatus() const { return m_status; }
 
-    // Remembers what it has seen, so it belongs in a transaction. Non-zero for a difference that is new.
+    // Stores what it has seen, so it needs a transaction. Returns non-zero for a new difference.
     Err checkRule(MonitorRelationshipCell* cell, ResourceId* message);
     virtual void addAllApplicableActions(const MonitorRelationshipCell&, OwnerArr<WatchRuleAction>& /*actions*/) const {
     }
 
-    // Elements here that the rule names.
+    // Elements of this document that the rule refers to.
     virtual void addReferenced(kvo::Set<ElementId>* /*ids*/) const {}
     virtual void forgetDeleted(const kvo::Closure1<ElementId, bool>& /*isDeleted*/) {}
 
 protected:
-    // The status is the last one until the rule says otherwise.
+    // `status` starts as the previous result and may be left unchanged.
     virtual Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,
                                   WatchRuleStatus::Enum* status) = 0;
 
@@ -50,7 +50,7 @@ private:
     WatchRuleStatus::Enum m_status = WatchRuleStatus::Holds;
 };
 
-// What an element watches that has a cell of its own.
+// Names the monitored element when the watching element has its own cell.
 class MonitorRelationshipCellHelper : public AObject {
     A_CLASS(MonitorRelationshipCellHelper)
 public:
@@ -58,7 +58,8 @@ public:
     virtual void addRulesToCell(MonitorRelationshipCell* cell) const = 0;
 };
 
-// The rules of one element that watches another. It belongs to a WatchElem, or with a helper to the watching element.
+// The rules of one watching element. The cell belongs to a WatchElem, or, with a helper, to the watching element
+// itself.
 class MonitorRelationshipCell : public Cell {
     A_CLASS(MonitorRelationshipCell)
 public:

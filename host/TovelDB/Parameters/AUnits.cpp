@@ -1,5 +1,5 @@
-// Unit types and unit symbols are two tables: what a value is made of and how it is shown, and which symbols a typed
-// number may carry. Factors lead from the shown to the stored value.
+// Two tables: unit types, with their dimension and display unit, and the unit symbols that can be typed. Factors
+// convert displayed values to stored ones.
 #include "TovelDB/Parameters/AUnits.h"
 
 #include "Ostrel/ADDTable.h"
@@ -23,7 +23,6 @@ constexpr double kPi = 3.14159265358979323846;
 constexpr double kFoot = 0.3048;                 // metres
 constexpr double kWatt = 1.0 / (kFoot * kFoot);  // in kg ft2 / s3
 
-// Exponents of length, mass, time, current, temperature.
 struct Dimension {
     signed char m_exponents[FormulaUnits::NumBases];
 };
@@ -43,7 +42,7 @@ struct Shown {
     const char* m_symbol;
     double m_factor;
     int m_decimals;
-    double m_offset = 0.0;  // of the stored value where the shown one is 0
+    double m_offset = 0.0;  // the stored value where the displayed one is 0
 };
 
 struct UnitTypeRow {
@@ -81,7 +80,7 @@ struct Symbol {
     double m_factor;
 };
 
-// Of symbols that start alike, the longest comes first.
+// If several symbols start in the same way, the longest must come first.
 constexpr Symbol kSymbols[] = {
     {"mm", UnitType::Length, kMm},
     {"cm", UnitType::Length, 10.0 * kMm},
@@ -144,7 +143,6 @@ const char* skipBlanks(const char* p) {
     return p;
 }
 
-// One number with its optional unit.
 struct Scanned {
     double m_number = 0.0;
     const Symbol* m_symbol = nullptr;
@@ -156,7 +154,7 @@ const Symbol* scanSymbol(const char** p) {
         if (std::strncmp(*p, symbol.m_symbol, length) != 0)
             continue;
         if (isSymbolByte(symbol.m_symbol[length - 1]) && isSymbolByte((*p)[length]))
-            continue;  // the beginning of a longer word
+            continue;  // part of a longer word
         *p += length;
         return &symbol;
     }
@@ -199,7 +197,7 @@ bool scanPlainNumber(const char** p, char decimalSymbol, double* value) {
     return true;
 }
 
-// Halves are rounded up, also those that lost a little on their way through feet.
+// Halves are rounded up, even if conversion to feet has made them slightly smaller.
 AString formatNumber(double value, int decimals, char decimalSymbol) {
     const double lost = 1e-6 * std::pow(10.0, -decimals);
     AString text = AString::format("%.*f", decimals, value + std::copysign(lost, value));
@@ -218,8 +216,7 @@ AString formatNumber(double value, int decimals, char decimalSymbol) {
     return AString(digits.c_str());
 }
 
-// The shortest digits that read back, times the factor plus the offset, as the very same value; without such digits, as
-// one that counts as equal.
+// The shortest text that converts back to exactly the same value, or, if there is none, to a value considered equal.
 AString formatExactly(double value, double factor, double offset, char decimalSymbol, bool* isExact = nullptr) {
     const double shown = (value - offset) / factor;
     const double noise = 1e-12 * std::max(1.0, std::fabs(value));
@@ -304,7 +301,7 @@ double AUnits::getUniversalUnits(int displayUnit, double value) {
         case kDegrees:
             return value * kPi / 180.0;
         default:
-            return value;  // feet, and what needs no conversion
+            return value;  // feet, or no conversion needed
     }
 }
 
@@ -316,9 +313,9 @@ const FormatOptions& AUnits::getFormatOptions(int unitType) const {
 
 void AUnits::setFormatOptions(int unitType, const FormatOptions& options) { m_formatOptions[unitType] = options; }
 
-// A bar has little area and volume: at least three digits tell how much.
+// The area and volume of a bar are small, so show at least three significant digits.
 static int getShownDecimals(const UnitTypeRow& row, int decimals, double value) {
-    constexpr double least = 1e-9;  // what is less has no size
+    constexpr double least = 1e-9;  // anything smaller counts as zero
     const bool canBeSmall = row.m_unitType == UnitType::Area || row.m_unitType == UnitType::Volume;
     return canBeSmall && std::fabs(value) > least
                ? std::max(decimals, 2 - static_cast<int>(std::floor(std::log10(std::fabs(value)))))
@@ -352,7 +349,8 @@ bool AUnits::scan(int unitType, const AString& text, double* value) const {
     if (*p == '-' || *p == '+')
         p = skipBlanks(p + 1);
 
-    // A bare number has the shown unit. The type's own symbols come first: some, such as C, mean something to it alone.
+    // A bare number is in the display unit. The type's own symbols take precedence, because some, such as C, are only
+    // valid for it.
     const char* own = p;
     double number = 0.0;
     if (scanPlainNumber(&own, static_cast<char>(m_decimalSymbol), &number)) {

@@ -1,5 +1,5 @@
-// The units of a document. Values are stored in feet, square feet and radians, and in units that follow from these;
-// the user sees and types the document's own.
+// The units of a document. Values are stored in feet, square feet, radians and units derived from these. The user sees
+// and enters the document's display units.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -10,11 +10,11 @@
 class ADocument;
 struct FormulaUnits;
 
-// How a value of one unit type is shown.
+// How values of a unit type are displayed.
 class FormatOptions : public AObject {
     A_CLASS(FormatOptions)
 public:
-    // The default leaves everything to the document's units.
+    // By default, the document's settings are used.
     FormatOptions() = default;
     explicit FormatOptions(int decimals, bool showsSymbol = true) : m_decimals(decimals), m_showsSymbol(showsSymbol) {}
 
@@ -31,9 +31,8 @@ private:
     bool m_showsSymbol = true;
 };
 
-// What a text is for.
 struct FormatIntent {
-    bool m_forEditing = false;  // as many digits as the value needs, so that the text reads back as it was
+    bool m_forEditing = false;  // shows as many digits as needed to read back the same value
 };
 
 class AUnits : public AObject {
@@ -45,38 +44,38 @@ public:
     UnitSystem::Enum getDisplayUnitSystem_() const { return m_displaySystem; }
     char getDecimalSymbol() const { return m_decimalSymbol; }
 
-    // Picks the value of the document's system; the answer is in feet.
+    // Selects the value for the document's unit system; the result is in feet.
     double getUniversalUnits_(double feet, double metres) const;
-    // A value in a display unit (DisplayUnitType) as it is stored.
+    // Converts a value from a display unit (DisplayUnitType) to the stored unit.
     static double getUniversalUnits(int displayUnit, double value);
 
     const FormatOptions& getFormatOptions(int unitType) const;
     void setFormatOptions(int unitType, const FormatOptions& options);
 
-    // The shown text, and what a typed one means: a unit may always follow, a bare number has the document's unit.
-    // Both are inverses within the accuracy shown.
+    // Converts values to text and back. Typed text may contain a unit; a bare number is in the document's unit. The
+    // conversion is lossless up to the displayed accuracy.
     AString format(int unitType, double value, const FormatOptions& options = FormatOptions(),
                    const FormatIntent& intent = FormatIntent()) const;
     bool scan(int unitType, const AString& text, double* value) const;
 
-    // The unit in which a unit type is shown.
-    double getDisplayFactor(int unitType) const;  // stored over shown
+    // The unit in which a unit type is displayed.
+    double getDisplayFactor(int unitType) const;  // stored value per displayed unit
     const char* getDisplaySymbol(int unitType) const;
 
 private:
     UnitSystem::Enum m_system;
     UnitSystem::Enum m_displaySystem;
     int m_decimalSymbol = '.';
-    kvo::Map<int, FormatOptions> m_formatOptions;  // by unit type; the others use the defaults
+    kvo::Map<int, FormatOptions> m_formatOptions;  // by unit type; others use the defaults
 };
 
-const AUnits* getAUnits(const ADocument* doc);  // never null: a document without units is metric
+const AUnits* getAUnits(const ADocument* doc);  // never null: documents without units are metric
 const AUnits* getAUnitsForFormula(const ADocument* doc);
-// What the value of a unit type is made of, for checking formulas.
+// The dimension of a unit type, for checking formulas.
 FormulaUnits getFormulaUnitsOfUnitType(int unitType);
-// Reads a number at the start of a text, with the unit that may follow it, and moves on. The value is in stored units;
-// the unit type is -1 for a bare number.
+// Reads a number with an optional unit and advances the text. The value is in stored units; the unit type is -1 for a
+// bare number.
 bool scanNumberWithUnit(const char** text, char decimalSymbol, double* value, int* unitType);
-// The inverse: the number with the symbol of its unit, so that it reads back as it is. The preferred unit is taken
-// unless another one says the same much shorter.
+// The inverse: formats a number with its unit symbol so that it reads back exactly. Uses the preferred unit unless
+// another one is much shorter.
 AString formatNumberWithUnit(double value, int unitType, const AString& preferredSymbol, char decimalSymbol);

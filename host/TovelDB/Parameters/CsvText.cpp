@@ -4,7 +4,7 @@
 #include <string>
 
 namespace {
-// 900,5 is 900.5. Names, which come first, and all other texts stay.
+// Converts 900,5 to 900.5. Other texts are left alone, including names, which come first.
 void putPointIntoNumber(std::string* cell) {
     const auto isPart = [](char c) { return (c >= '0' && c <= '9') || c == ',' || c == '-'; };
     const size_t comma = cell->find(',');
@@ -17,7 +17,7 @@ void putPointIntoNumber(std::string* cell) {
 Arr<Arr<AString>> readCsv(std::string_view text) {
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
-    // Where the comma is for decimals, spreadsheets put semicolons between the cells.
+    // In locales with decimal commas, spreadsheets separate cells with semicolons.
     const std::string_view header = text.substr(0, text.find('\n'));
     const char separator = header.find(',') == header.npos && header.find(';') != header.npos ? ';' : ',';
     Arr<Arr<AString>> rows;

@@ -1,5 +1,5 @@
-// Tables as comma-separated text. A cell in quotes may hold commas, line ends and doubled quotes; empty lines are left
-// out. Without a comma in the first line, semicolons part the cells, and numbers may have a decimal comma.
+// Reads comma-separated text. Quoted cells may contain commas, line breaks and doubled quotes; empty lines are skipped.
+// If the first line has semicolons but no comma, semicolons separate the cells and numbers may have decimal commas.
 #pragma once
 
 #include "Ostrel/AString.h"

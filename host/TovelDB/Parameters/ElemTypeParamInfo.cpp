@@ -4,7 +4,7 @@
 #include <vector>
 
 namespace {
-// Made on first use and never destroyed: registrations run at any time of start-up and shutdown.
+// Created on first use and never destroyed, because registration can happen during start-up and shutdown.
 std::vector<const ElemTypeParamInfo*>& getInfos() {
     static auto* infos = new std::vector<const ElemTypeParamInfo*>;
     return *infos;

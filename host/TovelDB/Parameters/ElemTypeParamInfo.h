@@ -1,5 +1,5 @@
-// Kinds of parameters whose values are types, such as the types of loaded families. Whoever knows the types registers a
-// kind with its name and the object that answers for its values:
+// Kinds of parameters whose values are types, such as the types of loaded families. Each kind is registered with a name
+// and a callback that handles its values:
 //
 //     static const RegisterElemTypeParamInfo kFamilyType(1, {"String_Family_FamilyType", 6370}, "FAMILYSYMBOLTYPE",
 //                                                         Owner<ElemTypeParamCallback>(new FamilySymbolParamCallback));
@@ -21,7 +21,7 @@ public:
     virtual ~ElemTypeParamCallback();
     virtual Owner<ElemTypeParamCallback> clone() const = 0;
     virtual Err parseValue(const ADocument* doc, const AString& text, ElementId* typeId) const = 0;
-    // False when the id names no type. The empty text for -1.
+    // False if the id isn't a type. The text is empty for -1.
     virtual bool getValueName(const ControlledConstDocAccess& doc, ElementId typeId, AString* name) const = 0;
     virtual bool isAcceptableType(const ElemRecAccess& type, const void* context = nullptr) const = 0;
     virtual void getCategories(Arr<ElementId>* categories) const = 0;
@@ -33,10 +33,10 @@ struct ElemTypeParamInfo {
     const char* m_name;
     Owner<ElemTypeParamCallback> m_oCallback;
 
-    static const ElemTypeParamInfo* find(int kind);  // null when nobody registered it
+    static const ElemTypeParamInfo* find(int kind);  // null if it isn't registered
 };
 
-// Keeps a kind registered as long as it lives.
+// Registered until destroyed.
 class RegisterElemTypeParamInfo {
 public:
     RegisterElemTypeParamInfo(int kind, const ResourceId& caption, const char* name,

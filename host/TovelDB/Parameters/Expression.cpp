@@ -1,5 +1,5 @@
-// Evaluation, comparison and copying of formula trees. Numbers are computed as doubles in stored units; a result that
-// is no finite number is an error, so that no formula can write one.
+// Evaluation, comparison and copying of formula trees. Numbers are doubles in stored units. Infinite and NaN results
+// are errors, so formulas can never write such values.
 #include "TovelDB/Parameters/Expression.h"
 
 #include "Ostrel/ADDTable.h"
@@ -234,7 +234,7 @@ Owner<Expression> ParameterExpression::cloneNode(const FormulaModifier*) const {
     return Owner<Expression>(new ParameterExpression(m_paramId));
 }
 
-// Whatever fills a schedule gives the ids of its columns.
+// Code that fills a schedule provides the ids of its columns.
 Err ScheduleFieldExpression::evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const {
     return values.getValue(ElementId(m_fieldId), result) ? Err_Success : Err_Failure;
 }
@@ -361,7 +361,7 @@ double computeFunction(FormulaFunction::Enum function, double x) {
             return std::log(x);
         case FormulaFunction::Log:
             return std::log10(x);
-        // A value that noise put just beside a whole number counts as that number.
+        // Rounding noise must not push a value past a whole number.
         case FormulaFunction::Round:
             return std::floor(x + 0.5 + kVecTolerance);
         case FormulaFunction::RoundUp:
@@ -396,7 +396,7 @@ Err FunctionExpression::evaluate(const FormulaEvaluateHelper& values, ParamStora
             return storeNumber(kPi, result);
         case FormulaFunction::SizeLookup:
             return numArguments < 3 ? Err_Failure : evaluateSizeLookup(*this, values, result);
-        case FormulaFunction::If:  // the other branch may have no value
+        case FormulaFunction::If:  // don't evaluate the other branch, which may have no value
             if (numArguments != 3)
                 return Err_Failure;
             if (Err err = evaluateNumber(m_arguments[0], values, &x); err != Err_Success)

@@ -1,7 +1,7 @@
-// A formula as a tree. Parameters are named by id, so that renaming one changes no formula; text exists only on the
-// screen (FormulaHelper.h has the parser and the writer).
+// A formula as a tree. Parameters are stored by id, so renaming one doesn't affect formulas. Text is only used for
+// editing and display (FormulaHelper.h contains the parser and the writer).
 //
-// Trees never change once they are built: a changed formula is a new tree, and copies of a parameter set share theirs.
+// Trees are immutable: changing a formula creates a new tree, and copies of a parameter set share theirs.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,14 +17,14 @@
 
 class FormulaModifier;
 
-// What a value is made of: exponents of the base units. Angles are plain numbers to all arithmetic.
+// The dimension of a value: exponents of the base units. Angles count as plain numbers.
 struct FormulaUnits {
     enum Kind : int { Number, YesNo, Text };
     enum Base : int { Length, Mass, Time, Current, Temperature, NumBases };
 
     Kind m_kind = Number;
     signed char m_exponents[NumBases] = {};
-    bool m_isAngle = false;  // shown in degrees
+    bool m_isAngle = false;  // displayed in degrees
 
     static FormulaUnits number() { return {}; }
     static FormulaUnits length(int exponent = 1);
@@ -35,12 +35,12 @@ struct FormulaUnits {
     bool isSameDimension(const FormulaUnits& other) const;  // and the same kind
 };
 
-// Where evaluation finds values.
+// Provides the values for an evaluation.
 class FormulaEvaluateHelper {
 public:
     virtual ~FormulaEvaluateHelper() = default;
     virtual bool getValue(ElementId paramId, ParamStorage* value) const = 0;
-    // Err_LookupTableFailed when there is no such table. The default is taken when no row has the keys.
+    // Err_LookupTableFailed if the table doesn't exist. If no row matches the keys, the result is the default value.
     virtual Err lookUpSizeTable(const AString& table, const AString& column, const ParamStorage& defaultValue,
                                 const Arr<double>& keys, double* result) const;
 };
@@ -50,32 +50,33 @@ class Expression : public AObject {
 public:
     ~Expression() override;
 
-    // Err_LookupTableFailed for a missing table, Err_Failure for anything that has no value, such as a division by
+    // Err_LookupTableFailed for a missing table; Err_Failure if there is no result, for instance after a division by
     // zero.
     virtual Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const = 0;
-    // Same tree; numbers within kVecTolerance.
+    // Compares the trees; numbers within kVecTolerance are equal.
     bool isEqual(const Expression& other) const;
-    int compare(const Expression& other) const;  // an exact total order
+    int compare(const Expression& other) const;  // total order without tolerance
 
     virtual int getNumSubexpressions() const { return 0; }
     virtual const Expression* getSubexpression(int) const { return nullptr; }
 
-    // A copy; with a modifier, which may put other nodes in the place of some.
+    // Copies the tree. A modifier can replace nodes.
     Owner<Expression> clone(const FormulaModifier* modifier = nullptr) const;
     void collectParams(kvo::Set<ElementId>* ids) const;
     bool usesParam(ElementId id) const;
 
 protected:
     friend class FormulaModifier;
-    virtual int getOrder() const = 0;                            // among the kinds of nodes
-    virtual int compareNode(const Expression& other) const = 0;  // of the same kind, without subexpressions
+    virtual int getOrder() const = 0;                            // of this node class among all classes
+    virtual int compareNode(const Expression& other) const = 0;  // of the same class; ignores subexpressions
     virtual Owner<Expression> cloneNode(const FormulaModifier* modifier) const = 0;
 };
 
 class NumberConstantExpression : public Expression {
     A_CLASS(NumberConstantExpression)
 public:
-    // The value in stored units. The unit type is that of the constant as typed: 0 a length, 4 a plain number.
+    // The value is in stored units. The unit type is the one entered with the constant: 0 for lengths, 4 for plain
+    // numbers.
     explicit NumberConstantExpression(int unitType = UnitType::Number, double value = 0.0)
         : m_unitType(unitType), m_value(value) {}
     int getUnitType() const { return m_unitType; }
@@ -124,7 +125,7 @@ private:
     ElementId m_paramId;
 };
 
-// A column of a schedule, by field id. It has a value only while the schedule is filled.
+// A schedule column, by field id. Only has a value while the schedule is being filled.
 class ScheduleFieldExpression : public Expression {
     A_CLASS(ScheduleFieldExpression)
 public:
@@ -144,7 +145,7 @@ private:
 class UnaryOperatorExpression : public Expression {
     A_CLASS(UnaryOperatorExpression)
 public:
-    UnaryOperatorExpression() = default;  // minus is the only one
+    UnaryOperatorExpression() = default;  // minus is the only unary operator
     explicit UnaryOperatorExpression(Owner<Expression> operand);
     ~UnaryOperatorExpression() override;
     Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;
@@ -229,7 +230,7 @@ class FunctionExpression : public Expression {
     A_CLASS(FunctionExpression)
 public:
     FunctionExpression() = default;
-    FunctionExpression(FormulaFunction::Enum function, OwnerArr<Expression>& arguments);  // takes them over
+    FunctionExpression(FormulaFunction::Enum function, OwnerArr<Expression>& arguments);  // takes ownership
     ~FunctionExpression() override;
     FormulaFunction::Enum getFunction() const { return m_function; }
     Err evaluate(const FormulaEvaluateHelper& values, ParamStorage* result) const override;

@@ -50,7 +50,7 @@ bool FamGeomRefHandles::addDeletionParentsOrCheck(kvo::Set<ElementId>* parents,
     for (const auto& [ref, offset] : m_offsets) {
         const ElementId id = ref.getElementId();
         if (id.getInt() < 0)
-            continue;  // a member of the family
+            continue;  // a family member
         if (parents)
             parents->insert(id);
         if (isDeleted && (*isDeleted)(id))

@@ -1,5 +1,5 @@
-// How far the faces of an in-place family's content may be pulled: one offset for each geometry reference. The content
-// is named by member index, as the negative id ~index, so that the handles fit every copy of the family.
+// The offsets by which faces of an in-place family's content were dragged, one per geometry reference. References use
+// member indices in the form of negative ids (~index), so that they are valid for every copy of the family.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -18,22 +18,23 @@ class FamGeomRefHandles : public AObject {
 public:
     bool isEmpty() const { return m_offsets.empty(); }
     void clear() { m_offsets.clear(); }
-    bool getHandle(const GeomRef& ref, double* offset) const;  // false when there is none
+    bool getHandle(const GeomRef& ref, double* offset) const;  // false if there is none
     void setHandle(const GeomRef& ref, double offset);
     const kvo::Map<GeomRef, double>& getHandles() const { return m_offsets; }
 
-    // Same references, offsets within kVecTolerance.
+    // Whether the references are the same and the offsets equal within kVecTolerance.
     bool isEqual(const FamGeomRefHandles& other) const;
 
-    // The unit direction in which the handle moves: the normal of the plane that it refers to.
+    // The direction in which the handle moves, as a unit vector: the normal of the plane it refers to.
     static Err evalGeomRefHandle(const ADocument* doc, const GeomRef& ref, XYZ* direction);
 
-    // With a set: adds the elements named by positive ids. With the predicate: whether one of them is deleted.
+    // If `parents` is given, adds the elements referred to by positive ids. If `isDeleted` is given, returns whether
+    // one of them is deleted.
     bool addDeletionParentsOrCheck(kvo::Set<ElementId>* parents, const kvo::Closure1<ElementId, bool>* isDeleted) const;
     void updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
-    // Drops the handles of members that are gone.
+    // Removes the handles of deleted members.
     void cleanUpStaleGeomRefs(const kvo::Closure1<int, bool>& isMemberIndex);
-    // For handles of old files, which name members by id or by -index.
+    // For handles from old files, which refer to members by id or by -index.
     void replaceElementIds(const kvo::Closure1<ElementId, ElementId>& newId);
 
     void dump(ADumpContext& out) const;
@@ -42,7 +43,7 @@ private:
     kvo::Map<GeomRef, double> m_offsets;
 };
 
-// Walks the handles in order of their references.
+// Iterates over the handles in the order of their references.
 class FamGeomRefHandlesConstIter {
 public:
     explicit FamGeomRefHandlesConstIter(const FamGeomRefHandles& handles)

@@ -21,7 +21,7 @@ A_FIELDS(Formula, 0, A_F(m_tokens))
 A_CLASS_DEF(FormulaUpgradeHackExpression, Expression, A_CREATE)
 A_FIELDS(FormulaUpgradeHackExpression, 0, A_F(m_formula), A_F(m_text))
 
-// ---- Formulas of tokens ----------------------------------------------------------------------------------------
+// ---- Token formulas --------------------------------------------------------------------------------------------
 
 FormulaToken::~FormulaToken() = default;
 Formula::~Formula() = default;
@@ -50,7 +50,7 @@ void FormulaHelperFamily::getTokenString(const FormulaToken& token, AString* tex
 
 FormulaToken* FormulaHelperFamily::makeVariableToken(const AString& name) const { return new FormulaToken(name); }
 
-// ---- Kept until it can be converted ----------------------------------------------------------------------------
+// ---- Formulas that can't be converted yet ----------------------------------------------------------------------
 
 FormulaUpgradeHackExpression::FormulaUpgradeHackExpression(Owner<Formula> formula) : m_formula(std::move(formula)) {}
 FormulaUpgradeHackExpression::~FormulaUpgradeHackExpression() = default;
@@ -59,7 +59,7 @@ Err FormulaUpgradeHackExpression::evaluate(const FormulaEvaluateHelper&, ParamSt
 
 namespace {
 
-// Tells formulas apart without any names.
+// A representation for comparing formulas that doesn't depend on names.
 class TokenNumbers : public FormulaHelper {
 public:
     void getTokenString(const FormulaToken& token, AString* text) const override {
@@ -96,13 +96,13 @@ Owner<Expression> FormulaUpgradeHackExpression::cloneNode(const FormulaModifier*
     return Owner<Expression>(new FormulaUpgradeHackExpression(std::move(copy)));
 }
 
-// ---- Formulas that stood beside the parameters ------------------------------------------------------------------
+// ---- Formulas stored separately from the parameters ------------------------------------------------------------
 
 void FamilyFormulaUpgrade::recordFormula(ElementId elementId, ElementId paramId, const AString& text) {
     m_recorded[elementId][paramId] = text;
 }
 
-// An element of old stored its formulas as texts among its own parameters, each led by an equals sign.
+// Old elements stored formulas as texts in their own parameters, starting with an equals sign.
 void FamilyFormulaUpgrade::collectCurrentFormulas(const Element* element) {
     Arr<ElementId> ids;
     element->getAStringParams().listParams(&ids);

@@ -1,5 +1,5 @@
-// Formulas of old files. They arrive as tokens, wrapped in a FormulaUpgradeHackExpression, and the document upgrades
-// turn them into trees once the parameters can be found by name.
+// Upgrades formulas from old files. They are read as tokens, wrapped in a FormulaUpgradeHackExpression. Document
+// upgrades convert them to trees when parameters can be looked up by name.
 #pragma once
 
 #include "TovelDB/Document/HelperFactory.h"
@@ -12,7 +12,7 @@ class Element;
 class FamilyParams;
 class ParamDef;
 
-// One word of an old formula.
+// A token of an old formula.
 class FormulaToken : public AObject {
     A_CLASS(FormulaToken)
 public:
@@ -24,7 +24,7 @@ private:
     AString m_text;
 };
 
-// A word that names a parameter by id.
+// Refers to a parameter by id.
 class FormulaTokenParam : public FormulaToken {
     A_CLASS(FormulaTokenParam)
 public:
@@ -35,7 +35,7 @@ private:
     ElementId m_paramId;
 };
 
-// A word that names a column of a schedule.
+// Refers to a schedule column.
 class FormulaTokenScheduleField : public FormulaToken {
     A_CLASS(FormulaTokenScheduleField)
 public:
@@ -46,7 +46,7 @@ private:
     int m_fieldId;
 };
 
-// Names the tokens that are not plain text.
+// Converts between names and tokens that aren't plain text.
 class FormulaHelper {
 public:
     virtual ~FormulaHelper() = default;
@@ -69,7 +69,7 @@ class Formula : public AObject {
 public:
     Formula() = default;
     ~Formula() override;
-    void append(FormulaToken* token);  // takes over
+    void append(FormulaToken* token);  // takes ownership
     AString getString(const FormulaHelper& helper) const;
     const OwnerArr<FormulaToken>& getTokens() const { return m_tokens; }
 
@@ -77,7 +77,7 @@ private:
     OwnerArr<FormulaToken> m_tokens;
 };
 
-// Keeps an old formula, or a text that does not parse, word for word. It has no value.
+// Preserves an old formula, or a text that can't be parsed. It has no value.
 class FormulaUpgradeHackExpression : public Expression {
     A_CLASS(FormulaUpgradeHackExpression)
 public:
@@ -99,8 +99,8 @@ private:
     AString m_text;
 };
 
-// Old formulas stood beside the parameters and named each other by text. They are recorded when an element is read, and
-// put into its parameter set once all parameters are there. They are among the upgrade notes of the document.
+// Old formulas were stored apart from the parameters and referred to them by name. They are recorded when an element is
+// read, and added to its parameter set once all parameters exist. Stored in the upgrade notes of the document.
 class FamilyFormulaUpgrade {
 public:
     void collectCurrentFormulas(const Element* element);
@@ -109,13 +109,13 @@ public:
     void updateFamilyParams(ElementId elementId, ADocument* doc, FamilyParams* params) const;
 
 private:
-    std::map<ElementId, std::map<ElementId, AString>> m_recorded;  // by element, by parameter
+    std::map<ElementId, std::map<ElementId, AString>> m_recorded;  // by element and parameter
 };
 
-// A named formula of an old element that has no parameter set of its own.
+// Converts a formula of an old element that has no parameter set.
 Owner<Expression> upgradeExpInExpression(const Expression& expression);
 
-// Brings one formula up to date; null leaves it.
+// Upgrades a formula; null leaves it unchanged.
 class ExpressionUpgrader {
 public:
     virtual ~ExpressionUpgrader() = default;
@@ -123,7 +123,7 @@ public:
                                       const Expression& expression) const = 0;
 };
 
-// Brings the formulas that an element keeps up to date. An element class that keeps some registers a factory.
+// Upgrades the formulas stored in an element. Element classes with formulas register a factory.
 class ExpressionUpgradeHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<ExpressionUpgradeHelper>;
@@ -131,5 +131,5 @@ public:
     virtual void upgradeExpressions(ADocument* doc, const ExpressionUpgrader& upgrader) = 0;
 };
 
-// Every formula of the document that a helper knows.
+// Upgrades all formulas in the document.
 void upgradeAllExpressions(ADocument* doc, const ExpressionUpgrader& upgrader);

@@ -1,4 +1,4 @@
-// The list itself: look-up, values, flags. Positions are found by a sorted index of the ids.
+// The parameter list: look-up, values, flags. A sorted index of the ids maps them to positions.
 #define A_SOURCE "Param\\FamilyParams"
 #include "TovelDB/Parameters/FamilyParams.h"
 
@@ -36,7 +36,8 @@ FamilyParams& FamilyParams::operator=(const FamilyParams& other) {
     return *this;
 }
 
-// Several parameters may have got one id, such as those that a copy has no counterpart for. The first stays.
+// Several parameters may end up with the same id, for instance those without a counterpart in a copy. Only the first is
+// kept.
 void FamilyParams::fieldsReplaced_() {
     listChanged();
     const auto haveOneId = [](const auto& entry, const auto& next) { return entry.first == next.first; };
@@ -50,8 +51,7 @@ void FamilyParams::fieldsReplaced_() {
     listChanged();
 }
 
-// The index is made at once, not by the first who looks something up: families in several threads may share a row of
-// types.
+// Builds the index immediately rather than on the first look-up, because families on different threads may share a row.
 void FamilyParams::listChanged() {
     m_index.clear();
     m_index.reserve(m_params.size());
@@ -147,7 +147,7 @@ bool FamilyParams::existReportingParam() const {
     return false;
 }
 
-// The sum is the same in any order, so each bit of a value must have reached all bits of its summand.
+// The terms are added up in any order, so every bit of a value must affect all bits of its term.
 std::int64_t FamilyParams::computeChecksum() const {
     const auto scatter = [](std::uint64_t bits) {
         bits = (bits ^ bits >> 30) * 0xBF58476D1CE4E5B9u;
@@ -191,7 +191,7 @@ Err FamilyParams::addParam(const ADocument* doc, ElementId id, const ParamStorag
     param.m_value = value;
     m_params.append(param);
     formulasChanged();
-    const std::pair entry(id, m_params.size() - 1);  // filling a set costs no new index each time
+    const std::pair entry(id, m_params.size() - 1);  // avoids rebuilding the index when a set is filled
     m_index.insert(std::upper_bound(m_index.begin(), m_index.end(), entry), entry);
     return Err_Success;
 }

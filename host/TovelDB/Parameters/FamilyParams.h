@@ -1,8 +1,8 @@
-// The parameters of a family, of one of its types, or of an instance: an ordered list of ids with their values. Each
-// entry says whether the value belongs to the type or to the instance, whether a dimension reports it, and which
-// formula computes it. Formulas name parameters by id, so renaming one breaks nothing.
+// The parameters of a family, a type or an instance: an ordered list of ids with their values. Each entry also stores
+// whether the value belongs to the type or the instance, whether a dimension reports it, and its formula. Formulas
+// refer to parameters by id, so renaming is safe.
 //
-// A family has one set of defaults and one for each row of its type table; every type and every instance has its own.
+// A family has a set of defaults and one set per row of its type table. Every type and every instance has its own set.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -35,11 +35,10 @@ struct enIgnoreDuplicateNamesWarning {
     enum Enum : int {
         Warn = 0,            // duplicate names are reported
         Ignore = 1,          // duplicate names are not reported
-        IgnoreForTruss = 2,  // given for truss families
+        IgnoreForTruss = 2,  // used for truss families
     };
 };
 
-// One parameter of a set.
 struct FamilyParam {
     A_RECORD(FamilyParam)
 public:
@@ -47,7 +46,7 @@ public:
     ParamStorage m_value;
     bool m_isInstance = false;
     bool m_isReporting = false;
-    SharedConst<Expression> m_formula;  // null: the value is given, not computed
+    SharedConst<Expression> m_formula;  // null if the value isn't computed
 };
 
 class FamilyParams : public AObject {
@@ -58,11 +57,11 @@ public:
     FamilyParams(const FamilyParams& other);
     FamilyParams& operator=(const FamilyParams& other);
 
-    // ---- Reading. Documents may be null wherever only ids and values matter. Err_NotFound: not in this set.
-    // Err_NoValue: in the set, but without a value -----------------------------------------------------------------
+    // ---- Reading. `doc` may be null if only ids and values matter. Err_NotFound: not in this set; Err_NoValue: in the
+    // set, but without a value --------------------------------------------------------------------------------------
     int getNumNamedParams() const { return m_params.size(); }
     const FamilyParam& operator[](int index) const { return m_params[index]; }
-    // By position; the outputs may be null.
+    // By position; the output arguments may be null.
     ElementId getNamedParam(int index) const { return m_params[index].m_id; }
     ElementId getNamedParam(const ADocument* doc, int index, ParamStorage* value, bool* isInstance = nullptr,
                             bool* isDrivenByFormula = nullptr, bool flag = false) const;
@@ -72,11 +71,11 @@ public:
         return getParam(nullptr, id, value, isInstance);
     }
     bool lookup(ElementId id) const { return findIndex(id) >= 0; }
-    // By exact name; the first in order counts.
+    // Finds the first parameter with exactly this name.
     bool lookup(const ADocument* doc, const AString& name, ElementId* id = nullptr) const;
-    ElementId lookup_(const ADocument* doc, const AString& name) const;  // -1 when there is none
+    ElementId lookup_(const ADocument* doc, const AString& name) const;  // -1 if there is none
 
-    // The ids in order. The integers are accepted without effect.
+    // The ids in order. The integer arguments have no effect.
     Arr<ElementId> listFamParams(bool typeParams, bool instanceParams, int = 0, int = 0) const;
     void listFamParams(Arr<ElementId>* ids, bool typeParams, bool instanceParams) const;
     Arr<ElementId> getFamilyParamIter(bool typeParams, bool instanceParams, int = 0, int = 0) const {
@@ -86,13 +85,13 @@ public:
     bool isInstanceParam(ElementId id) const;
     bool isReportingParam(ElementId id) const;
     bool existReportingParam() const;
-    std::int64_t computeChecksum() const;  // of the values, in whatever order; never 0
+    std::int64_t computeChecksum() const;  // of the values in any order; never 0
 
     // ---- Writing -------------------------------------------------------------------------------------------------
-    // Never adds: Err_NotFound for an unknown id, Err_InvalidInput for a value of another kind, NaN or infinity.
+    // Never adds parameters. Err_NotFound for an unknown id, Err_InvalidInput for a value of the wrong type, NaN or
+    // infinity.
     Err setParam(ElementId id, const ParamStorage& value);
-    // At the end. Err_AlreadyPresent when the id is there already, or, unless duplicates are ignored, when another one
-    // has its name.
+    // Appends a parameter. Err_AlreadyPresent if the id exists or, unless duplicates are ignored, the name.
     Err addParam(const ADocument* doc, ElementId id, const ParamStorage& value,
                  enIgnoreDuplicateNamesWarning::Enum duplicates = enIgnoreDuplicateNamesWarning::Warn);
     Err addParam(const ADocument* doc, ElementId id, const ParamStorage& value, int duplicates) {
@@ -100,9 +99,9 @@ public:
     }
     Err setInstanceParam(ElementId id, bool isInstance);
     Err setReportingParam(ElementId id, bool isReporting);
-    // Formulas that used the parameter go with it, with one warning; their values stay.
+    // Also removes formulas that use the parameter, with a single warning. Their values stay.
     Err deleteParam(ElementId id, bool warns = true);
-    Err deleteParamRaw(ElementId id);  // the entry only
+    Err deleteParamRaw(ElementId id);  // leaves formulas unchanged
     void deleteParamsIfPredicated(const kvo::Closure1<ElementId, bool>& shouldDelete);
     template <class T>
     void deleteParamsIfPredicated(const kvo::Closure1<ElementId, bool>& shouldDelete, const WriteAccess<T>& access) {
@@ -112,43 +111,43 @@ public:
     void clear();
 
     // ---- Formulas (FamilyParams_Formulas.cpp) --------------------------------------------------------------------
-    // Err_NotFound for an unknown id; null when the value is given.
+    // Err_NotFound for an unknown id; null if the parameter has no formula.
     Err getExpression(ElementId id, Owner<Expression>* expression) const;
     const Expression* getExpression(ElementId id) const;
-    // Null removes the formula. Refused, with the old one kept: a cycle, an absent parameter, a reporting target, and,
-    // when the definitions can be found, dimensions that do not fit.
+    // Null removes the formula. Refuses cycles, unknown parameters, formulas for reporting parameters and, if the
+    // definitions are available, inconsistent units; the old formula then stays.
     Err setExpression(ElementId id, const Expression* expression, const ADocument* doc = nullptr,
                       StdMessage* message = nullptr);
     Err setExpression(ElementId id, const Owner<Expression>& expression, const ADocument* doc = nullptr) {
         return setExpression(id, expression.get(), doc);
     }
-    // Whether the formula of the parameter has a value now, once all that it depends on is up to date:
-    // Err_LookupTableFailed without its size table, Err_Failure for a division by zero and the like.
+    // Whether the parameter's formula has a value when all its inputs are up to date: Err_LookupTableFailed if the size
+    // table is missing, Err_Failure for errors such as a division by zero.
     Err checkFormulaHasValue(const ADocument* doc, ElementId id, ElementId familyId, StdMessage* message) const;
     void clearAllFormulas();
     bool isUsedInFormulas(ElementId id) const;
     bool isParamDeterminedByFormula(const ADocument* doc, ElementId id) const;
-    // Whether the value comes, through any number of formulas, from a reporting parameter.
+    // Whether the value depends on a reporting parameter, directly or through other formulas.
     bool isReportingParamRelated(ElementId id) const;
-    // Evaluates what depends on the changed parameter, inputs first; everything for -1. A formula that fails leaves its
-    // value as it was, the others are still evaluated, and the first error is returned.
+    // Evaluates all formulas that depend on the changed parameter, or all formulas for -1, inputs first. If a formula
+    // fails, its value stays, the others are still evaluated, and the first error is returned.
     Err updateParamsForFormulas(const ADocument* doc, ElementId changed, ElementId familyId, StdMessage* message);
     void upgradeExpressions(ADocument* doc, const ExpressionUpgrader& upgrader);
 
     // ---- Comparing and merging (FamilyParams_Merge.cpp) ----------------------------------------------------------
     void assign(const FamilyParams& other) { *this = other; }
-    // Sets the values of the ids that are here, appends the others whole.
+    // Sets the values of existing parameters and appends missing ones completely.
     void setOrAddParams(const ADocument* doc, const FamilyParams& other);
-    // Same ids, kinds, flags and formulas; order and values are free.
+    // Whether ids, types, flags and formulas are the same, regardless of order and values.
     bool areParamsSimilar(const FamilyParams& other) const;
-    // Takes over ids, flags, formulas and order, and keeps the values that it has.
+    // Copies ids, flags, formulas and order, but keeps existing values.
     void makeParamsSimilar(const ADocument* doc, const FamilyParams& other);
-    // Similar, with equal values; with the first flag the values of instance parameters are left out.
+    // Whether the sets are similar and their values equal. The first flag ignores the values of instance parameters.
     bool areParamsEqual(const ADocument* doc, const FamilyParams& other, bool ignoreInstanceValues, bool = false) const;
-    int compare(const ADocument* doc, const FamilyParams& other) const;  // an exact total order
+    int compare(const ADocument* doc, const FamilyParams& other) const;  // total order without tolerance
     void sortLike(const FamilyParams& other);
-    void sortLike(const Arr<ElementId>& order);  // ids that it does not name stay behind
-    // The new id takes the old one's place, also in all formulas. Nothing happens when the old one is absent.
+    void sortLike(const Arr<ElementId>& order);  // unlisted ids stay at the end
+    // Replaces an id, also in all formulas. Does nothing if the old id doesn't exist.
     Err replaceParamImpl(const ADocument* doc, ElementId oldId, ElementId newId);
     template <class T>
     Err replaceParamImpl(const ADocument* doc, ElementId oldId, ElementId newId, const WriteAccess<T>* access) {
@@ -160,7 +159,7 @@ public:
         return replaceParamImpl(doc, oldId, newId);
     }
 
-    // ---- Handles of an in-place family's faces (FamilyParams_Merge.cpp) ------------------------------------------
+    // ---- Offsets of dragged faces in in-place families (FamilyParams_Merge.cpp) ----------------------------------
     bool hasGeomRefHandles() const;
     const FamGeomRefHandles& getGeomRefHandles() const;
     FamGeomRefHandles& getGeomRefHandlesForWrite();
@@ -170,17 +169,17 @@ public:
     void assignGeomRefHandles(const FamilyParams& other);
     bool areGeomRefHandlesEqual(const FamilyParams& other) const;
     void cleanUpStaleGeomRefs(const kvo::Closure1<int, bool>& isMemberIndex);
-    // For old files: element ids become -index, and -n becomes ~n.
+    // For old files: convert element ids to -index, and -n to ~n.
     void replaceElemIdsWithIndicesInGeomShapeHandles(const FamilyBase* family);
     void shiftElemIdxInGeomShapeHandles();
 
     // ---- Deletion (FamilyParams_Merge.cpp) -----------------------------------------------------------------------
-    // With a set: adds the parameter elements and the elements that are values. With the predicate: whether one of them
-    // is deleted.
+    // If `parents` is given, adds the parameter elements and the elements used as values. If `isDeleted` is given,
+    // returns whether one of them is deleted.
     bool addDeletionParentsOrCheck(kvo::Set<ElementId>* parents,
                                    const kvo::Closure1<ElementId, bool>* isDeleted = nullptr) const;
-    // Deleted parameters leave the set; a deleted element used as value gives way to the defaults' value, else to -1.
-    // Touches the atom, and the parameter atom of its element for each parameter concerned.
+    // Removes deleted parameters. Replaces deleted elements used as values with the default value, or else -1. Touches
+    // `atom`, and the element's Param atom for each affected parameter.
     void updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted, const Atom& atom,
                                    const FamilyParams* defaults);
 
@@ -200,15 +199,15 @@ private:
     const FormulaOrder& getFormulaOrder() const;
 
     Arr<FamilyParam> m_params;
-    Owner<FamGeomRefHandles> m_oGeomRefHandles;  // null: none
+    Owner<FamGeomRefHandles> m_oGeomRefHandles;  // null if there are none
 
-    std::vector<std::pair<ElementId, int>> m_index;              // position by id, ascending
-    mutable std::shared_ptr<const FormulaOrder> m_formulaOrder;  // made on demand; copies share it
+    std::vector<std::pair<ElementId, int>> m_index;              // position by id, in ascending order
+    mutable std::shared_ptr<const FormulaOrder> m_formulaOrder;  // created on demand and shared by copies
 };
 
-// Questions about the formulas of a whole family.
+// Queries about all formulas of a family.
 struct FamilyParamsUtil {
-    // Adds every parameter that the formulas of the given ones take their values from, through any number of steps.
+    // Adds all parameters that the formulas of the given ones depend on, directly or indirectly.
     static void getRelatedParameters(const FamilyBase* family, const kvo::Set<ElementId>& params,
                                      kvo::Set<ElementId>* related);
 };

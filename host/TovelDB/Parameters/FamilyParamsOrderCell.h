@@ -1,4 +1,4 @@
-// The order in which a family shows its parameters. Without one the order of the defaults holds.
+// The order in which a family's parameters are displayed. Without this cell, the order of the defaults is used.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,7 +11,7 @@ class FamilyParamsOrderCell : public Cell {
 public:
     static bool hasCell(const FamilyBase* family) { return find(family) != nullptr; }
     static const FamilyParamsOrderCell* find(const FamilyBase* family);
-    static FamilyParamsOrderCell* create(FamilyBase* family);  // the one that is there, or a new one
+    static FamilyParamsOrderCell* create(FamilyBase* family);  // returns the existing one if there is one
     void setupParamsOrder(FamilyBase* family, const Arr<ElementId>& ids);
     const Arr<ElementId>& getOrder() const { return m_order; }
 
@@ -23,8 +23,8 @@ private:
     Arr<ElementId> m_order;
 };
 
-// All parameters of the family in the order shown.
+// All parameters of the family in display order.
 Arr<ElementId> getAllFamilyParamsInOrder(const FamilyBase* family, bool flag);
-// Type parameters, instance parameters, or both; sorted with the last flag.
+// Type parameters, instance parameters, or both; sorted if the last flag is set.
 void getAllFamilyParams(const FamilyBase* family, Arr<ElementId>* ids, bool typeParams, bool instanceParams,
                         bool = true, bool sorted = false);

@@ -1,4 +1,4 @@
-// Formulas inside a parameter set: which value depends on which, and evaluation in that order.
+// Formulas in a parameter set: their dependencies, and evaluation in the resulting order.
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
@@ -33,7 +33,7 @@ void setNoValueMessage(StdMessage* message, Err err, const AString& name) {
         setMessage(message, "IDS_FORMULA_NO_VALUE", 60206, name);
 }
 
-// Values come from the set; sizes from the tables of the family.
+// Takes values from the set, and sizes from the family's tables.
 class SetValues : public FormulaEvaluateHelper {
 public:
     SetValues(const FamilyParams& params, const ADocument* doc, ElementId familyId)
@@ -56,7 +56,7 @@ private:
     ElementId m_familyId;
 };
 
-// The result in the kind of the parameter; false when it does not fit in.
+// Converts the result to the type of the parameter; false if that isn't possible.
 bool convertTo(StorageTypeEnum::Enum type, const ParamStorage& result, ParamStorage* value) {
     const StorageTypeEnum::Enum resultType = result.getStorageType();
     if (type == resultType || type == StorageTypeEnum::STU_NONE) {
@@ -113,7 +113,7 @@ Err FamilyParams::setExpression(ElementId id, const Expression* expression, cons
             return Err_InvalidInput;
         }
     }
-    // Whoever reaches the target again through the inputs would depend on itself.
+    // If an input depends on the parameter itself, the formula is circular.
     std::vector<ElementId> open(inputs.begin(), inputs.end());
     while (!open.empty()) {
         const ElementId next = open.back();
@@ -178,7 +178,7 @@ bool FamilyParams::isParamDeterminedByFormula(const ADocument*, ElementId id) co
     return getExpression(id) != nullptr;
 }
 
-// What the formulas of the parameters are computed from, and the formulas of those.
+// All inputs of the given parameters' formulas, directly or indirectly.
 static kvo::Set<ElementId> findInputs(const FamilyParams& params, std::vector<ElementId> open) {
     kvo::Set<ElementId> found;
     while (!open.empty()) {
@@ -200,17 +200,17 @@ bool FamilyParams::isReportingParamRelated(ElementId id) const {
 
 // ---- Evaluation ------------------------------------------------------------------------------------------------
 
-// Which formulas take a parameter as input, and in which order all formulas can be evaluated. It depends on the
-// formulas alone, so it is kept until one of them changes.
+// For each parameter, the formulas that use it, and an order in which all formulas can be evaluated. Cached until a
+// formula changes.
 struct FamilyParams::FormulaOrder {
-    std::vector<std::vector<int>> m_users;  // by position of the input: positions of the formulas that take it
-    std::vector<int> m_rank;                // inputs first; -1 without formula, INT_MAX inside a cycle
+    std::vector<std::vector<int>> m_users;  // by position of the input: positions of the formulas that use it
+    std::vector<int> m_rank;                // inputs first; -1 without formula, INT_MAX in a cycle
 };
 
 namespace {
 
-// Formulas that only follow a cycle can be evaluated all the same, with the values that its members keep. They are
-// found from the other end: what nobody in the rest needs is no part of a cycle.
+// Formulas that depend on a cycle without being part of it can still be evaluated, using the existing values of the
+// cycle. To find them, work backwards: a formula that no remaining one uses isn't in a cycle.
 void rankFollowersOfCycles(const std::vector<std::vector<int>>& users, int firstRank, std::vector<int>* rank) {
     std::vector<int> followers;
     for (bool isFound = true; isFound;) {
@@ -316,7 +316,7 @@ Err FamilyParams::updateParamsForFormulas(const ADocument* doc, ElementId change
         return convertTo(m_params[index].m_value.getStorageType(), result, value) ? Err_Success : Err_Failure;
     };
 
-    // A written value that the parameter's own formula contradicts stays, and so do the values that follow from it.
+    // A written value stays even if it contradicts the parameter's own formula, and so do the values computed from it.
     if (!isAll && m_params[changedIndex].m_formula.get()) {
         ParamStorage own;
         const Err err = evaluate(changedIndex, &own);

@@ -1,4 +1,4 @@
-// Comparing and merging parameter sets, their geometry handles, and what deletion does to them.
+// Comparing and merging parameter sets, their geometry handles, and deletion.
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -44,7 +44,7 @@ void FamilyParams::setOrAddParams(const ADocument*, const FamilyParams& other) {
     Arr<FamilyParam> absent;
     for (int i = 0; i < other.m_params.size(); ++i) {
         const FamilyParam& param = other.m_params[i];
-        if (setParam(param.m_id, param.m_value) == Err_NotFound)  // a value of another kind is left out
+        if (setParam(param.m_id, param.m_value) == Err_NotFound)  // values of the wrong type are skipped
             absent.append(param);
     }
     if (absent.empty())
@@ -94,7 +94,7 @@ bool FamilyParams::areParamsEqual(const ADocument*, const FamilyParams& other, b
 int FamilyParams::compare(const ADocument*, const FamilyParams& other) const {
     if (m_params.size() != other.m_params.size())
         return m_params.size() < other.m_params.size() ? -1 : 1;
-    // By ascending id: the order in which parameters are shown makes no difference.
+    // In ascending order of id, because the display order doesn't matter.
     for (size_t i = 0; i < m_index.size(); ++i) {
         const FamilyParam& a = m_params[m_index[i].second];
         const FamilyParam& b = other.m_params[other.m_index[i].second];
@@ -249,7 +249,7 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
         }
     }
     if (!goneParams.empty())
-        deleteParams(goneParams, defaults == nullptr);  // the defaults warn for all sets that follow them
+        deleteParams(goneParams, defaults == nullptr);  // only the defaults post a warning
     for (ElementId id : goneParams)
         touch(id);
     if (hasGeomRefHandles())

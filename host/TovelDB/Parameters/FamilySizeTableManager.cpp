@@ -1,5 +1,5 @@
-// A size table file is comma-separated text. Its first row holds the column headers, "Name [kind unit]"; the first
-// column holds the names of the rows.
+// Size tables are comma-separated files. The first row contains column headers in the form "Name [kind unit]", the
+// first column the names of the rows.
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
 
 #include "Ostrel/ADDTable.h"
@@ -29,7 +29,7 @@ struct Column {
     int m_unitType = UnitType::Number;
     bool m_hasUnit = false;
     bool m_isReadable = true;
-    AString m_unit;  // empty: the document's
+    AString m_unit;  // empty: the document's unit
 };
 
 Column readHeader(const AString& header) {
@@ -41,7 +41,7 @@ Column readHeader(const AString& header) {
     return column;
 }
 
-// The cell in stored units.
+// Reads a cell and converts it to stored units.
 bool readCell(const Column& column, const AUnits& units, const AString& text, double* value) {
     if (!column.m_isReadable)
         return false;
@@ -149,7 +149,7 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     preTouchElement();
     m_tables.append(table);
     if (FamilyBase* family = asKindOf<FamilyBase>(getElement_()))
-        family->recalcFormulas(nullptr, nullptr, true);  // those that look up sizes
+        family->recalcFormulas(nullptr, nullptr, true);  // updates formulas that use the table
     return true;
 }
 
@@ -192,7 +192,7 @@ Err FamilySizeTableManager::checkLookups(const FamilyBase& family, const Express
         const FamilySizeTable* table = manager ? manager->findSizeTable(name->getValue()) : nullptr;
         if (!table)
             return Err_LookupTableFailed;
-        // Columns without a unit hold stored values of any kind.
+        // Columns without a unit may contain stored values of any unit.
         auto fits = [&](int column, const Expression* argument) {
             FormulaUnits units;
             return column < 0 || column >= table->m_unitTypes.size() ||

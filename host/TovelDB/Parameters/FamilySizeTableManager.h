@@ -1,4 +1,4 @@
-// The tables in which a family's formulas look up sizes. They come from comma-separated files and stay with the family.
+// The size tables used by a family's formulas. They are imported from comma-separated files and stored with the family.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -10,12 +10,12 @@ class ADocument;
 class Expression;
 class FamilyBase;
 
-// A table: columns with names and units, and rows of numbers. A bad cell is no number, and no key finds it.
+// A table of numbers with named and typed columns. Invalid cells contain NaN, so no key matches them.
 struct FamilySizeTable {
     A_RECORD(FamilySizeTable)
 public:
     AString m_name;
-    Arr<AString> m_columns;  // the first one, with the rows' names, is left out
+    Arr<AString> m_columns;  // without the first one, which contains the row names
     Arr<int> m_unitTypes;
     Arr<AString> m_rowNames;
     Arr<double> m_cells;  // row by row
@@ -26,7 +26,7 @@ public:
 };
 
 struct FamilySizeTableErrorInfo {
-    AString m_message;  // names the file, or the first bad cell's row and column
+    AString m_message;  // names the file, or the row and column of the first invalid cell
     int m_row = -1;
     int m_column = -1;
     int m_numBadCells = 0;
@@ -42,18 +42,18 @@ public:
     bool hasSizeTable(const AString& name) const { return findSizeTable(name) != nullptr; }
     const FamilySizeTable* findSizeTable(const AString& name) const;
     bool removeSizeTable(const AString& name);
-    // Named after the file. A table with bad cells is taken, and the first of them reported; false when the file cannot
-    // be read at all.
+    // Imports a table and names it after the file. Tables with invalid cells are imported, too, and `error` describes
+    // the first one. False if the file can't be read.
     bool importSizeTable(ADocument* doc, const AString& path, FamilySizeTableErrorInfo* error);
 
-    // The column's value in the first row whose leading cells equal the keys; else the default. Err_LookupTableFailed
-    // without such a table.
+    // The column's value in the first row whose leading cells match the keys, or else the default value.
+    // Err_LookupTableFailed if the table doesn't exist.
     Err lookUp(const AString& table, const AString& column, double defaultValue, const Arr<double>& keys,
                double* value) const;
 
-    // The lookups of a formula that name their table: Err_LookupTableFailed when the family does not have it,
-    // Err_NotFound when it lacks the column, Err_InvalidInput when the units of its columns fit neither the keys nor
-    // the default value.
+    // Checks the look-ups in a formula that name their table directly: Err_LookupTableFailed if the table is missing,
+    // Err_NotFound if a column is missing, Err_InvalidInput if the units of its columns don't match the keys or the
+    // default value.
     static Err checkLookups(const FamilyBase& family, const Expression& formula);
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override;

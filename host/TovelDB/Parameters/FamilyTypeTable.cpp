@@ -14,13 +14,13 @@ A_FIELDS(FamilyTypePair, 0, A_F(m_name), A_F(m_params))
 A_CLASS_DEF(FamilyTypeTable, AObject, A_CREATE)
 A_FIELDS(FamilyTypeTable, 0, A_F_OPT(m_rows, 1, 0, 0), A_F(m_index), A_F(m_isCurrentNew))
 
-// ---- Rows that copies share ------------------------------------------------------------------------------------
+// ---- Rows shared by copies -------------------------------------------------------------------------------------
 
 namespace {
 
-constexpr int kBlockSize = 32;  // a write copies a block of rows and the list of blocks
+constexpr int kBlockSize = 32;  // writing a row copies its block and the list of blocks
 
-// What others share is copied first. They may have let go of it just now, in another thread.
+// Copies the object if it is shared. The fence is needed because another thread may just have released it.
 template <class T>
 T& makeOwn(SharedConst<T>* shared) {
     if (shared->isShared())
@@ -109,7 +109,7 @@ bool FieldSerialiser<FamilyTypeRows>::visit(FamilyTypeRows& rows, FieldVisit& vi
 
 // ---- The table -------------------------------------------------------------------------------------------------
 
-// A damaged file may name a row beyond the last one.
+// In a damaged file, the index may be out of range.
 void FamilyTypeTable::fieldsReplaced_() { m_index = std::clamp(m_index, -1, size() - 1); }
 
 void FamilyTypeTable::setIndex(int index) { setCurrent(index >= 0 && index < size() ? index : -1); }

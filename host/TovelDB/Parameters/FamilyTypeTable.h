@@ -1,7 +1,7 @@
-// The types that a family offers: rows with a name and a full set of parameter values, and which row is current.
+// The types of a family: rows with a name and a complete set of parameter values, and the index of the current row.
 //
-// Copies of a table share their rows until one is written, so that a family with thousands of types can be saved for
-// undo at each change. Whoever writes a row gets it after the last copy was made.
+// Copies of a table share rows until one is written, so a family with thousands of types can be saved for undo on every
+// change. Request a row for writing only after making copies.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -29,13 +29,13 @@ public:
     FamilyParams m_params;
 };
 
-// The rows, in blocks. A copy shares each block, and each row, until it is written.
+// The rows, in blocks. Copies share blocks and rows until they are written.
 class FamilyTypeRows {
 public:
     int size() const { return m_size; }
     const FamilyTypePair& operator[](int index) const;
     FamilyTypePair& getForWrite(int index);
-    int find(const AString& name) const;  // the first one; -1 when there is none
+    int find(const AString& name) const;  // the first one; -1 if there is none
     void append(SharedConst<FamilyTypePair> row);
     void removeAt(int index);
     void clear();
@@ -43,14 +43,14 @@ public:
 private:
     friend struct FieldSerialiser<FamilyTypeRows>;
     using Block = Arr<SharedConst<FamilyTypePair>>;
-    // Its block, and the place in that.
+    // The block and the index within it.
     std::pair<int, int> locate(int index) const;
 
-    std::vector<SharedConst<Block>> m_blocks;  // none is empty
+    std::vector<SharedConst<Block>> m_blocks;  // never empty
     int m_size = 0;
 };
 
-// Stored as an array of rows.
+// Stored as a plain array of rows.
 template <>
 struct FieldSerialiser<FamilyTypeRows> {
     static void write(const FamilyTypeRows& rows, ObjectWriter& out);
@@ -61,7 +61,7 @@ struct FieldSerialiser<FamilyTypeRows> {
 class FamilyTypeTable : public AObject {
     A_CLASS(FamilyTypeTable)
 public:
-    // How appendOne treats the current row.
+    // What happens to the current row in appendOne.
     enum AppendMode : int {
         MakeCurrent = 1,  // the new row becomes the current one
         KeepCurrent = 2,
@@ -72,16 +72,16 @@ public:
     const FamilyTypePair& operator[](int index) const { return m_rows[index]; }
     FamilyTypePair& operator[](int index) { return m_rows.getForWrite(index); }
 
-    // The current row; -1 when there is none.
+    // The current row; -1 if there is none.
     int getIndex() const { return isEmpty() ? -1 : m_index; }
-    // Whether another row has become the current one, and the family has yet to take its values.
+    // Whether another row has become current and its values haven't been applied to the family yet.
     bool isCurrentNew() const { return m_isCurrentNew && getIndex() >= 0; }
     void currentTaken() { m_isCurrentNew = false; }
     void setIndex(int index);
-    // Whether there is a row of exactly that name; the index is -1 when not.
+    // Whether a row has exactly this name; otherwise, the index is -1.
     bool exists(const AString& name, int* index = nullptr) const;
 
-    // Refused with a warning when the name is taken.
+    // Refused with a warning if the name is already used.
     bool appendOne(const FamilyTypePair& row, int mode = KeepCurrent);
     bool rename(int index, const AString& name);
     void remove(int index, int count = 1);

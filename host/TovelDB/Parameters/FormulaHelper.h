@@ -1,4 +1,4 @@
-// Formulas as text: parsing what the user typed, writing what is shown; and walking and changing the trees.
+// Formulas as text: parses user input, formats formulas for display, and visits or modifies formula trees.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,7 +13,7 @@ class ADocument;
 class FamilyParams;
 class StdMessage;
 
-// What the parser asks: which parameter a name means, and what its values are made of.
+// Lets the parser look up parameters and their units.
 class FormulaParseHelper {
 public:
     explicit FormulaParseHelper(const ADocument* doc) : m_doc(doc) {}
@@ -26,7 +26,7 @@ private:
     const ADocument* m_doc;
 };
 
-// Names are the parameters of a set; the first of a name counts.
+// Looks up names in a parameter set; the first match is used.
 class FamilyFormulaParseHelper : public FormulaParseHelper {
 public:
     FamilyFormulaParseHelper(const ADocument* doc, const FamilyParams& params)
@@ -38,24 +38,24 @@ private:
     const FamilyParams& m_params;
 };
 
-// Grammar: numbers with units, texts in quotes, names, in square brackets where they contain operators, + - * / ^,
-// comparisons, if and or not, abs sqrt exp ln log round roundup rounddown sin cos tan asin acos atan pi, and
+// Grammar: numbers with units; quoted texts; names, in square brackets if they contain operators; + - * / ^;
+// comparisons; if and or not abs sqrt exp ln log round roundup rounddown sin cos tan asin acos atan pi;
 // size_lookup(table, column, default, keys...).
-// False, with the reason, when the text is no formula or its dimension is not the expected one.
+// False, with the reason, if the text is invalid or the units of the result aren't the expected ones.
 bool parseExpression(const FormulaParseHelper& helper, const AUnits* units, const AString& text,
                      const FormulaUnits& expected, Owner<Expression>* expression, StdMessage* message = nullptr,
                      const FormatOptions& options = FormatOptions());
 
-// The dimension of a tree; false, with the reason, when its parts do not fit.
+// The units of a formula's result; false, with the reason, if the units of its parts are inconsistent.
 bool computeFormulaUnits(const FormulaParseHelper& helper, const Expression& expression, FormulaUnits* units,
                          StdMessage* message = nullptr);
 
-// What the writer asks: the name of a parameter.
+// Provides the names of parameters for the writer.
 class FormulaToStringHelper {
 public:
     virtual ~FormulaToStringHelper() = default;
     virtual bool getVariableName(const Expression& variable, AString* name) const = 0;
-    // Parses back to the same tree.
+    // The text parses back to the same tree.
     bool toString(const Expression& expression, const AUnits& units, AString* text) const;
 };
 
@@ -68,11 +68,11 @@ private:
     const ADocument* m_doc;
 };
 
-// Puts other nodes in the place of some while a tree is copied.
+// Replaces nodes while a tree is being copied.
 class FormulaModifier {
 public:
     virtual ~FormulaModifier() = default;
-    // Null leaves the node as it is.
+    // Null leaves the node unchanged.
     virtual Owner<Expression> modify(const Expression* node) const = 0;
 };
 
@@ -82,7 +82,7 @@ public:
     virtual Owner<Expression> remapVariable(const Expression* variable) const = 0;
 };
 
-// Lists the size-table lookups of a formula.
+// Collects the size table look-ups in a formula.
 class FormulaSizeLookupTableVisitor {
 public:
     void visit(const Expression& expression);

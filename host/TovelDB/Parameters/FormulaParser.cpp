@@ -36,14 +36,14 @@ private:
         while (*m_p == ' ' || *m_p == '\t' || *m_p == '\n' || *m_p == '\r')
             ++m_p;
     }
-    // What is still to be read, as far as it helps to find it.
+    // The start of the remaining text, to show the user where the error is.
     AString getPlace() const {
         constexpr size_t longest = 40;
         std::string_view rest(m_p);
         if (rest.size() <= longest)
             return AString(m_p);
         size_t length = longest;
-        while (length > 0 && (rest[length] & 0xc0) == 0x80)  // within a letter
+        while (length > 0 && (rest[length] & 0xc0) == 0x80)  // in the middle of a character
             --length;
         return AString(std::string(rest.substr(0, length))) + "...";
     }
@@ -193,7 +193,7 @@ private:
     bool parseNumber(Owner<Expression>* result) {
         double value = 0.0;
         int unitType = -1;
-        // Between the arguments of a function a comma always separates.
+        // Within function arguments, a comma is always a separator.
         const char decimalSymbol = m_numCalls > 0 || m_units.getDecimalSymbol() != ',' ? '.' : ',';
         if (!scanNumberWithUnit(&m_p, decimalSymbol, &value, &unitType))
             return syntaxError();
@@ -204,7 +204,7 @@ private:
     bool parseText(Owner<Expression>* result) {
         std::string text;
         for (++m_p; *m_p; ++m_p) {
-            if (*m_p == '"' && *++m_p != '"') {  // two stand for one
+            if (*m_p == '"' && *++m_p != '"') {  // a doubled quote stands for one
                 *result = Owner<Expression>(new StringConstantExpression(AString(text.c_str())));
                 return true;
             }
@@ -263,13 +263,13 @@ private:
     int m_numOperators = 0;
 };
 
-// A bare number where a length or an angle is needed has the document's unit, as in any input field.
+// A bare number used as a length or angle is in the document's unit, as in any input field.
 bool isBareNumber(const Expression* expression) {
     auto* number = asKindOf<const NumberConstantExpression>(expression);
     return number && number->getUnitType() == UnitType::Number;
 }
 
-// Gives such numbers their units, from what is beside them and from what the whole is expected to be.
+// Assigns units to such numbers, based on the other operand and on the expected result.
 class UnitGiver {
 public:
     UnitGiver(const FormulaParseHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
@@ -287,7 +287,7 @@ public:
     }
 
 private:
-    // Whether nothing in it says what its unit is.
+    // Whether the expression contains nothing that determines its unit.
     static bool isOpen(const Expression* node) {
         if (asKindOf<const NumberConstantExpression>(node))
             return isBareNumber(node);
@@ -325,7 +325,7 @@ private:
         return number.clone();
     }
 
-    // Two that must have the same unit: the one that says which decides for the other.
+    // Both operands must have the same unit, so one with a known unit determines the other.
     void giveToPair(const Expression* first, const Expression* second, const FormulaUnits* expected,
                     Owner<Expression>* newFirst, Owner<Expression>* newSecond) const {
         FormulaUnits units;

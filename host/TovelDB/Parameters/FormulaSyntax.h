@@ -31,7 +31,7 @@ struct OperatorRow {
     int m_level;  // 1 comparison, 2 sum, 3 product, 4 power
 };
 
-// Those of two characters stand before their beginnings.
+// Two-character operators must come before their first characters.
 constexpr OperatorRow kOperators[] = {
     {FormulaOperator::NotEqual, "<>", 1},
     {FormulaOperator::LessOrEqual, "<=", 1},

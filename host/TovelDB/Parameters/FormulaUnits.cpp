@@ -41,7 +41,7 @@ bool computeBinaryUnits(const FormulaParseHelper& helper, const BinaryOperatorEx
         return failInconsistent(message);
     if (left.isDimensionless())
         return true;
-    // The dimension of a power is known only when the exponent is.
+    // The dimension of a power is only known if the exponent is constant.
     auto* exponent = asKindOf<const NumberConstantExpression>(binary.getRight());
     if (!exponent || std::fabs(exponent->getValue()) > 12.0)
         return failInconsistent(message);

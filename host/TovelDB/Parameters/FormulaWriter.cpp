@@ -30,7 +30,7 @@ class Writer {
 public:
     Writer(const FormulaToStringHelper& helper, const AUnits& units) : m_helper(helper), m_units(units) {}
 
-    // Level of the operator around: what binds less than it goes in parentheses.
+    // `level` is that of the surrounding operator; weaker operators are put in parentheses.
     bool write(const Expression* expression, int level) {
         if (!expression)
             return false;
@@ -87,14 +87,14 @@ private:
 
     bool writeBinary(const BinaryOperatorExpression& binary, int level) {
         const OperatorRow& row = getOperatorRow(binary.getOperator());
-        // Sums and products group to the left, powers to the right; comparisons do not group.
+        // Sums and products are left-associative, powers right-associative; comparisons can't be chained.
         const int left = row.m_level == 4 || row.m_level == 1 ? row.m_level + 1 : row.m_level;
         const int right = row.m_level == 4 ? 3 : row.m_level + 1;
         return inParentheses(level > row.m_level, [&] {
             if (!write(binary.getLeft(), left))
                 return false;
             m_text = m_text + " " + row.m_text + " ";
-            // After ^ a sign may follow, but no product.
+            // After ^, a sign is allowed, but a product needs parentheses.
             const bool isProduct = row.m_level == 4 && isProductNode(binary.getRight());
             return inParentheses(isProduct, [&] { return write(binary.getRight(), isProduct ? 0 : right); });
         });

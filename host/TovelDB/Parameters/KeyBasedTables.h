@@ -1,5 +1,5 @@
-// Tables of keys with their texts, such as keynotes. A document gets its tables when they are asked for; they are empty
-// here, because no key file is read.
+// Tables that map keys to texts, such as keynotes. They are created on first use and stay empty, because this host
+// doesn't read key files.
 #pragma once
 
 #include "TovelDB/Document/DocumentEnumerations.h"
@@ -9,7 +9,7 @@ class KeyBasedTreeEntryTable : public UniqueElement {
     A_CLASS(KeyBasedTreeEntryTable)
 public:
     explicit KeyBasedTreeEntryTable(ADocument* doc) : UniqueElement(doc) {}
-    // Takes the entries over from the table's file. Without a file it keeps what it has.
+    // Reloads the entries from the table's file, if there is one.
     virtual Err reload(void* /*results*/, ADocument* /*doc*/, int /*operation*/) { return Err_Success; }
 
 protected:
@@ -22,7 +22,7 @@ public:
     using KeyBasedTreeEntryTable::KeyBasedTreeEntryTable;
     int getUniqueElementKey() const override { return UniqueElementKind::Keynotes; }
     static KeynoteTable* find(const ADocument* doc);
-    // The one that the document has, or a new one.
+    // Returns the existing table if there is one.
     static KeynoteTable* createBuiltInKeynoteTable(ADocument* doc);
 
 protected:

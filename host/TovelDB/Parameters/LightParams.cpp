@@ -15,7 +15,7 @@
 
 namespace {
 
-// What is typed; everything else is computed from it.
+// The value entered by the user; the others are computed from it.
 enum InputMethod : int { Wattage = 0, Intensity = 1, Flux = 2, Illuminance = 3 };
 
 enum Spread : int { Spherical = 0, Hemispherical = 1, Spot = 2, PhotometricWeb = 3 };
@@ -84,8 +84,8 @@ void recalcLosses(FamilyParams* params) {
     params->setParam(QRZ_LIGHT_TOTAL_LIGHT_LOSS, ParamStorage(total));
 }
 
-// In steradians: what the light is spread over evenly. A spot has its light within its beam; what a photometric file
-// tells of directions is left out.
+// The solid angle in steradians over which light is spread evenly. The light of a spot stays within its beam; the
+// distribution in photometric files is ignored.
 double getSolidAngle(const FamilyParams& params, int lightSourceBits) {
     switch (getSpread(lightSourceBits)) {
         case Hemispherical:
@@ -212,6 +212,6 @@ void copyClassificationParams(FamilyBase* to, const FamilyBase* from) {
         if (ParamStorage value, own;
             from->getParameterStorage(id, &value) && !(to->getParameterStorage(id, &own) && own == value)) {
             to->setParameterStorage(id, value);
-            to->markAtomTouched(AtomType::Param, id);  // lists show it with the family's components
+            to->markAtomTouched(AtomType::Param, id);  // lists show it for the family's components
         }
 }

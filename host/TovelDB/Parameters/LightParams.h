@@ -1,5 +1,5 @@
-// The photometric parameters of lighting fixtures: which there are, and how they follow from one another. Flux is in
-// lumens, intensity in candelas, illuminance in lux.
+// The photometric parameters of light fixtures and how they depend on each other. Flux is in lumens, intensity in
+// candelas, illuminance in lux.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -14,18 +14,19 @@ class FamilyBase;
 class FamilyParams;
 class ParamStorage;
 
-// True for a photometric parameter; its default value and its place in the list, both optional.
+// Whether it is a photometric parameter. Optionally returns its default value and position in the list.
 bool isLumarinLightParam(ElementId paramId, ParamStorage* defaultValue, int* index);
-// A value that says nothing for the kind of light, or that follows from others and is not typed.
+// Irrelevant: has no meaning for this kind of light. Disabled: computed from other values, so it can't be entered.
 bool isLumarinParamIrrelevant(const ADocument* doc, const FamilyParams& params, ElementId paramId);
 bool isLumarinParamDisabled(const ADocument* doc, const FamilyParams& params, ElementId paramId);
 
-// Brings the other values in line with the changed one; with the second, with what the input method says is given.
+// Updates the remaining values after one has changed. The second function starts from the value selected by the input
+// method.
 void recalcLumarinParams(const ADocument* doc, FamilyParams* params, int lightSourceBits, ElementId changed);
 void recalcLightSourceIntensity(const ADocument* doc, FamilyParams* params, int lightSourceBits);
-void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits);  // the defaults and all rows
+void recalcLightSourceIntensity4Fam(FamilyBase* family, int lightSourceBits);  // in the defaults and all rows
 
-// What the definition bits of a light source mean: the shape it shines from and the way its light spreads.
+// The meaning of the definition bits: the shape of the light source and the distribution of its light.
 AString getLightSourceDefName(int lightSourceBits);
 
 struct LightSrcParamIds {
@@ -33,10 +34,10 @@ struct LightSrcParamIds {
 };
 
 struct LightInitialColors {
-    static const Arr<std::pair<AString, int>>& getPresetColors();  // name and colour temperature in kelvin
+    static const Arr<std::pair<AString, int>>& getPresetColors();  // names and colour temperatures in kelvin
     static double getTemperature4Color(int index);
 };
 
-// Parameters that classify a whole family. Its types read them and cannot change them.
+// Parameters that classify a whole family. They are read-only in its types.
 bool isClassificationParam(ElementId paramId, ElementId categoryId);
 void copyClassificationParams(FamilyBase* to, const FamilyBase* from);

@@ -95,14 +95,14 @@ bool PEP::isBoundSymbol(const Element* element, ElementId* paramId) {
     return true;
 }
 
-// What follows a family parameter gets its value when the family regenerates.
+// Properties bound to family parameters get their values when the family is regenerated.
 static void leaveToFamily(const Element* element) {
     ADocument* doc = element->getDocument();
     if (auto* family = doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr)
         family->setContentBehind(true);
 }
 
-// What all components of a type have in common.
+// Whether the property is shared by all components of the type.
 static bool belongsToType(const Element& element, ElementId propId) {
     const ADocument* doc = element.getDocument();
     const auto* type = doc ? doc->getElementAs<ElementType>(element.getTypeId()) : nullptr;
@@ -124,7 +124,7 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
         return Err_Success;
     }
     if (ParamStorage own; getParamValue(element, propId, &own) == Err_NotFound)
-        return Err_NotFound;  // it would follow in vain
+        return Err_NotFound;  // the binding would have no effect
     if (belongsToType(*element, propId))
         return Err_NotInstanceParameter;
     getCellForWrite(element)->m_bindings[propId] = paramId;
@@ -200,7 +200,7 @@ void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
     const ParametrizedPropsCell* cell = findCell(element);
     if (!cell)
         return;
-    // The predicate names properties here, built-in ones too.
+    // `isDeleted` refers to properties here, including built-in ones.
     Arr<ElementId> gone;
     for (const auto& [propId, paramId] : cell->m_bindings)
         if (isDeleted(propId) || isDeleted(paramId))
@@ -216,7 +216,7 @@ void PEP::updateForDeletion(UpdateForDeletionArgs* args, Element* element,
 
 namespace {
 
-// Knows which elements of a document have properties that follow a parameter.
+// Finds the elements of a document with properties bound to a parameter.
 class BindingIndex : public IndexAppInfo<BindingIndex, 1003, ParamUsers> {
     A_CLASS(BindingIndex)
 public:
@@ -226,7 +226,7 @@ public:
 A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)
 
-// The members of the family that follow one of the parameters, ascending.
+// The members of the family bound to any of the parameters, in ascending order.
 kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementId>& paramIds) {
     kvo::Set<ElementId> members;
     if (!family || !family->getDocument())
@@ -251,7 +251,7 @@ struct Refusal {
     }
 };
 
-// The type comes first: it decides which properties the element has.
+// Applies the type first, because it determines which properties the element has.
 template <class GetWanted>
 void applyTo(Element* element, GetWanted getWanted, Refusal* refusal) {
     ParamStorage wanted;

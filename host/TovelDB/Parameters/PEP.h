@@ -1,5 +1,5 @@
-// Parametrised element properties: an element's own parameter, or its type, follows a parameter of the family that it
-// belongs to. In a project the other side may be a global parameter. The bindings are kept with the element.
+// Parametrised element properties: binds a parameter or the type of an element to a parameter of its family, or in a
+// project to a global parameter. The bindings are stored with the element.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -16,36 +16,37 @@ class UpdateForDeletionArgs;
 
 struct PEP {
     static bool isBoundAny(const Element* element);
-    // -1 as property asks whether any is bound. The output may be null.
+    // Pass -1 to check for any binding. The output argument may be null.
     static bool isBoundProp(const Element* element, ElementId propId, ElementId* paramId = nullptr);
     static bool isBoundSymbol(const Element* element, ElementId* paramId = nullptr);
-    // -1 unbinds; only it sets the value. Refuses with Err_NotInstanceParameter what a component shares with its type.
+    // -1 removes the binding; otherwise, only the binding changes the value. Err_NotInstanceParameter for properties
+    // that belong to the type.
     static Err bindProp(Element* element, ElementId propId, ElementId paramId);
     static Err bindSymbol(Element* element, ElementId paramId);
     static void clearBindings(Element* element);
-    static Arr<ElementId> listParametrizedPropIds(const Element* element);  // ascending, without the type
+    static Arr<ElementId> listParametrizedPropIds(const Element* element);  // in ascending order, without the type
     static kvo::Map<ElementId, ElementId> listPropId2FamParmIdBindings(const Element* element);
-    static kvo::Set<ElementId> getBoundParams(const Element* element);  // that of the type too
+    static kvo::Set<ElementId> getBoundParams(const Element* element);  // including that of the type
 
     static void replaceFamilyParam(Element* element, ElementId oldParamId, ElementId newParamId);
     static void replacePropId(Element* element, ElementId oldPropId, ElementId newPropId);
-    // Drops bindings to or of deleted parameters. The arguments may be null.
+    // Removes bindings of deleted properties or to deleted parameters. `args` may be null.
     static void updateForDeletion(UpdateForDeletionArgs* args, Element* element,
                                   const kvo::Closure1<ElementId, bool>& isDeleted);
 
-    // How many properties of the family's contents follow the parameter; with a property id, only that property.
+    // The number of properties in the family that are bound to the parameter; with `propId`, only counts that property.
     static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId,
                                  Arr<ElementId>* elements);
     // Writes the defaults' values to the bound elements, where they differ. `refused` (may be null) gets the parameter
     // whose value an element was the first to refuse.
     static Err applyToFamElems(ADocument* doc, FamilyBase* family, ElementId* refused = nullptr);
-    // In all of the family's contents; -1 as the new parameter unbinds.
+    // Replaces a parameter in all bindings of the family; -1 removes them.
     static void replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId);
-    // The same for everything in the project that follows a global parameter.
+    // Applies a value to everything in the project that is bound to a global parameter.
     static Err applyGlobalParam(ADocument* doc, ElementId paramId, const ParamStorage& value);
 };
 
-// Keeps the bindings of one element.
+// The bindings of an element.
 class ParametrizedPropsCell : public Cell {
     A_CLASS(ParametrizedPropsCell)
 public:
@@ -58,5 +59,5 @@ public:
     bool isEmpty() const { return m_bindings.empty() && !m_symbolParam.isValid(); }
 
     kvo::Map<ElementId, ElementId> m_bindings;  // property to family parameter
-    ElementId m_symbolParam;                    // the parameter that chooses the element's type
+    ElementId m_symbolParam;                    // the parameter that determines the element's type
 };

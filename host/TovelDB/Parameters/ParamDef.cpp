@@ -1,4 +1,4 @@
-// Each kind of parameter: how its values are shown, read and checked. Reading never accepts what the check refuses.
+// Formats, parses and validates values for each kind of parameter. Parsing never accepts invalid values.
 #include "TovelDB/Parameters/ParamDef.h"
 
 #include "Ostrel/ADDTable.h"
@@ -231,7 +231,7 @@ ElementId findFirstNamed(const ADocument* doc, const kvo::Set<ElementId>& candid
 
 }  // namespace
 
-// A name that does not say which element is meant is followed by the id: "Oak [123]".
+// If the name is ambiguous, the id is appended: "Oak [123]".
 bool ParamDefElementId::formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text,
                                          const FormatOptions&, const FormatIntent&) const {
     const ElementId id = value.getElemId();
@@ -279,7 +279,7 @@ bool listElements(const ADocument* doc, const ARuntimeClass* elementClass, kvo::
     return true;
 }
 
-// Levels and planes are in a library above this one: they are known by their class name.
+// Levels and planes belong to a higher library, so they are looked up by class name.
 const ARuntimeClass* findDatumClass(const char* name) { return ARuntimeClass::findClassByPersistentName(name); }
 
 }  // namespace
@@ -418,7 +418,7 @@ bool ParamDefFamType::scanStringImpl(ADocument* doc, const AString& text, ParamS
 }
 
 bool ParamDefFamType::isValidValueImpl(const ADocument* doc, const ParamStorage& value) const {
-    if (value.getElemId().getInt() < 0 || !doc)  // also the marks of types that are not in this document
+    if (value.getElemId().getInt() < 0 || !doc)  // including markers for types in other documents
         return true;
     const Element* element = doc->getElement(value.getElemId());
     if (const auto* nested = asKindOf<const NestedFamilyTypeReference>(element))
@@ -539,7 +539,7 @@ bool ParamDefFamilyTag::getChoiceText(const ADocument* doc, ElementId typeId, AS
     return true;
 }
 
-// ---- What lists and formulas ask -----------------------------------------------------------------------------------
+// ---- Properties for lists and formulas -----------------------------------------------------------------------------
 
 bool ParamDef::isAcceptableInFormulas() const {
     FormulaUnits units;

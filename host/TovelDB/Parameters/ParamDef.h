@@ -1,5 +1,6 @@
-// What a parameter is: its name, the kind of its values, how they are shown and read. Built-in parameters, with
-// negative ids, have their definitions in one table (ParamTable); the others own theirs (ParamElem).
+// The definition of a parameter: its name, the type of its values, and how they are displayed and parsed. Built-in
+// parameters, which have negative ids, are defined in a common table (ParamTable); others own their definition
+// (ParamElem).
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -24,7 +25,7 @@ class ParamDef;
 struct FormulaUnits;
 struct ParamTypeSpec;
 
-// The choices of a parameter, in the order in which they are offered.
+// The choices of a parameter in display order.
 class ComboChoiceList {
 public:
     void clear() { m_choices.clear(); }
@@ -35,7 +36,7 @@ public:
     int size() const { return m_choices.size(); }
     const ParamStorage& operator[](int index) const { return m_choices[index]; }
     bool contains(const ParamStorage& value) const;
-    void sort(const ADocument* doc, const ParamDef* definition);  // by the texts of the choices
+    void sort(const ADocument* doc, const ParamDef* definition);  // by their texts
 
 private:
     StorageTypeEnum::Enum m_type = StorageTypeEnum::STU_INT;
@@ -50,31 +51,31 @@ public:
 
     ElementId getParamId() const { return m_id; }
     void setId_(ElementId id) { m_id = id; }
-    // A built-in parameter without a name of its own is called after its constant.
+    // The name of a built-in parameter without an explicit one is derived from its constant.
     AString getName() const;
     void setName_(const AString& name) { m_name = name; }
     StorageTypeEnum::Enum getStorageType() const { return getStorageType_(); }
     bool isReadOnly() const { return m_isReadOnly; }
     void setReadOnly(bool readOnly) { m_isReadOnly = readOnly; }
 
-    // False when the value cannot be shown, or the text read; then the value stays, and the error text says why.
+    // False if the value can't be formatted or parsed; it then stays unchanged and `error` gives the reason.
     bool formatString(const ADocument* doc, const ParamStorage& value, AString* text,
                       const FormatOptions& options = FormatOptions(),
                       const FormatIntent& intent = FormatIntent()) const;
     bool scanString(ADocument* doc, const AString& text, ParamStorage* value, AString* error = nullptr,
                     const FormatOptions& options = FormatOptions()) const;
-    // Whether the value is of the right kind and one of those that the parameter takes.
+    // Whether the value has the right type and is allowed.
     bool isValidValue(const ADocument* doc, const ParamStorage& value) const;
 
-    // Below, at or above 0; values of another kind come after those of the parameter's.
+    // Negative, 0 or positive; values of other types come last.
     int compareValues(const ADocument* doc, const ParamStorage& a, const ParamStorage& b) const {
         return compareValuesImpl(doc, a, b);
     }
     virtual bool isAcceptableInFormulas() const;
 
-    // What the values are made of; false for a parameter that formulas cannot use.
+    // The units of the values; false if the parameter can't be used in formulas.
     virtual bool getFormulaUnits(FormulaUnits*) const { return false; }
-    // The four words; false when they cannot express the definition.
+    // The type specification; false if it can't describe this definition.
     virtual bool getTypeSpec(ParamTypeSpec*) const { return false; }
 
 protected:
@@ -93,7 +94,6 @@ private:
     bool m_requireUnique = false;
 };
 
-// A number with a unit.
 class ParamDefValue : public ParamDef {
     A_CLASS(ParamDefValue)
 public:
@@ -163,7 +163,7 @@ protected:
     StorageTypeEnum::Enum getStorageType_() const override { return StorageTypeEnum::STU_STRING; }
 };
 
-// A text that is picked in a dialog or typed.
+// A text that is typed or selected in a dialog.
 class ParamDefBrowseEdit : public ParamDefString {
     A_CLASS(ParamDefBrowseEdit)
 public:
@@ -171,7 +171,6 @@ public:
     bool getTypeSpec(ParamTypeSpec*) const override { return false; }
 };
 
-// A text of several lines.
 class ParamDefTextBrowseEdit : public ParamDefBrowseEdit {
     A_CLASS(ParamDefTextBrowseEdit)
 public:
@@ -179,7 +178,7 @@ public:
     bool getTypeSpec(ParamTypeSpec* type) const override;
 };
 
-// Opens something; the value behind the button is a number.
+// A button that opens something; its value is a number.
 class ParamDefButton : public ParamDef {
     A_CLASS(ParamDefButton)
 public:
@@ -205,13 +204,13 @@ public:
     explicit ParamDefElementId(ElementId id = ElementId()) : ParamDef(id) {}
 
 protected:
-    // An element is shown by its name, where that says which one is meant; its id can be typed too.
+    // Elements are displayed by name, with their id if the name is ambiguous. Ids can also be typed.
     bool formatStringImpl(const ADocument* doc, const ParamStorage& value, AString* text, const FormatOptions& options,
                           const FormatIntent& intent) const override;
     bool scanStringImpl(ADocument* doc, const AString& text, ParamStorage* value, AString* error,
                         const FormatOptions& options) const override;
     StorageTypeEnum::Enum getStorageType_() const override { return StorageTypeEnum::STU_ELEMENTID; }
-    // The elements that the text may name; false when there are too many to list.
+    // The elements that a text can refer to; false if there are too many to list.
     virtual bool listCandidates(const ADocument*, kvo::Set<ElementId>*) const { return false; }
 };
 
@@ -233,7 +232,7 @@ public:
     bool getTypeSpec(ParamTypeSpec* type) const override;
 };
 
-// A level. Ids that name no level are refused, unless there is a choice for none.
+// A level. Other ids are refused, except -1 if there is a choice for none.
 class ParamDefLevel : public ParamDefElementId {
     A_CLASS(ParamDefLevel)
 public:
@@ -263,14 +262,14 @@ protected:
     bool listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const override;
 };
 
-// A type of any class, optionally of one category.
+// A type of any class, optionally limited to one category.
 class ParamDefElemType : public ParamDefElementId {
     A_CLASS(ParamDefElemType)
 public:
     explicit ParamDefElemType(ElementId id = ElementId(), ElementId categoryId = ElementId())
         : ParamDefElementId(id), m_categoryId(categoryId) {}
     ElementId getCategoryId() const { return m_categoryId; }
-    AString getNameWithCategoryIfExists(const ADocument* doc) const;  // "Name<Category>", else the name
+    AString getNameWithCategoryIfExists(const ADocument* doc) const;  // "Name<Category>", if it has a category
 
 protected:
     bool listCandidates(const ADocument* doc, kvo::Set<ElementId>* ids) const override;
@@ -279,7 +278,7 @@ private:
     ElementId m_categoryId;
 };
 
-// A type of a loaded family of one category.
+// A type of a loaded family in a given category.
 class ParamDefFamType : public ParamDefElementId {
     A_CLASS(ParamDefFamType)
 public:
@@ -287,10 +286,11 @@ public:
         : ParamDefElementId(id), m_categoryId(categoryId) {}
     ElementId getCategoryId() const { return m_categoryId; }
     bool getTypeSpec(ParamTypeSpec* type) const override;
-    // "Family : Type"; false when the id names no type. The empty text for -1.
+    // "Family : Type"; false if the id isn't a type. The text is empty for -1.
     bool getValueText(const ADocument* doc, ElementId typeId, AString* text) const;
 
-    // The master types of the category that the document or the family's own one has; -1 too with the flag.
+    // The master types of the category in the document and in the family's content document, plus -1 if `withNone` is
+    // set.
     static void addPossibleValues(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
                                   kvo::Set<ElementId>* values, bool withNone);
 
@@ -305,13 +305,13 @@ private:
     ElementId m_categoryId;
 };
 
-// One of several choices. Subclasses list them and name them, with integer or element id values.
+// One of several choices. Subclasses provide the list and the texts; values are integers or element ids.
 class ParamDefCombo : public ParamDef {
     A_CLASS(ParamDefCombo)
 public:
     explicit ParamDefCombo(ElementId id = ElementId()) : ParamDef(id) {}
 
-    // The choices for the selected elements; the ids may be null.
+    // The choices for the selected elements, which may be null.
     virtual void getChoiceList(ADocument*, const Arr<ElementId>* /*selected*/, ComboChoiceList* list) const {
         list->clear();
     }
@@ -329,7 +329,7 @@ protected:
     bool isValidValueImpl(const ADocument* doc, const ParamStorage& value) const override;
 };
 
-// A fixed list of choices. Values outside it are refused.
+// A fixed list of choices. Other values are refused.
 class ParamDefComboStatic : public ParamDefCombo {
     A_CLASS(ParamDefComboStatic)
 public:
@@ -346,10 +346,10 @@ private:
         int m_value = 0;
         AString m_text;
     };
-    Arr<Choice> m_choices;  // built-in definitions only, so it is not stored
+    Arr<Choice> m_choices;  // not stored, because only built-in definitions use it
 };
 
-// The types of one category, those that a subclass accepts.
+// The types of a category that the subclass accepts.
 class ParamDefFamilyTag : public ParamDefCombo {
     A_CLASS(ParamDefFamilyTag)
 public:
@@ -370,5 +370,5 @@ private:
     AString m_noneText;
 };
 
-// The definition of a parameter; null when there is none.
+// The definition of a parameter, or null.
 const ParamDef* getParamDef(const ADocument* doc, ElementId id);

@@ -1,4 +1,4 @@
-// A parameter that users made, as an element of the document. It owns the parameter's definition, under its own id.
+// A user-defined parameter, stored as an element. It owns the definition, which has the same id.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -34,7 +34,6 @@ private:
     AString m_description;
 };
 
-// A parameter of one family.
 class ParamElemFamily : public ParamElem {
     A_CLASS(ParamElemFamily)
 public:
@@ -49,7 +48,7 @@ private:
     bool m_isInstanceParam = false;
 };
 
-// A parameter that several families and projects share: the same one wherever the GUID is the same.
+// A shared parameter, identified by its GUID in all families and projects.
 class ParamElemExternal : public ParamElem {
     A_CLASS(ParamElemExternal)
 public:
@@ -63,13 +62,13 @@ private:
     GUIDvalue m_guid;
 };
 
-// A parameter of a project that drives elements anywhere in it.
+// A project parameter that can drive elements anywhere in the project.
 class ParamElemGlobal : public ParamElem {
     A_CLASS(ParamElemGlobal)
 public:
     explicit ParamElemGlobal(ADocument* doc);
     const ParamStorage& getValue() const { return m_value; }
-    // Err_InvalidInput for another kind. What is bound to the parameter follows at once.
+    // Err_InvalidInput for a value of the wrong type. Bound elements are updated immediately.
     Err setValue(const ParamStorage& value);
 
 protected:

@@ -1,4 +1,4 @@
-// What the values of parameters are measured in, and which are allowed.
+// Units and allowed ranges of parameter values.
 #pragma once
 
 struct AllowedValues {
@@ -11,46 +11,46 @@ struct AllowedValues {
 
 struct DisplayUnitType {
     enum Enum : int {
-        ControlSize = 2,                // sizes of connector controls
-        WallLength = 3,                 // lengths given to a wall in a family
-        HeatTransferCoefficient = 154,  // heat transfer coefficient
+        ControlSize = 2,  // sizes of connector controls
+        WallLength = 3,   // lengths given to a wall in a family
+        HeatTransferCoefficient = 154,
     };
 };
 
 struct ParamType {
     enum Enum : int {
-        None = 0,         // no parameter type given
-        FamilyType = 14,  // family type
+        None = 0,
+        FamilyType = 14,
     };
 };
 
 struct UnitSystem {
     enum Enum : int {
-        Metric = 0,    // metric
-        Imperial = 1,  // imperial
+        Metric = 0,
+        Imperial = 1,
     };
 };
 
 struct UnitType {
     enum Enum : int {
-        Length = 0,                // length
-        Area = 1,                  // area
-        Volume = 2,                // volume
-        Angle = 3,                 // angle
-        Number = 4,                // plain number, ratio or factor
-        AirFlow = 15,              // air flow
-        DuctSize = 16,             // duct dimension
-        ElectricalCurrent = 19,    // electrical current
-        ElectricalPotential = 20,  // electrical potential
-        ElectricalPower = 24,      // electrical power
-        ApparentPower = 34,        // apparent power
-        PipeFlow = 37,             // pipe flow
-        PipeFriction = 38,         // pipe friction
-        Temperature = 40,          // temperature
-        PipeVelocity = 41,         // pipe velocity
-        PipeSize = 43,             // pipe dimension
-        CableTrayRadius = 82,      // radius text of cable-tray fittings
-        ConduitRadius = 83,        // radius text of conduit fittings
-        DemandFactor = 86,         // electrical demand factor
+        Length = 0,
+        Area = 1,
+        Volume = 2,
+        Angle = 3,
+        Number = 4,  // plain number, ratio or factor
+        AirFlow = 15,
+        DuctSize = 16,
+        ElectricalCurrent = 19,
+        ElectricalPotential = 20,
+        ElectricalPower = 24,
+        ApparentPower = 34,
+        PipeFlow = 37,
+        PipeFriction = 38,
+        Temperature = 40,
+        PipeVelocity = 41,
+        PipeSize = 43,
+        CableTrayRadius = 82,  // in texts of cable tray fittings
+        ConduitRadius = 83,    // in texts of conduit fittings
+        DemandFactor = 86,     // electrical
     };
 };

@@ -47,7 +47,7 @@ int ParamStorage::compare(const ParamStorage& other) const {
             const bool isNan = std::isnan(m_double);
             const bool otherIsNan = std::isnan(other.m_double);
             if (isNan || otherIsNan)
-                return int(isNan) - int(otherIsNan);  // after all numbers
+                return int(isNan) - int(otherIsNan);  // NaN comes after all numbers
             return compareValues(m_double, other.m_double);
         }
         case StorageTypeEnum::STU_STRING:

@@ -1,14 +1,14 @@
-// The stored form of one parameter value: nothing, an integer, a number, a text or an element id.
+// The stored form of a parameter value: nothing, an integer, a number, a text or an element id.
 //
-// A value has four forms, each for its place:
-//   ParamStorage    the plain value, for all code that computes, compares or stores
-//   ParameterValue  on its way in or out of any element, by Element::getParameterValue and setParameterValue; it can
-//                   also say why there is no value
-//   FamilyParam     an entry of FamilyParams, for the parameters of families, types and instances: a ParamStorage with
-//                   its id, its formula, and whether it belongs to the type or the instance
-//   ParamValueSet   inside Element only: the values that an element keeps without its class knowing them
-// To read another element's value, ask that element; to write a family's value, ask the family, since
-// formulas and geometry follow.
+// There are four related classes:
+//   ParamStorage    a plain value, for all code that computes, compares or stores values
+//   ParameterValue  used by Element::getParameterValue and setParameterValue; can also carry the reason why there is no
+//   value
+//   FamilyParam     an entry of FamilyParams for families, types and instances: a ParamStorage with its id, its
+//   formula, and whether it belongs to the type or the instance
+//   ParamValueSet   only used inside Element, for values that its class doesn't handle
+// Read values of other elements through these elements. Write a family's values through the family, so that formulas
+// and geometry are updated.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -18,11 +18,11 @@
 
 struct StorageTypeEnum {
     enum Enum : int {
-        STU_NONE = 0,       // no value
-        STU_INT = 1,        // integer
-        STU_DOUBLE = 2,     // double
-        STU_STRING = 3,     // text
-        STU_ELEMENTID = 4,  // element id
+        STU_NONE = 0,
+        STU_INT = 1,
+        STU_DOUBLE = 2,
+        STU_STRING = 3,
+        STU_ELEMENTID = 4,
     };
 };
 
@@ -30,7 +30,7 @@ class ParamStorage {
     A_RECORD(ParamStorage)
 public:
     ParamStorage() = default;
-    // The empty value of the kind: 0, an empty text, the invalid id.
+    // The empty value of the type: 0, an empty text or an invalid id.
     explicit ParamStorage(StorageTypeEnum::Enum type) : m_type(type) {}
     ParamStorage(int value) : m_type(StorageTypeEnum::STU_INT), m_int(value) {}
     ParamStorage(double value) : m_type(StorageTypeEnum::STU_DOUBLE), m_double(value) {}
@@ -39,7 +39,7 @@ public:
     ParamStorage(ElementId value) : m_type(StorageTypeEnum::STU_ELEMENTID), m_id(value) {}
 
     StorageTypeEnum::Enum getStorageType() const { return m_type; }
-    // Asked for another kind than its own, a value answers that kind's empty value.
+    // If the value has a different type, these return the empty value of the requested type.
     int getInt() const { return m_int; }
     double getDbl() const { return m_double; }
     const AString& getStr() const { return m_string; }
@@ -48,10 +48,11 @@ public:
     bool isFinite() const;     // false for NaN and infinities
     AString asString() const;  // for dumps
 
-    // Same kind and value; numbers within kVecTolerance, so that rounding noise is no change.
+    // Whether type and value are equal. Numbers are compared within kVecTolerance, so rounding errors don't count as
+    // changes.
     bool operator==(const ParamStorage& other) const;
     bool operator!=(const ParamStorage& other) const { return !(*this == other); }
-    // An exact total order: negative, 0 or positive.
+    // Total order without tolerance: negative, 0 or positive.
     int compare(const ParamStorage& other) const;
     std::size_t computeHash() const;
 

@@ -18,7 +18,7 @@
 
 namespace {
 
-// The fill functions in order of registration, and what each of them put into the table.
+// The fill functions in order of registration, and the definitions added by each.
 struct Registration {
     const void* m_owner;
     ParamTableInit::FillFunction m_function;
@@ -27,7 +27,7 @@ struct Registration {
 };
 
 struct Tables {
-    std::recursive_mutex m_mutex;  // of whoever fills them; after that they are only read
+    std::recursive_mutex m_mutex;  // held while filling; the tables are read-only afterwards
     std::atomic<bool> m_isFilled = false;
     std::vector<Registration> m_registrations;
     std::map<ElementId, std::pair<std::unique_ptr<ParamDef>, const void*>> m_definitions;
@@ -35,11 +35,11 @@ struct Tables {
 };
 
 Tables& getTables() {
-    static Tables* s_tables = new Tables;  // never destroyed: registrations may outlive other statics
+    static Tables* s_tables = new Tables;  // never destroyed, because registrations may outlive other statics
     return *s_tables;
 }
 
-// Worked out whenever somebody asks for it.
+// Computed on demand.
 constexpr ElementId kComputed[] = {
     CONTINUOUS_FOOTING_LENGTH,
     CONTINUOUS_FOOTING_WIDTH,
@@ -67,7 +67,8 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
         case BuiltInParam::ElementId:
             return std::make_unique<ParamDefElementId>(param.id);
         case BuiltInParam::Double:
-            // Sizes allow what those of users do, so that a family's own Width can become that of its category.
+            // The allowed values must match those of user parameters, so that a family's own Width can become that of
+            // its category.
             return std::make_unique<ParamDefValue>(
                 param.id, static_cast<UnitType::Enum>(param.unit),
                 name.ends_with("_WIDTH") || name.ends_with("_HEIGHT") ? AllowedValues::Entered : AllowedValues::Offset);
@@ -75,10 +76,10 @@ std::unique_ptr<ParamDef> makePlainDefinition(const BuiltInParam& param) {
     return nullptr;
 }
 
-// The name that comes from the constant is found once, and stays when the definition is copied for another parameter.
+// Stores the name derived from the constant, so that it survives copying the definition for another parameter.
 void keepName(ParamDef* definition) { definition->setName_(definition->getName()); }
 
-// For the built-in parameters that have no definition in the table.
+// Definitions of built-in parameters that aren't in the table.
 const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
     static const auto* kDefinitions = [] {
         auto* definitions = new std::map<ElementId, std::unique_ptr<ParamDef>>;
@@ -95,7 +96,7 @@ const std::map<ElementId, std::unique_ptr<ParamDef>>& getPlainDefinitions() {
 
 }  // namespace
 
-// The size of a door is called like that of any other family.
+// Removes the category prefix from the names of sizes, so that a door has a "Width" like any other family.
 AString getBuiltInParamName(ElementId id) {
     const BuiltInParam* param = builtInParams();
     while (param->name && !(param->id == id))
@@ -148,7 +149,7 @@ const ParamTable& ParamTable::get() {
     if (tables.m_isFilled)
         return s_table;
     const std::lock_guard lock(tables.m_mutex);
-    const void* const outer = tables.m_filling;  // one that fills the table looks something up
+    const void* const outer = tables.m_filling;  // a fill function may look something up
     for (size_t i = 0; i < tables.m_registrations.size(); ++i) {
         if (tables.m_registrations[i].m_isCalled)
             continue;

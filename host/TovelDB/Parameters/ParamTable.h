@@ -1,5 +1,5 @@
-// The definitions of all built-in parameters, one table for the whole process. It is filled when it is first asked, by
-// the functions that the libraries registered with ParamTableInit.
+// The definitions of all built-in parameters, shared by the whole process. Filled on first use by the functions that
+// libraries have registered with ParamTableInit.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,17 +10,17 @@ class ParamDef;
 
 class ParamTable {
 public:
-    // Takes the definition over. The first one of an id wins; a later one is dropped with a warning.
+    // Takes ownership. The first definition of an id is kept; later ones are dropped with a warning.
     Err addParam(ParamDef* definition);
-    // A built-in parameter that nobody defined gets a plain definition of its kind.
+    // Built-in parameters without a definition get a plain one of their type.
     const ParamDef* getParamDef(ElementId id) const;
 
-    bool isDefined(ElementId id) const;  // by a library, not plain
-    int getNumDefinitions() const;       // of these
+    bool isDefined(ElementId id) const;  // by a library
+    int getNumDefinitions() const;       // defined by libraries
     static const ParamTable& get();
 };
 
-// The name of a built-in parameter whose definition has none: WINDOW_INSET is called "Window Inset".
+// The name of a built-in parameter whose definition has none: WINDOW_INSET becomes "Window Inset".
 AString getBuiltInParamName(ElementId id);
 
 class ParamTableInit {
@@ -29,7 +29,7 @@ public:
     using FillProcedure = void (*)(ParamTable*);
     explicit ParamTableInit(FillFunction fill, bool flag = false);
     explicit ParamTableInit(FillProcedure fill, bool flag = false);
-    ~ParamTableInit();  // takes the function's definitions out again
+    ~ParamTableInit();  // removes the definitions it has added
     ParamTableInit(const ParamTableInit&) = delete;
     ParamTableInit& operator=(const ParamTableInit&) = delete;
 };

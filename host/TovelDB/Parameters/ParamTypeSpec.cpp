@@ -1,4 +1,4 @@
-// The kinds of parameters that users can make, each with its number and the name that column headers use.
+// The types of user-defined parameters, with their numbers and their names in column headers.
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 
 #include "Ostrel/AString.h"
@@ -11,7 +11,7 @@ const ParamTypeSpec invalidParamTypeSpec = {-1, -1, 0, 0};
 
 namespace {
 
-// The kinds after ParamType::None; FamilyType has its number there.
+// Continues ParamType::None; FamilyType is defined in ParamType.
 enum Kind : int { Text = 1, Integer = 2, YesNo = 3, Value = 4, Material = 5, Image = 6, MultilineText = 7 };
 
 struct KindName {
@@ -119,7 +119,7 @@ Err paramTypeToParamDef(const ParamTypeSpec& type, Owner<ParamDef>* definition) 
             return Err_InvalidInput;
     }
     Owner<ParamDef> owned(made);
-    if (paramDefToParamType(made) != type)  // words that mean nothing for this kind
+    if (paramDefToParamType(made) != type)  // some of the fields don't apply to this type
         return Err_InvalidInput;
     *definition = std::move(owned);
     return Err_Success;

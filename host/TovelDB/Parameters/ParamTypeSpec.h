@@ -1,4 +1,4 @@
-// What kind of values a parameter takes, in four words that mean the same in every document.
+// The type of a parameter's values in four numbers, which have the same meaning in every document.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -10,8 +10,8 @@ class ParamDef;
 
 struct ParamTypeSpec {
     int m_type = ParamType::None;  // a ParamType
-    int m_detail = -1;             // the category of a family type, the unit type of a number
-    int m_allowedValues = 0;       // AllowedValues, for numbers
+    int m_detail = -1;             // category of a family type, or unit type of a number
+    int m_allowedValues = 0;       // AllowedValues; only for numbers
     int m_flags = 0;
 
     bool operator==(const ParamTypeSpec& other) const {
@@ -23,15 +23,15 @@ struct ParamTypeSpec {
 
 extern const ParamTypeSpec invalidParamTypeSpec;
 
-// Inverses of each other. A definition that the four words cannot express gives the invalid one.
+// Convert in both directions. Definitions that can't be expressed give an invalid specification.
 ParamTypeSpec paramDefToParamType(const ParamDef* definition);
 Err paramTypeToParamDef(const ParamTypeSpec& type, Owner<ParamDef>* definition);
 
-bool paramTypeSpecsAreStrictlyCompatible(const ParamDef* a, const ParamDef* b);  // all four words agree
+bool paramTypeSpecsAreStrictlyCompatible(const ParamDef* a, const ParamDef* b);  // all four numbers are equal
 bool isParamTypeForUserParams(const ParamTypeSpec& type);
 
-// Reads a column header of a type catalog or size table: "Name [kind unit]". Without the bracket the column holds plain
-// numbers: the type is 0. Non-zero when the bracket names no known kind, or a unit of another kind. The display unit is
-// the unit's symbol, empty when the document's is meant.
+// Parses a column header of a type catalog or size table: "Name [kind unit]". Without brackets, the column contains
+// plain numbers and the type is 0. Returns an error for an unknown kind or a unit that doesn't match it. `displayUnit`
+// is the unit's symbol; empty for the document's unit.
 Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit,
                       bool flag);

@@ -1,5 +1,5 @@
-// Which elements of a document use a parameter in some way. It is notified of every element that changes, comes or
-// goes, and looks at those when it is brought up to date, so that undo, copies and reloading need nothing of their own.
+// Finds the elements of a document that use a parameter. It is notified of all changes to elements and processes them
+// on the next update, so undo, copying and reloading need no special handling.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -12,7 +12,7 @@ class Element;
 
 class ParamUsers {
 public:
-    using FindParams = kvo::Set<ElementId> (*)(const Element*);  // the element may be null: it is gone
+    using FindParams = kvo::Set<ElementId> (*)(const Element*);  // the element is null if it was deleted
 
     explicit ParamUsers(FindParams findParams) : m_findParams(findParams) {}
     void onElementChanged(ElementId id) { m_changed.add(id); }
@@ -23,7 +23,7 @@ private:
     void lookAt(ElementId id, const Element* element);
 
     FindParams m_findParams;
-    bool m_isComplete = false;  // not when its owner was read from a file
+    bool m_isComplete = false;  // false if its owner was read from a file
     ChangedElements m_changed;
     std::unordered_map<ElementId, kvo::Set<ElementId>> m_paramsByElement;
     kvo::Map<ElementId, kvo::Set<ElementId>> m_elementsByParam;

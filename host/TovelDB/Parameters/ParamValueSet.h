@@ -1,4 +1,4 @@
-// The parameter values that an element keeps itself: one set for each kind, ascending by parameter id.
+// The parameter values stored in an element itself: one set per type, sorted by parameter id.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -8,7 +8,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 
-// What all four can do. An id that is not there returns null, and Err_NotFound when it is to be removed.
+// Operations common to all four sets. getParam returns null for an unknown id; removeParam returns Err_NotFound.
 template <class Set, class T>
 class ParamValueSetOperations {
 public:
@@ -16,7 +16,7 @@ public:
         auto it = values().find(paramId);
         return it == values().end() ? nullptr : &it->second;
     }
-    Err addParam(ElementId paramId, const T& value) {  // replaces
+    Err addParam(ElementId paramId, const T& value) {  // replaces an existing value
         values()[paramId] = value;
         return Err_Success;
     }

@@ -1,4 +1,4 @@
-// Parameter values of elements, as stored values.
+// Access to the parameter values of elements as ParamStorage.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,11 +8,11 @@ class Element;
 class ParamDef;
 class ParamStorage;
 
-// Through the element's own rules: computed values are computed, refused ones refused.
+// Applies the element's rules: values may be computed, or refused.
 Err getParamValue(const Element* element, const ParamDef* definition, ParamStorage* value);
 Err getParamValue(const Element* element, ElementId paramId, ParamStorage* value);
 Err setParamValue(Element* element, const ParamDef* definition, const ParamStorage& value);
 Err setParamValue(Element* element, ElementId paramId, const ParamStorage& value);
 
-// Into the element's own storage, past its rules.
+// Writes to the element's own storage, bypassing its rules.
 void addParamValue(Element* element, ElementId paramId, const ParamStorage& value);

@@ -1,5 +1,5 @@
-// A parameter value on its way between an element and whoever reads or writes it. Readers answer an
-// Owner<ParameterValue>: null, or a SpecialParameterValue, when no value can be given.
+// A parameter value passed to or returned by an element. If there is no value, the result is null or a
+// SpecialParameterValue.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -15,7 +15,7 @@ class ParameterValue : public AObject {
 public:
     ParameterValue() = default;
     ~ParameterValue() override;
-    // The value of that kind; a SpecialParameterValue with Err_NoValue for a storage without value.
+    // Creates a value of the matching type; a SpecialParameterValue with Err_NoValue if the storage is empty.
     static Owner<ParameterValue> create(const ParamStorage& value);
 
     bool isInteger() const { return getInteger() != nullptr; }
@@ -23,7 +23,7 @@ public:
     bool isString() const { return getString() != nullptr; }
     bool isElementId() const { return getElementId() != nullptr; }
 
-    // Asked for another kind than its own, a value answers that kind's empty value.
+    // If the value has a different type, these return the empty value of the requested type.
     int asInteger() const;
     double asDouble() const;
     AString asString() const;
@@ -31,7 +31,7 @@ public:
     ParamStorage asStorage() const;
 
     virtual Owner<ParameterValue> clone() const = 0;
-    // Why there is no value; Err_Success for an ordinary one.
+    // The reason why there is no value; Err_Success for ordinary values.
     virtual Err getErr() const { return Err_Success; }
     bool isEqual(const ParameterValue& other) const;
 
@@ -94,9 +94,8 @@ private:
     ElementId m_value;
 };
 
-// Carries the reason why there is no value: Err_Failure (none can be computed), Err_NotApplicable, Err_NotFound (not
-// this source's parameter: ask the next), Err_NoValue (known, but without a value here), Err_NotInstanceParameter or
-// Err_NotAvailableNow.
+// The reason why there is no value: Err_Failure (can't be computed), Err_NotApplicable, Err_NotFound (this source
+// doesn't have the parameter), Err_NoValue (exists but isn't set), Err_NotInstanceParameter or Err_NotAvailableNow.
 class SpecialParameterValue : public ParameterValue {
     A_CLASS(SpecialParameterValue)
 public:
@@ -108,7 +107,7 @@ private:
     Err m_err;
 };
 
-// Err_NotFound for null, Err_Success for an ordinary value, else what the special value carries.
+// Err_NotFound for null, Err_Success for ordinary values, otherwise the error of the special value.
 Err getErrFromParameterValue(const ParameterValue* value);
 inline Err getErrFromParameterValue(const Owner<ParameterValue>& value) {
     return getErrFromParameterValue(value.get());

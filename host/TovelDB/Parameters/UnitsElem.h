@@ -1,4 +1,4 @@
-// Keeps the units of a document.
+// Stores the units of a document.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -10,7 +10,7 @@ class UnitsElem : public UniqueElement {
     A_CLASS(UnitsElem)
 public:
     UnitsElem(ADocument* doc, const AUnits& units) : UniqueElement(doc), m_units(units) {}
-    static UnitsElem* find(const ADocument* doc);  // null for a document without units
+    static UnitsElem* find(const ADocument* doc);  // null if the document has no units
     int getUniqueElementKey() const override { return UniqueElementKind::Units; }
     const AUnits& getUnits() const { return m_units; }
     void setUnits(const AUnits& units);
@@ -22,7 +22,7 @@ private:
     AUnits m_units;
 };
 
-// Knows the element that keeps the units.
+// Stores the id of the element that holds the units.
 class UnitsTracking : public AppInfo {
     A_CLASS(UnitsTracking)
 public:

@@ -7,7 +7,7 @@ StdMessage describeRefusal(const ADocument* doc, const ParamDef& definition, con
     AString text;
     if (!definition.formatString(doc, value, &text))
         text = value.asString();
-    // Programs write 4 where a length needs 4.0.
+    // Programs sometimes pass 4 instead of 4.0 for a length.
     const bool lacksPoint = definition.getStorageType() == StorageTypeEnum::STU_DOUBLE &&
                             value.getStorageType() == StorageTypeEnum::STU_INT;
     return lacksPoint ? StdMessage(ResourceId("IDS_PARAM_NEEDS_POINT", 60237), definition.getName(), text)

@@ -1,4 +1,4 @@
-// Why a parameter refuses a value, for whoever has set it.
+// Explains to the user why a parameter refuses a value.
 #pragma once
 
 class ADocument;

@@ -1,4 +1,4 @@
-// Values as texts for people.
+// Formats values for display.
 #pragma once
 
 #include "Ostrel/AString.h"

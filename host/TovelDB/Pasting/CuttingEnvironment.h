@@ -1,5 +1,5 @@
-// Says how copies of one cut find their place in a target: what stands there for the levels, views and planes that they
-// depend on, and where they are moved. The family module makes most environments; see newCuttingEnvironment.
+// Determines how the copies of an ElementCutting fit into a target: which levels, views and planes replace the ones
+// they depend on, and where they are moved. The family module creates most environments; see newCuttingEnvironment.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -21,10 +21,10 @@ class Trf;
 class CuttingEnvironment : public AObject {
     A_CLASS(CuttingEnvironment)
 public:
-    // What takes the place of the plane on which the cut was drawn.
+    // The replacement for the sketch plane of the cut elements.
     virtual ElementId getSketchPlaneIdForPaste(ADocument* doc, const DBView* view) const = 0;
-    // The whole paste: new elements, moved to where they belong. Options that a kind of environment does not need it
-    // passes over. The first transform moves the copies; that of the view is kept with it. Both outputs may be null.
+    // Performs the whole paste: creates the elements and moves them to their position. Each kind of environment ignores
+    // options that it doesn't need. `trf` moves the copies; `viewTrf` is stored with it. Both outputs may be null.
     virtual Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point,
                                       ClipboardType::Enum clipboard, bool mayCreateLevels,
                                       const kvo::Map<ElementId, ElementId>* initialIds, const PreservationFlags& flags,
@@ -32,7 +32,7 @@ public:
                                       const CopyPasteOptions& options, Arr<ElementId>* pastedIds,
                                       kvo::Map<ElementId, ElementId>* newToOld) = 0;
     virtual Err finishPaste(ADocument* doc, const DBView* view) = 0;
-    // Where copies would best go, without any choice of the user. Err_NotApplicable: it has no idea.
+    // A suggested position for the copies if the user doesn't choose one. Err_NotApplicable if there is none.
     virtual Err suggestedOrigin(Trf* trf) const = 0;
     virtual Err mapParents(ADocument* doc, const DBView* view, bool mayCreateLevels, ElementId sketchPlaneId,
                            const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) = 0;
@@ -41,15 +41,16 @@ public:
     virtual void setLevelId(ElementId levelId) = 0;
 
 protected:
-    // Of the view that all of the cut belongs to. Each output may be null; Err_Failure when there is no such view.
+    // The type and plane of the view that all cut elements belong to. Each output may be null; Err_Failure if there is
+    // no such view.
     virtual Err getViewTypeAndPlane(ViewType::Enum* type, double* origin, double* horizontal, double* vertical,
                                     double* project) const = 0;
 };
 
-// With what the module makes an environment.
+// Input for creating an environment.
 struct CuttingEnvRequest {
-    const kvo::Set<ElementId>* ignoredParents = nullptr;  // these are left alone
-    unsigned retryPass = 0;                               // the cut was widened as asked, and this is the next try
-    bool symbolCut = false;                               // types are copied for their own sake
+    const kvo::Set<ElementId>* ignoredParents = nullptr;  // parents to leave alone
+    unsigned retryPass = 0;                               // set for the second attempt, after more elements were cut
+    bool symbolCut = false;                               // types are copied on their own, not with instances
     kvo::Map<ElementId, kvo::Set<ElementId>>* sketchParentMap = nullptr;
 };

@@ -27,7 +27,7 @@ namespace {
 
 using IdSet = ElementCutting::IdSet;
 
-// What the element cannot do without; of what it could lose in part, all.
+// Everything that the element requires, including the parents in its dependency sets.
 IdSet findNeeds(const Element& element, const IdSet& copied) {
     DeletionParentsArgs args(true);
     IdSet needs;
@@ -40,7 +40,7 @@ IdSet findNeeds(const Element& element, const IdSet& copied) {
     return needs;
 }
 
-// What the target must supply or replace, so that there is a placeholder first.
+// The parents that can be replaced in the target and are therefore copied as placeholders.
 IdSet findReplaceable(Element* element) {
     IdSet ids;
     element->getPasteHelper()->addDesiredRefs(&ids);
@@ -68,7 +68,7 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
                 const Element* other = doc.getElement(need);
                 return !copied->count(need) && other && HostHelper::createHelper(other) &&
                        !ProjectStandardsUtils::isProjectStandardsElementForPaste(other) &&
-                       !findNeeds(*other, *copied).count(id);  // a part of the child, such as the knob of a door
+                       !findNeeds(*other, *copied).count(id);  // not a part of the child, such as a door knob
             });
             if (isKeptBack)
                 continue;
@@ -77,7 +77,7 @@ void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
                     toAsk.push_back(together);
         }
     }
-    // One that lacks members would take those of the original.
+    // Add complete arrays; a copied array with missing members would take those of the original.
     DLLAccess_Replico::getInstance().addArraysOf(&doc, copied);
 }
 
@@ -149,14 +149,14 @@ void ElementCutting::collectParents() {
             return;
         }
         const PasteHelper* helper = parent->getPasteHelper();
-        // What belongs to a type that is copied for its own sake, such as its family, is for the environment to find.
+        // If a type is copied on its own, the environment handles what belongs to it, such as its family.
         const bool isForItsOwnSake =
             m_request.count(child.getId()) && ProjectStandardsUtils::isProjectStandardsElementForPaste(&child);
         if (!isForItsOwnSake &&
             (helper->retainAsParentInCutting() || ProjectStandardsUtils::isProjectStandardsElementForPaste(parent))) {
             m_retainedParents.insert(id);
         } else if (standsOnCopied(*parent)) {
-            copied.insert(id);  // such as a plane on a face of what is copied
+            copied.insert(id);  // for example a plane on a face of a copied element
             toAsk.push_back(id);
             return;
         } else {

@@ -1,5 +1,5 @@
-// How copies enter a document: they get new ids, name what is there for what they named before, and forget the
-// rest.
+// Adds the copies to a document: assigns new ids, redirects references to elements of the target, and drops the
+// remaining ones.
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
@@ -54,7 +54,7 @@ bool isStandard(const Element* element) {
     return family ? !family->isInPlace() : ProjectStandardsUtils::isProjectStandardsElementForPaste(element);
 }
 
-// What stands for the types of a family's own parts, among which types and components may choose.
+// Maps the types of nested families, which types and components can select.
 void matchNestedTypes(const FamilyBase& family, const FamilyBase& other, IdMap* counterparts) {
     const auto collect = [](const FamilyBase& of) {
         kvo::Map<std::pair<AString, AString>, ElementId> types;
@@ -75,7 +75,7 @@ bool isInPlace(ElementId familyId, const ElementCutting& cutting) {
     return family && family->isInPlace();
 }
 
-// What was drawn in place comes with a type and parameters of its own, whatever the target has.
+// In-place components are always copied with their own type and parameters, whatever the target contains.
 bool isDrawnInPlace(const Element& element, const ElementCutting& cutting) {
     const auto* type = asKindOf<const ElementType>(&element);
     if (!type && !asKindOf<const ParamElem>(&element))
@@ -83,8 +83,8 @@ bool isDrawnInPlace(const Element& element, const ElementCutting& cutting) {
     return isInPlace(type ? type->getSymbolFamilyId() : element.getFamilyId(), cutting);
 }
 
-// Types and components keep their values under the parameters of their family. Those of a family that is there have the
-// same name and take the same kind of values.
+// Types and components store values by the ids of their family's parameters. If the target already has the family,
+// finds its parameters with the same name and value type.
 void matchParameters(const ADocument& source, const ADocument& destination, IdMap* counterparts) {
     const IdMap known = *counterparts;
     for (const auto& [id, otherId] : known) {
@@ -103,7 +103,7 @@ void matchParameters(const ADocument& source, const ADocument& destination, IdMa
     }
 }
 
-// Types among which parts may choose are there with their family, whether or not they are in use.
+// Maps the remaining types of families that the target already has, because nested components may select them.
 void matchTypes(const ADocument& source, const ADocument& destination, const IdSet& missing, IdMap* counterparts) {
     for (const ElementId id : source.getElementTable().getIds(ElementType::s_GetARunTimeClass())) {
         const auto* type = source.getElementAs<ElementType>(id);
@@ -114,7 +114,7 @@ void matchTypes(const ADocument& source, const ADocument& destination, const IdS
     }
 }
 
-// The copies of the part and its types, which the family's own document holds, follow what the target has.
+// Updates the copies of the nested family and its types in the family's content document.
 void touchPart(ADocument* doc, const FamilyBase& family, ElementId partId) {
     Arr<Atom> atoms;
     for (const auto& [id, copyId] : family.getFamilyDocument()->getBig2SmallMap()) {
@@ -126,8 +126,8 @@ void touchPart(ADocument* doc, const FamilyBase& family, ElementId partId) {
         doc->markAtomTouched(atom);
 }
 
-// Families hold copies of the parts that they share with others. Where the target has another version of such a part,
-// that takes the place of the copy. `known` has the counterparts that were there before the families came.
+// Families hold copies of shared nested families. If the target has a different version of a nested family, it replaces
+// that copy. `known` contains the counterparts from before the families were added.
 void renewSharedParts(const ADocument& source, ADocument* destination, const IdMap& known, const IdMap& counterparts) {
     for (const auto& [partId, otherId] : known) {
         const auto* part = source.getElementAs<FamilyBase>(partId);
@@ -140,7 +140,7 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
             const ForeignElemRef* found = record ? kvo::find(record->getBig2SmallMap(), otherId) : nullptr;
             if (!found)
                 continue;
-            const ElementId former = destination->reserveSequentialIds(1);  // the copy can't go by the name of both
+            const ElementId former = destination->reserveSequentialIds(1);  // a temporary id for the old copy
             const kvo::Map<ElementId, ForeignElemRef> pair{{former, *found}};
             const IdSet present{otherId};
             record->removePairs(whole, kvo::IsMemberOf<ElementId>(present), {whole, record});
@@ -152,8 +152,8 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
     }
 }
 
-// Types and the like that the target has already, by name or with their family; the others are brought there with what
-// they need.
+// Finds types, materials and so on that the target already has, by name or through their family, and copies the missing
+// ones with everything they need.
 Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                    const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
@@ -185,7 +185,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
             missing.insert(id);
     }
     matchParameters(*source, *destination, counterparts);
-    for (const ElementId id : leftBehind) {  // a family that is there has members of its own
+    for (const ElementId id : leftBehind) {  // an existing family has its own members
         const Element* member = source->getElement(id);
         const ElementId familyId = member ? member->getFamilyId() : ElementId();
         if (familyId.isValid() && familyId != source->getOwnerFamilyId() && counterparts->count(familyId))
@@ -193,7 +193,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     }
     if (missing.empty())
         return Err_Success;
-    if (mayUseExisting)  // what is missing may name others that are there
+    if (mayUseExisting)  // missing ones may refer to existing ones
         for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
             if (!missing.count(id))
                 counterparts->emplace(id, same);
@@ -206,7 +206,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     for (const ElementId id : missing) {
         const ElementId* copy = kvo::find(*counterparts, id);
         auto* family = copy ? destination->getElementAs<FamilyBase>(*copy) : nullptr;
-        if (family && !family->isInAFamily())  // one of another category may be called so
+        if (family && !family->isInAFamily())  // a family of another category may have this name
             NamingHelper::createHelper(family)->setNameUnique(destination, family->getName());
         if (family && families)
             families->addLoadedFamily(*copy);
@@ -217,7 +217,7 @@ Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, 
     return Err_Success;
 }
 
-// By their names. What belongs to a phase that the target lacks counts to the next one.
+// Matches phases by name. Elements of a phase that the target lacks get the next one.
 void matchPhases(const ADocument& source, const ADocument& destination, IdMap* counterparts) {
     const AllProjectPhases *phases = AllProjectPhases::get(&source), *others = AllProjectPhases::get(&destination);
     if (!phases)
@@ -252,7 +252,7 @@ Err refuseHomeless(ADocument* doc, const Element& element) {
     return Err_Failure;
 }
 
-// One paste. Its steps run in the order of the list below.
+// A single paste. The steps run in the order of their declaration.
 class Paste {
 public:
     Paste(const ElementCutting& cutting, const IdSet& retained, bool isUntouched, ADocument* destination)
@@ -282,8 +282,8 @@ public:
         return tellCopies();
     }
 
-    const IdMap& getCopies() const { return m_copyOf; }        // by their originals
-    const IdMap& getStandards() const { return m_standards; }  // of the request: those that the target has now
+    const IdMap& getCopies() const { return m_copyOf; }        // by original
+    const IdMap& getStandards() const { return m_standards; }  // requested standards in the target
 
 private:
     void takeCounterparts(const ParentMappingForPaste& parents);
@@ -303,24 +303,25 @@ private:
     const IdSet& m_retained;
     ADocument* m_source;
     ADocument* m_destination;
-    const bool m_isUntouched;  // nothing has changed in the source since the cut
+    const bool m_isUntouched;  // whether the source is unchanged since the cut
     const IdSet m_membersLeftBehind;
-    const IdSet m_waiting;  // for a regeneration
-    IdMap m_counterparts;   // of what does not come along; -1 for what the target lacks
+    const IdSet m_waiting;  // elements with pending regeneration
+    IdMap m_counterparts;   // for elements that aren't copied; -1 if the target has none
     IdMap m_standards, m_copyOf;
     IdSet m_originals, m_copies;
-    IdSet m_computed;  // copies for which holds what was computed for their originals
+    IdSet m_computed;  // copies that can keep the computed data of their originals
     mutable ObjectWriter m_writers[2] = {};
 };
 
-// ---- What the target has -----------------------------------------------------------------------------------------
+// ---- Counterparts in the target ----------------------------------------------------------------------------------
 
 void Paste::takeCounterparts(const ParentMappingForPaste& parents) {
     m_counterparts = parents.getMappedParents();
     for (const ElementId parent : parents.getUnmappedParents())
         if (parents.getState(parent) == ParentMappingForPaste::State::NoCounterpart)
             m_counterparts.emplace(parent, ElementId());
-    // The member that stands for a wall, in a family that was drawn on it, follows that wall for the original alone.
+    // In an in-place family, the placeholder for a wall refers to the wall of the original, which doesn't apply to the
+    // copy.
     for (auto& [parent, counterpart] : m_counterparts)
         if (m_cutting.cutParents().count(parent) && isInPlace(m_cutting.getCopy(parent)->getFamilyId(), m_cutting))
             counterpart = ElementId();
@@ -365,7 +366,7 @@ void Paste::giveIds() {
         m_copies.insert(m_copyOf[id] = ElementId(next++));
 }
 
-// Placeholders are there whatever they lack.
+// Placeholders are accepted even if they lack something.
 Err Paste::checkHomes() const {
     for (const ElementId id : m_originals)
         if (!m_cutting.cutParents().count(id) && !canLive(*m_cutting.getCopy(id)))
@@ -373,7 +374,8 @@ Err Paste::checkHomes() const {
     return Err_Success;
 }
 
-// What its copy can do without counts only while it is deleted: a pipe finds another level.
+// Only considers parents that the copy itself requires; others are only needed by the original, such as the level of a
+// pipe.
 bool Paste::canLive(const Element& held) const {
     IdSet parents, needs;
     DeletionParentsArgs copying(true);
@@ -399,7 +401,7 @@ Err Paste::addCopies(ElementId viewId) {
     return elements.empty() ? Err_Success : m_destination->addElements(elements, *m_copies.begin(), nullptr);
 }
 
-// The original, while it is as it was cut. What was computed for it holds for its copy too.
+// The original if it hasn't changed since the cut; its computed data is then valid for the copy, too.
 const Element* Paste::findUnchanged(const Element& held) const {
     const Element* original =
         m_source == m_destination && !m_waiting.count(held.getId()) ? m_source->getElement(held.getId()) : nullptr;
@@ -407,7 +409,7 @@ const Element* Paste::findUnchanged(const Element& held) const {
     return isSame ? original : nullptr;
 }
 
-// `isElsewhere` tells whether it names others than its original did, except for what was copied with it.
+// `isElsewhere`: whether the copy refers to different elements than its original, apart from those copied with it.
 Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const {
     Owner<Element> copy = ADocument::copyOfCopy(held);
     RegisterCopyRepair::prepare(copy.get(), m_originals);
@@ -419,7 +421,7 @@ Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isEl
         const DetachedCopyScope detached(m_source);
         UpdateForDeletionArgs args;
         copy->updateForDeletion(&args, isGone, m_source);
-        collectElementIds(*copy, &named);  // it may name others in their place
+        collectElementIds(*copy, &named);  // it may now refer to other elements
         named.erase(ElementId());
     }
     IdMap references;
@@ -430,7 +432,7 @@ Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isEl
     }
     remapElementIds(copy.get(), references);
     remapDocumentPointers(copy.get(), Element::s_GetARunTimeClass(), m_source, m_destination);
-    const bool isOfOneView = m_cutting.specificDBViewIds().size() == 1;  // then it goes into that of the paste
+    const bool isOfOneView = m_cutting.specificDBViewIds().size() == 1;  // then use the view of the paste
     const ElementId ownViewId = held.getOwnerDBViewId();
     if (viewId.isValid() && held.isElementViewSpecific() && !m_copyOf.count(ownViewId) &&
         (isOfOneView || !m_counterparts.count(ownViewId)))
@@ -438,7 +440,7 @@ Owner<Element> Paste::makeCopy(const Element& held, ElementId viewId, bool* isEl
     return copy;
 }
 
-// Its family, its group, its phase and a name of its own.
+// Sets the family, group, phase and name of the copy.
 void Paste::settle(Element* copy, const Element& held) const {
     FamilyBase* family = m_destination->getElementAs<FamilyBase>(copy->getFamilyId());
     FamilyBase* open = m_destination->getOwnerFamilyBase();
@@ -472,7 +474,7 @@ Err Paste::tellCopies() const {
         if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(m_destination, m_copies, m_copies, &args))
             return err;
         if (args.m_isComputed)
-            copy->markAtomTouched(AtomType::Finish);  // schedules list it
+            copy->markAtomTouched(AtomType::Finish);  // so that schedules list it
         else
             addDetermStepsToRegen(copy, m_destination, nullptr);
     }

@@ -1,5 +1,5 @@
-// How a pasted element finds its new hosts (PasteHelper::replaceDummyParents): what already stands for the placeholders
-// around it, what it may do, and what came of it.
+// How a pasted element finds new hosts (PasteHelper::replaceDummyParents): which placeholders are already resolved,
+// what is allowed, and the result.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -24,43 +24,43 @@ public:
     FindNewHostArgs(ADocument* doc, const Element* element, IdMap* dummyToHostIds, ElementCutting* cutting,
                     RemapHostObjsContext* context);
 
-    // What stands in the target for a placeholder or a copied parent; -1 when the map lacks it.
+    // The element of the target that replaces a placeholder or a copied parent; -1 if it isn't in the map.
     ElementId getMappedId(ElementId id) const;
     ElementCutting* getCutting() const { return m_cutting; }
-    // From new elements to those that they were copied from; null unless these are in the same document.
+    // Maps new elements to their originals; null if these are in another document.
     const IdMap* getPastedToOriginalMap(const ADocument* doc) const;
     void setOriginals(const IdMap* originals) {
         m_originals = originals;
-    }  // of copies that were made without a cutting
-    // The element itself as it was, when it is no copy but was moved.
+    }  // for copies that were made without a cutting
+    // The previous state of an element that was moved rather than copied.
     void setFormer(const Element* former) { m_former = former; }
     const Element* getFormer() const { return m_former; }
-    // Of copies whose hosts stay: the way that they went from their originals, to what carries them there. Faces and
-    // floors are looked for when everything has been regenerated in its place.
+    // For copies whose hosts stay in place: the transform from the original to the copy, used to find its new host.
+    // Faces and floors are only searched once everything there has been regenerated.
     void setWay(const Trf* way, bool isRegenerated) {
         m_way = way;
         m_isRegenerated = isRegenerated;
     }
     const Trf* getWay() const { return m_way; }
     bool isRegenerated() const { return m_isRegenerated; }
-    // What the placeholder was copied from, when that is in the same document and the element may refer to it.
+    // The element that the placeholder was copied from, if it is in the same document and the element may refer to it.
     ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;
     const RefIterTest* getRefIterTest(bool oneWay) const {
         return oneWay ? static_cast<const RefIterTest*>(&m_oneWay) : &m_twoWay;
     }
 
-    // ---- What it may do -----------------------------------------------------------------------------------------
+    // ---- What is allowed ----------------------------------------------------------------------------------------
     void setPasteAlignedToLevelId(ElementId levelId) { m_pasteAlignedToLevelId = levelId; }
     ElementId getPasteAlignedToLevelId() const { return m_pasteAlignedToLevelId; }
-    void setLevelInfo(const LevelCutLevelInfoSet* levels) { m_levels = levels; }  // that the target has
-    void setLevelMap(const LevelMap* map) { m_levelMap = map; }  // placeholders of levels: the level, and how far above
+    void setLevelInfo(const LevelCutLevelInfoSet* levels) { m_levels = levels; }  // levels in the target
+    void setLevelMap(const LevelMap* map) { m_levelMap = map; }  // placeholder to level and height above it
     void setCanKeepDummyHost(bool can) { m_canKeepDummyHost = can; }
     bool canKeepDummyHost() const { return m_canKeepDummyHost; }
     void setModifyElementsIfNoHostFound(bool modify) { m_modifiesElements = modify; }
     bool modifyElementsIfNoHostFound() const { return m_modifiesElements; }
     void bringAllNecessaryDummyParentsToLife(ADocument* doc, const kvo::Set<ElementId>& ids) const;
 
-    // ---- What came of it ----------------------------------------------------------------------------------------
+    // ---- The result ---------------------------------------------------------------------------------------------
     void setFailedToFindNewHost(bool failed = true) { m_hasFailed = failed; }
     bool failedToFindNewHost() const { return m_hasFailed; }
     void setWaitsForRegeneration() { m_waits = true; }

@@ -1,5 +1,5 @@
-// What stands in the target for the elements on which copies depend and which do not come along. Of each parent it says
-// one of three things: nobody has looked for a counterpart yet, there is none, or which one it is.
+// Maps parents that aren't copied to elements of the target. Each parent either has a counterpart, has none, or hasn't
+// been looked up yet.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -16,14 +16,15 @@ public:
     ParentMappingForPaste(const ADocument* source, const ADocument* destination,
                           const kvo::Map<ElementId, ElementId>* initial = nullptr);
 
-    // -1 for a parent without counterpart. Err_InvalidInput and unchanged when the target has no such element.
+    // -1 for a parent without counterpart. Returns Err_InvalidInput and changes nothing if the target has no such
+    // element.
     Err addMapping(ElementId parent, ElementId destination, int requestType = 0, Err* error = nullptr);
-    void addParents(const kvo::Set<ElementId>& parents);  // to be looked at
+    void addParents(const kvo::Set<ElementId>& parents);  // adds them as not looked up yet
 
     State getState(ElementId parent) const;
-    // False for an id that the source does not have. The destination stays as it is unless there is one.
+    // False if the parent is unknown. `destination` is only set if there is a counterpart.
     bool getDestinationId(ElementId parent, ElementId* destination) const;
-    Arr<ElementId> getUnmappedParents() const;  // ascending
+    Arr<ElementId> getUnmappedParents() const;  // in ascending order
     kvo::Map<ElementId, ElementId> getMappedParents() const;
 
 private:

@@ -1,4 +1,4 @@
-// What elements get to know while they are copied and pasted, and what the user has chosen for it.
+// Arguments for copying and pasting, including the choices of the user.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,7 +9,7 @@ class ElementCutting;
 
 class AddDummyParentsArgs {
 public:
-    bool m_withHostsOfPanels = false;  // curtain panels and mullions take their hosts along
+    bool m_withHostsOfPanels = false;  // copies curtain panels and mullions with their host
 };
 
 class CanCopyArgs {};
@@ -22,7 +22,7 @@ public:
 class UpdateAfterPasteArgs {
 public:
     const ElementCutting* m_cutting = nullptr;
-    bool m_isComputed = false;  // the copy stands where its unchanged original does: what was computed holds
+    bool m_isComputed = false;  // the copy is at the position of its unchanged original, so its computed data is valid
 };
 
 class UpdateForPasteArgs {
@@ -31,7 +31,7 @@ public:
     const ElementCutting* m_cutting;
 };
 
-// What copies keep though the target would have it otherwise. Here that is nothing.
+// Properties that copies keep although the target would change them. Currently unused.
 class PreservationFlags {
 public:
     explicit PreservationFlags(int flags = 0) : m_flags(flags) {}
@@ -41,7 +41,7 @@ private:
     int m_flags;
 };
 
-// Asked when a type comes along whose name the document has already. 1: the copies take the type that is there.
+// Called if the document already has a type with the same name. Returning 1 uses the existing type.
 class DuplicateTypeNamesHandler {
 public:
     virtual ~DuplicateTypeNamesHandler() = default;
@@ -54,12 +54,12 @@ public:
 
 class CopyPasteOptions {
 public:
-    // Null: as the submissive one answers.
+    // Null has the same effect as SubmissiveDuplicateTypeNamesHandler.
     const DuplicateTypeNamesHandler* getDuplicateTypeNamesHandler() const { return m_duplicateTypeNamesHandler; }
     void setDuplicateTypeNamesHandler(const DuplicateTypeNamesHandler* handler) {
         m_duplicateTypeNamesHandler = handler;
     }
-    // Whether the map from new to old elements names the parents too that came along.
+    // Whether the map from new elements to originals includes copied parents.
     bool areParentsMapped() const { return m_areParentsMapped; }
 
 private:
@@ -67,7 +67,7 @@ private:
     bool m_areParentsMapped = false;
 };
 
-// Why some elements cannot be copied: messages, each with the elements that it speaks of.
+// The reasons why elements can't be copied: messages with the elements they apply to.
 class CuttingEnvOptionsOut {
 public:
     using Messages = kvo::Map<ResourceId, kvo::Set<ElementId>>;

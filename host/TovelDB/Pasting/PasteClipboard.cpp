@@ -29,11 +29,11 @@ namespace {
 
 struct Clipboard {
     Owner<ElementCutting> cutting;
-    Owner<CuttingEnvironment> environment;  // refers to the cutting, so it goes first
+    Owner<CuttingEnvironment> environment;  // refers to the cutting, so it is destroyed first
 };
 
-// Each thread has its own, which end with it. Those of the main thread stay until the program ends: then the module
-// that made what they hold is gone already.
+// Each thread has its own clipboards, deleted when it ends. Those of the main thread are never deleted, because the
+// module that created their contents is unloaded earlier.
 class ThreadClipboards {
 public:
     ~ThreadClipboards() {
@@ -52,7 +52,7 @@ std::map<int, Clipboard>& clipboards() {
 thread_local ClipboardType::Enum s_current = ClipboardType::Elements;
 thread_local int s_dummySketchPlaneCopy = DummySketchPlaneCopyMode::Kind1;
 
-// Whoever makes the environment may ask once for more elements to be cut.
+// The module may request once that more elements are cut.
 Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                           ClipboardType::Enum clipboard, CuttingEnvOptionsOut* messages) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
@@ -63,7 +63,7 @@ Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, El
     Arr<ElementId> ids(cutting->cutRequest().begin(), cutting->cutRequest().end());
     const int numBefore = ids.size();
     for (;; request.retryPass = 1) {
-        CuttingEnvOptionsOut refusals;  // of a kind of environment, though another may accept
+        CuttingEnvOptionsOut refusals;  // specific to one kind of environment; others may still accept
         Owner<CuttingEnvironment> environment =
             module->newCuttingEnvironment(doc, view, cutting, &ids, &request, &refusals);
         if (environment)
@@ -77,7 +77,7 @@ Owner<CuttingEnvironment> makeEnvironment(ADocument* doc, const DBView* view, El
     }
 }
 
-// What is still a placeholder found nobody who needs it any more, or takes along who does.
+// Deletes the remaining placeholders, with any elements that still need them.
 void removePlaceholders(ADocument* doc, const ElementCutting& cutting) {
     const kvo::Set<ElementId> left = cutting.pastedTotalParentSet();
     if (left.empty())
@@ -89,7 +89,7 @@ void removePlaceholders(ADocument* doc, const ElementCutting& cutting) {
     doc->deleteElementsAndChildren(left);
 }
 
-// The family that the elements were drawn in; null for those of a project.
+// The family that contains the elements; null for elements of a project.
 const FamilyBase* findFamilyOf(const ElementCutting& cutting) {
     for (const ElementId id : cutting.cutRequest())
         if (const Element* copy = cutting.getCopy(id); copy && copy->getFamilyId().isValid())
@@ -97,7 +97,7 @@ const FamilyBase* findFamilyOf(const ElementCutting& cutting) {
     return nullptr;
 }
 
-// Not everything that is drawn in one family may go into another, or into a project. A warning says so.
+// Some elements of a family can't be pasted into other families or projects. Posts a warning.
 bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardType::Enum clipboard) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const FamilyBase *source = findFamilyOf(cutting), *target = doc->getOwnerFamilyBase();
@@ -112,7 +112,7 @@ bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardT
                                              broughtAlong);
 }
 
-// What is pasted in a view is built in its phase, and all belongs to the design option that is worked on.
+// Elements pasted into a view get the view's phase; all get the active design option.
 void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<ElementId>& copies) {
     const ElementId phase = view ? view->getViewPhaseId() : ElementId();
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
@@ -121,7 +121,7 @@ void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<Ele
         if (copy && phase.isValid() && copy->getCreatedPhaseId().isValid())
             copy->setPhaseCreated_(phase);
         if (copy && phase.isValid())
-            copy->setPhaseDemolished_(ElementId());  // also of a group that was only demolished
+            copy->setPhaseDemolished_(ElementId());  // also for groups of which only the group was demolished
         if (copy && options && (isPartOfBuilding(*copy) || copy->getGroupHelper()))
             options->takeIn(copy);
     }
@@ -139,7 +139,7 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
         if (messages)
             messages->add(kPartsGoWithWhole, part);
     }
-    std::erase_if(toCopy, [&](ElementId id) {  // that of what was drawn in place only goes along with it
+    std::erase_if(toCopy, [&](ElementId id) {  // the type of an in-place component can only be copied with it
         const auto* type = doc->getElementAs<ElementType>(id);
         return type && type->getSymbolFamilyBase() && !type->canBeCopied();
     });

@@ -1,5 +1,5 @@
-// What is on the clipboards, one for each kind, and how pasting works at the moment. Copying and pasting are commands:
-// each belongs to the transaction of its caller.
+// The clipboards, one per type, and the current paste mode. Copying and pasting are commands and run in the transaction
+// of the caller.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,47 +15,47 @@ class CuttingEnvironment;
 class DBView;
 class ElementCutting;
 
-// Copies the elements, without a view those of the model. Fails when no environment can paste them; the messages say
-// why, and the clipboard stays as it was.
+// Copies the elements; `view` is null for model elements. Fails if no environment can paste them: `messages` gives the
+// reasons and the clipboard stays unchanged.
 Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& ids,
                     CuttingEnvOptionsOut* messages = nullptr, ClipboardType::Enum clipboard = ClipboardType::Elements);
 
 struct PasteOptions {
-    Trf trf;            // one that goes up or down already contains the difference between the levels
-    ElementId levelId;  // takes the place of the lowest level that the copies stand on; -1: as they come
+    Trf trf;            // for vertical moves, includes the difference between the levels
+    ElementId levelId;  // replaces the lowest level of the copies; -1 to keep it
     bool mayCreateLevels = false;
     CopyPasteOptions copying;
 };
-// Pastes what was copied, as often as it is called. All or nothing: whatever fails, the document is as it was.
-// Err_Forbidden when it may not go from its family into this document; then a failure is posted.
+// Pastes the contents of the clipboard; can be repeated. All or nothing. Err_Forbidden, with a failure, if the elements
+// can't be moved from their family into this document.
 Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options = {},
                        Arr<ElementId>* pastedIds = nullptr, ClipboardType::Enum clipboard = ClipboardType::Elements);
 
-// The document from which the clipboard's content comes; null while there is none.
+// The source document of the clipboard; null if it is empty.
 ADocument* getClipboard(const ADocument* doc, ClipboardType::Enum clipboard);
 ElementCutting* getClipboardCutting(ClipboardType::Enum clipboard);
-CuttingEnvironment* getClipboardEnvironment(ClipboardType::Enum clipboard);  // which suggests where copies may go
+CuttingEnvironment* getClipboardEnvironment(ClipboardType::Enum clipboard);  // suggests where to paste
 void setClipboard(ClipboardType::Enum clipboard, Owner<ElementCutting> cutting, Owner<CuttingEnvironment> environment);
 void clearClipboards();
 
-// The clipboard that is being filled or pasted. Documents share them.
+// The clipboard being filled or pasted. It is shared by all documents.
 ClipboardType::Enum getPasteClipboardType(const ADocument* doc);
 class SetPasteClipboard {
 public:
     SetPasteClipboard(const ADocument* doc, ClipboardType::Enum clipboard);
-    SetPasteClipboard(const ADocument* doc, const ElementCutting* cutting, bool);  // whichever has it
+    SetPasteClipboard(const ADocument* doc, const ElementCutting* cutting, bool);  // the one that holds the cutting
     ~SetPasteClipboard();
     SetPasteClipboard(const SetPasteClipboard&) = delete;
-    explicit operator bool() const;  // whether there is anything on it
+    explicit operator bool() const;  // false if it is empty
 
 private:
     ClipboardType::Enum m_previous;
 };
 
-// Whether members of a group are brought to the other groups of its type by copying them. They are kept alike
-// otherwise.
+// Whether members of a group are being updated by copying them to the other groups of the type. Never the case, because
+// groups are synchronised in a different way.
 inline bool isInElementGroupPropagation(const ADocument*, ElementId) { return false; }
 
-// How planes that copies lie on come along; a value of DummySketchPlaneCopyMode.
+// How sketch planes are copied with the elements on them; a value of DummySketchPlaneCopyMode.
 int enableDummySketchPlaneCopy();
 void setDummySketchPlaneCopy(int mode);

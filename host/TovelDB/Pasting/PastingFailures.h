@@ -1,4 +1,4 @@
-// The failures that copying and pasting post.
+// Failures posted by copying and pasting.
 #pragma once
 
 #include "TovelDB/Transactions/FailureDefinition.h"

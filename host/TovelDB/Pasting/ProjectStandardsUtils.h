@@ -1,5 +1,5 @@
-// Elements that say how things look and are called, and are no things themselves: types, materials, categories. Copies
-// use those that the target has.
+// Elements that define appearance or naming rather than being part of the model: types, materials, categories. Copies
+// use existing ones in the target.
 #pragma once
 
 class Element;
@@ -8,7 +8,7 @@ struct ProjectStandardsUtils {
     static bool isProjectStandardsElementForPaste(const Element* element);
 };
 
-// What a partition of the system says of its members when the standards of a project are taken to another one.
+// Options for transferring project standards to another project.
 class TransferProjectStandardsOptions {
 public:
     bool getIncludeWhenCopyingSettings() const { return m_includeWhenCopyingSettings; }

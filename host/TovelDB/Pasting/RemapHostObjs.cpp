@@ -26,6 +26,6 @@ void RemapHostObjsContext::postDeletionWarning(ADocument* doc, const DeletionRep
     if (report.ids.empty())
         return;
     Owner<FailureMessage> message(new FailureMessage(PastingFailures::CopiesWithoutHost, report.ids));
-    message->setShouldIgnoreAtoms(true);  // they are gone when the user reads it
+    message->setShouldIgnoreAtoms(true);  // the elements will be gone when the user reads it
     doc->postError(std::move(message));
 }

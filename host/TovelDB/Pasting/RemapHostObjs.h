@@ -1,5 +1,5 @@
-// The last stage of a paste: copies get real elements of the target in the place of placeholders. The family module
-// does it (DLLAccess_Tarnhold::remapHostObjsAfterPaste); these are its orders and what it needs for them.
+// The last stage of a paste, which replaces placeholders with elements of the target. The family module implements it
+// (DLLAccess_Tarnhold::remapHostObjsAfterPaste); these are its arguments.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,7 +11,7 @@
 class ADocument;
 class DBView;
 
-// Tells the user which copies go because nothing was found for them to stand on.
+// Reports the copies that are deleted because they have no host.
 class RemapHostObjsContext {
 public:
     struct DeletionReport {
@@ -23,10 +23,10 @@ public:
         : m_type(type), m_mode(mode) {}
     RemapHostObjsContextType::Enum getType() const { return m_type; }
 
-    // The elements that found nothing, and those that go with them or with the placeholders.
+    // Collects the elements without a host, and those deleted together with them or with the placeholders.
     void computeDeletionReport(ADocument* doc, const kvo::Set<ElementId>& dummies, const Arr<ElementId>& failed,
                                DeletionReport* report, const void* = nullptr) const;
-    void postDeletionWarning(ADocument* doc, const DeletionReport& report) const;  // none for an empty one
+    void postDeletionWarning(ADocument* doc, const DeletionReport& report) const;  // does nothing for an empty report
 
 private:
     RemapHostObjsContextType::Enum m_type;
@@ -34,20 +34,20 @@ private:
 };
 
 struct RemapHostObjsOptions {
-    RemapHostObjsContext* m_pContext = nullptr;  // null: one of its own
+    RemapHostObjsContext* m_pContext = nullptr;  // null: uses a default context
     bool m_bNoRegenerate = false;
     ElementId m_pasteAlignedToLevelId;
     bool* m_pAnyElementFailed = nullptr;
-    kvo::Set<ElementId>* m_pFailedElemIds = nullptr;  // with the next flag they are named here instead of deleted
+    kvo::Set<ElementId>* m_pFailedElemIds = nullptr;  // see the next flag
     bool m_bReturnFailedElemIds = false;
     kvo::Map<ElementId, ElementId>* m_pDummyToHostIdMap = nullptr;
     bool m_bCanKeepDummyHost = false;
-    bool m_bModifyElementsIfNoHostFound = true;  // false: nothing in the document changes
+    bool m_bModifyElementsIfNoHostFound = true;  // false: the document isn't changed
     kvo::Map<ElementId, kvo::Set<ElementId>>* m_pChildToOrigParentsMap = nullptr;
     bool m_bAlternateContext = false;
 };
 
-// Ties new elements to what they touch, such as tags to rooms. Regeneration does that already: it accepts.
+// For connecting new elements to what they touch, such as tags to rooms. Does nothing, because regeneration does this.
 struct UpdateElementsRelations {
     class Context {
     public:

@@ -52,7 +52,7 @@ void AllProjectPhases::appendPhase(ElementId phaseId) {
     m_phaseIds.append(phaseId);
     if (m_phaseIds.size() > 1)
         return;
-    for (const ElementId id : getDocument()->getAllElementIds())  // what stands there already: windows go by their wall
+    for (const ElementId id : getDocument()->getAllElementIds())  // existing elements; inserts follow their host
         if (Element* element = getDocument()->getElement(id);
             !element->getCreatedPhaseId().isValid() && isPartOfBuilding(*element))
             element->setPhaseCreated_(phaseId);
@@ -86,7 +86,7 @@ ElementId AllProjectPhases::getHeir(const ADocument* doc, ElementId phaseId,
     const AllProjectPhases* phases = get(doc);
     if (!phases)
         return ElementId();
-    // The list may know of the deletion already.
+    // The list may have been updated for the deletion already.
     const Arr<ElementId>& ids = phases->m_phaseIds.contains(phaseId) ? phases->m_phaseIds : phases->m_idsBefore;
     const int place = ids.find(phaseId);
     for (int i = place + 1; place >= 0 && i < ids.size(); ++i)

@@ -1,4 +1,4 @@
-// The phases of a project in their order: one element, found through the application information.
+// The phases of a project in order, stored in a single element.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -19,17 +19,17 @@ class AllProjectPhases : public Element {
     A_CLASS(AllProjectPhases)
 public:
     explicit AllProjectPhases(ADocument* doc) : Element(doc) {}
-    static const AllProjectPhases* get(const ADocument* doc);  // null for a document without phases
+    static const AllProjectPhases* get(const ADocument* doc);  // null if the document has no phases
     static AllProjectPhases* getOrCreate(ADocument* doc);
 
     const Arr<ElementId>& getPhaseIds() const { return m_phaseIds; }
-    void appendPhase(ElementId phaseId);                      // the first one is that of all that was built before
-    static ElementId getLastPhaseId(const ADocument* doc);    // in which is built, whatever drawings show
-    static ElementId getLastPhaseOf(const Element& element);  // in which it is there; -1 without one
-    // Whether the first phase is not after the second; true when either is invalid.
+    void appendPhase(ElementId phaseId);                      // the first phase is for everything that already exists
+    static ElementId getLastPhaseId(const ADocument* doc);    // the phase of new elements, whatever views show
+    static ElementId getLastPhaseOf(const Element& element);  // the last phase in which it exists, or -1
+    // Whether the first phase is the same as or earlier than the second; true if either is invalid.
     static bool isOrderCorrect(const ADocument* doc, ElementId first, ElementId second);
-    // While a phase is being deleted: the one to which what was built and demolished in it counts from now on. The
-    // next, so that all others look as before, or the last of those before it; -1 when there is none.
+    // The phase that replaces a phase being deleted: the next one, so that the remaining phases look the same, or else
+    // the previous one; -1 if there is none.
     static ElementId getHeir(const ADocument* doc, ElementId phaseId, const kvo::Closure1<ElementId, bool>& isDeleted);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -45,11 +45,11 @@ private:
     Arr<ElementId> m_idsBefore;  // not stored: the phases before the last deletion
 };
 
-// Whether the element comes in a phase, and may belong to a design option: it stands in a project, and is neither a
-// type nor drawn in a view.
+// Whether the element has phases and can be in a design option. True for elements of a project, except types and
+// view-specific elements.
 bool isPartOfBuilding(const Element& element);
 
-// Knows the element that lists the phases.
+// Stores the id of the element that lists the phases.
 class AllProjectPhasesInfo : public AppInfo {
     A_CLASS(AllProjectPhasesInfo)
 public:

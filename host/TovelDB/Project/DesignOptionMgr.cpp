@@ -20,7 +20,7 @@ A_FIELDS(DesignOptionMgr, 1, A_F(m_activeOptionId))
 // ---- Sets ---------------------------------------------------------------------------------------------------------
 
 DesignOption* DesignOptionSet::addOption(const AString& name) {
-    DesignOptionMgr::getOrCreate(getDocument());  // from now on it sees to what is added
+    DesignOptionMgr::getOrCreate(getDocument());  // needed to add new elements to options
     auto* option = new DesignOption(getDocument(), name, getId());
     getDocument()->addElement(option);
     if (!m_primaryOptionId.isValid())
@@ -44,7 +44,7 @@ void DesignOptionSet::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Ele
         referenced->insert(m_primaryOptionId);
 }
 
-// The oldest of the others takes its place.
+// If the primary option is deleted, the oldest remaining one becomes primary.
 void DesignOptionSet::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                         ADocument* doc) {
     NamedStyleElem::updateForDeletion(args, isDeleted, doc);
@@ -73,7 +73,7 @@ void DesignOption::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     NamedStyleElem::addDeletionParents(args, parents, dependencies, referenced);
 }
 
-// ---- The one that is worked on ------------------------------------------------------------------------------------
+// ---- The active option --------------------------------------------------------------------------------------------
 
 const DesignOptionMgr* DesignOptionMgr::get(const ADocument* doc) {
     return asKindOf<DesignOptionMgr>(AppInfo::getAppInfo(doc, AppInfoType::DesignOptions));
@@ -103,8 +103,8 @@ Err DesignOptionMgr::onElementDeletion(const Arr<ElementId>& ids, ADocument*) {
 
 // ---- Older projects -----------------------------------------------------------------------------------------------
 
-// Loaded families used to join the option that was worked on, and would be deleted with it. Those that were drawn in
-// place stayed there when their component left it.
+// Loaded families used to be added to the active option, and would be deleted with it. In-place families stayed in an
+// option when their component was moved out of it.
 static bool takeOutFamilies(ADocument* doc) {
     int numMoved = 0;
     for (ElemIter it(*doc); DesignOptionMgr::get(doc) && !it.isDone(); it.increment()) {

@@ -1,5 +1,5 @@
-// Design options: alternatives for parts of a building. Each set holds some of which only one will be built, such as
-// two kitchens; what is in no option is the main model, and stands beside all of them.
+// Design options: alternatives for parts of a building. Only one option of each set will be built, such as one of two
+// kitchens. Elements in no option form the main model, which is common to all.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -12,8 +12,8 @@ class DesignOptionSet : public NamedStyleElem {
     A_CLASS(DesignOptionSet)
 public:
     DesignOptionSet(ADocument* doc, const AString& name) : NamedStyleElem(doc, name) {}
-    DesignOption* addOption(const AString& name);  // the first one is the primary one
-    // What views show until another was chosen for them, and others take from the document.
+    DesignOption* addOption(const AString& name);  // the first one becomes the primary option
+    // The option shown in views unless another is selected for them.
     ElementId getPrimaryOptionId() const { return m_primaryOptionId; }
     Err setPrimaryOption(const DesignOption* option);
 
@@ -29,7 +29,7 @@ private:
     ElementId m_primaryOptionId;
 };
 
-// What belongs to it goes with it.
+// Its elements are deleted with it.
 class DesignOption : public NamedStyleElem {
     A_CLASS(DesignOption)
 public:
@@ -49,12 +49,12 @@ private:
     ElementId m_setId;
 };
 
-// Knows the option that is worked on: what is drawn, pasted or copied belongs to it.
+// Stores the active option, to which new, pasted and copied elements are added.
 class DesignOptionMgr : public AppInfo {
     A_CLASS(DesignOptionMgr)
 public:
     using AppInfo::AppInfo;
-    static const DesignOptionMgr* get(const ADocument* doc);  // null for a document that never had an option
+    static const DesignOptionMgr* get(const ADocument* doc);  // null if the document never had options
     static DesignOptionMgr* getOrCreate(ADocument* doc);
     int getInfoType() const override { return AppInfoType::DesignOptions; }
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
@@ -62,7 +62,7 @@ public:
     static constexpr ElementId kMainModel{-2};
     ElementId getActiveOption() const { return m_activeOptionId; }
     Err setActiveOption(ElementId optionId);
-    // Gives the element the option that is worked on, or that of the element which it goes with.
+    // Puts the element into the active option, or into the option of the element it belongs to.
     void takeIn(Element* element) const;
 
 private:

@@ -1,4 +1,4 @@
-// Which elements may refer to one another when a document holds alternatives.
+// Which elements may refer to each other when a document has design options.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -7,13 +7,13 @@
 class ADocument;
 class DBView;
 
-// An element may refer to the main model, and to what belongs to its own option. By elements also: both are there, and
-// no group type that stands nowhere has only one of them.
+// Elements may refer to the main model and to elements in their own option. The second version also requires that both
+// exist and belong to the same group type if it has no instances.
 bool canReferenceOneWayGivenDesignOptionRules_(const ADocument* doc, ElementId fromOption, ElementId toOption);
 bool canReferenceOneWayGivenDesignOptionRules(const ADocument* doc, const ElemRecAccess& from, const ElemRecAccess& to);
-// Each to the other: both belong to one option, or both to the main model.
+// Whether they may refer to each other: both are in the same option or both in the main model.
 bool canReferenceTwoWayGivenDesignOptionRules(const ADocument* doc, ElementId option, ElementId otherOption);
 bool isMainModelOrPrimaryOption(const ADocument* doc, ElementId option);
-// The options beside which the element stands: its own, then the main model, -2, then those that the view shows of the
-// other sets; without a view the primary ones.
+// The options visible together with the element: its own, the main model (-2), and the options of the other sets that
+// are displayed in the view, or the primary ones if `view` is null.
 Arr<ElementId> getOrderedListOfPotentialOptions(const Element* element, const DBView* view);

@@ -1,15 +1,15 @@
-// What the templates of new documents are to take into account while somebody needs it.
+// Settings that are taken into account when documents are created from templates.
 #pragma once
 
 #include "Ostrel/ElementId.h"
 
 class DocTemplateScope {
 public:
-    // The category of the family that a new family document is made for; -1: none is made.
+    // The category of the family to create in a new family document; -1 for none.
     ElementId getFamCatToUse() const { return m_famCatToUse; }
     void setFamCatToUse(ElementId categoryId) { m_famCatToUse = categoryId; }
 
-    // Holds until the result goes.
+    // Applies until destroyed.
     class SavingScope {
     public:
         explicit SavingScope(DocTemplateScope* scope, bool saving)
@@ -31,4 +31,4 @@ private:
     bool m_isSavingLoadedFamily = false;
 };
 
-DocTemplateScope* docTemplateScope();  // of this thread
+DocTemplateScope* docTemplateScope();  // one per thread

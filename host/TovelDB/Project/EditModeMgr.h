@@ -1,4 +1,4 @@
-// The modes in which a user edits a part of a document, such as a family that is drawn in place: one inside the other.
+// Nested modes in which parts of a document are edited, such as an in-place family.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -11,7 +11,7 @@ public:
     using AppInfo::AppInfo;
     int getInfoType() const override { return kInfoType; }
 
-    // Begins a mode in all views, or ends the innermost one, if there is any.
+    // Starts a mode in all views, or ends the innermost one.
     static void pushOrPopAll(ADocument* doc, bool push);
     static int getDepth(const ADocument* doc);  // 0 while the document itself is edited
 
@@ -22,10 +22,10 @@ private:
     int m_depth = 0;
 };
 
-// What else happens when a mode begins or ends, in an application with windows. Here there is nothing to show.
+// User interface updates when a mode starts or ends. This host has nothing to update.
 inline void markBrowserDirty(ADocument*) {}
 struct ModScopeAccessUtil {
     static void getModScopeProjectionDB(ADocument*) {}
 };
-// Members of in-place families that were drawn before members could be hidden. There are none.
+// Upgrades in-place families from before members could be hidden. There are none.
 inline void upgradeInPlaceFamElemVisibilityAsNeeded(FamilyBase*) {}

@@ -1,5 +1,5 @@
-// The two events of an operation: observers can cancel it before it starts, and are notified how it ended, each once.
-// Whatever happens between the two, the second one is raised at the latest when the owner goes.
+// The events before and after an operation. Observers can cancel the operation in the first and learn its result from
+// the second. Each is raised once; the destructor raises the second one if necessary.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -15,7 +15,7 @@ public:
     virtual bool isCancelled() const = 0;
 };
 
-// The rules, whatever the arguments are.
+// The part that doesn't depend on the event arguments.
 class GeneratedEvents : public IGeneratedEventOwner {
 public:
     GeneratedEvents(Owner<TovelAPIPreEventArgs> before, Owner<TovelAPIPostEventArgs> after, AObject* raisingObject);
@@ -47,7 +47,7 @@ public:
     GeneratedEventOwner(Owner<PreArgs> before, Owner<PostArgs> after, AObject* raisingObject)
         : GeneratedEvents(Owner<TovelAPIPreEventArgs>(before.release()), Owner<TovelAPIPostEventArgs>(after.release()),
                           raisingObject) {}
-    // Null once they were raised.
+    // Null after the event was raised.
     PreArgs* getPreArgs() const { return static_cast<PreArgs*>(GeneratedEvents::getPreArgs()); }
     PostArgs* getPostArgs() const { return static_cast<PostArgs*>(GeneratedEvents::getPostArgs()); }
 };

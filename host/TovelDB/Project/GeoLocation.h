@@ -1,4 +1,4 @@
-// Where the project stands on the earth. Nothing changes it here, so what depends on it is notified once.
+// The geographic location of the project. It never changes in this host.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -8,7 +8,7 @@ class GeoLocation : public Element {
 public:
     explicit GeoLocation(ADocument* doc) : Element(doc) {}
 
-    // What depends on the coordinates of the project, or on those that it shares with others, names these as parents.
+    // Elements that depend on the project coordinates or the shared coordinates list these atoms as parents.
     static Atom getProjectCoordinatesAtom(const ADocument* doc);
     static Atom getSharedCoordinatesAtom(const ADocument* doc);
 
@@ -16,5 +16,5 @@ private:
     GeoLocation() = default;
 };
 
-// Gives a project the one that it needs, once it is settled whether the document belongs to a family: those have none.
+// Creates the location for a new project. Called when it is known whether the document is a family, which has none.
 void handleGeoLocationStuffForNewProjectsOrFamiliesAfterOwnershipSettled(ADocument* doc);

@@ -1,10 +1,10 @@
-// Which ways of placing framing are in use. All are; tests switch them off.
+// Switches for features of framing placement. All are on, except in tests.
 #pragma once
 
 struct GeomPos {
-    bool geomJustification = true;  // location lines are justified and offset
+    bool geomJustification = true;  // location lines have justification and offsets
     bool geomJustificationForBrace = true;
-    bool parameterizedJoinCutback = true;  // how far members stay apart at a join is a parameter
+    bool parameterizedJoinCutback = true;  // the gap at joins is a parameter
     bool parameterizedJoinCutbackForBrace = true;
 
     static GeomPos& switches();
@@ -14,6 +14,6 @@ struct GeomPos {
     static bool isParameterizedJoinCutbackEnabledForBrace() { return switches().parameterizedJoinCutbackForBrace; }
 };
 
-// Whether joined concrete members keep their own solids.
+// If off, joined concrete members keep their separate solids.
 bool concreteJoinCleanupOff();
 void setConcreteJoinCleanupOff(bool off);

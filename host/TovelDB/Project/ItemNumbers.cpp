@@ -1,5 +1,5 @@
-// Numbers that elements get by themselves. The document remembers the last one that was written by hand, so that
-// counting goes on from there.
+// Automatic numbering of elements. The document stores the last number entered by the user, and counting continues from
+// there.
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"

@@ -1,4 +1,4 @@
-// What the user has set for the whole application.
+// Application-wide user settings.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -8,20 +8,20 @@ struct CategoryDiscipline {
 };
 
 struct Options {
-    // Folders; empty: there is none.
+    // Folders; empty if not set.
     AString m_lookupTableFolder;
     AString m_conduitSizeFolder;
     AString m_photometricFolder;
     AString m_failureDumpFolder;
 
-    int m_hiddenDisciplines = 0;            // bits of CategoryDiscipline, whose categories are left out of lists
-    bool m_sharesInstanceParams = false;    // new instances start with the values of the last one, whatever its type
+    int m_hiddenDisciplines = 0;            // bits of CategoryDiscipline; their categories are hidden in lists
+    bool m_sharesInstanceParams = false;    // new instances get the values of the last one, even of another type
     bool m_offersBalusterFamilies = false;  // in the list of family categories
 };
 
 Options& getOptions();
 
 namespace AutoName {
-// Where a family is written that could not be regenerated; empty when nobody wants it.
+// The folder for families that failed to regenerate; empty to disable this.
 AString getFamilyDumpDirectory();
 }  // namespace AutoName

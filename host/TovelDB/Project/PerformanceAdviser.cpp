@@ -45,18 +45,16 @@ void PerformanceAdviser::postWarning(const FailureMessage& message) {
 
 namespace {
 
-// Type, view, design option, and the room that an instance takes up, in small steps. What takes up none has a
-// transform.
+// Type, view, design option, and the bounding box of an instance in small steps; the transform if it has no box.
 using Place = std::array<long long, 15>;
 
-// The limits between steps lie where no fraction of a foot does: the same length comes out as the same step, though it
-// was computed otherwise.
+// Shifts the rounding boundaries away from simple fractions of a foot, so that rounding errors don't change the result.
 long long toSteps(double length) {
     constexpr double kStepsInAFoot = 1e5, kShift = 0.3;
     return std::llround(length * kStepsInAFoot + kShift);
 }
 
-// False if it isn't an instance in the document itself. What trusses keep of their families nobody sees.
+// False if it isn't an instance in the document itself. The families of trusses are never visible.
 bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     Trf trf;
     if (!element->getTypeId().isValid() || element->getCategoryId() == OST_Truss || !element->getInstanceTrf(&trf) ||
@@ -78,8 +76,8 @@ bool findPlace(const ADocument* doc, const Element* element, Place* place) {
     return true;
 }
 
-// Of two in one place: whether they lie the same way, or have a shape to which it makes no difference. A beam may have
-// been drawn from either end.
+// Whether two instances in the same place have the same orientation or the same shape. A beam may have been drawn from
+// either end.
 bool fillTheSameRoom(const Element* a, const Element* b) {
     constexpr double kTolerance = 1e-5;
     if (!elemsCoexist(a, b))  // one replaces the other
@@ -105,7 +103,7 @@ bool fillTheSameRoom(const Element* a, const Element* b) {
                        [&](const ElemGeometry* solid) { return isIn(solid, solids[1]); });
 }
 
-// Finds instances of one type that stand in the same place. Places are long: of most a short number is enough.
+// Finds instances of the same type in the same place. Compares hashes first, because places are large.
 class Duplicates {
 public:
     void add(const ADocument* doc, const Element* element) {
@@ -150,9 +148,9 @@ private:
 
 }  // namespace
 
-// Each element is looked at once, by all rules, so that large projects take no longer in proportion.
+// Passes each element to all rules in a single pass, so the time grows only linearly with the project.
 std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
-    static std::mutex s_oneAtATime;  // rules post to the adviser, which all threads share
+    static std::mutex s_oneAtATime;  // rules post to the adviser, which is shared by all threads
     const std::lock_guard lock(s_oneAtATime);
     if (!doc)
         return {};
@@ -183,7 +181,7 @@ std::vector<ShownFailure> PerformanceAdviser::executeRules(ADocument* doc) {
             check(element);
             duplicates.add(doc, element);
         }
-    // Overlaps are not kept as warnings: they are made for the rules that ask for them.
+    // Overlaps aren't stored as warnings; they are created here for the rules that check them.
     for (const kvo::Set<ElementId>& ids : duplicates.find(doc)) {
         PostedWarningElem warning(
             doc, Owner<PostedWarning>(new ElemsOverlapWarning(ElemsOverlapWarning::Kind::SameInstances, ids)));

@@ -1,5 +1,5 @@
-// Runs registered rules over a document and collects what they find: advice about things that make it slow or odd. The
-// rules change nothing.
+// Runs registered rules on a document and collects advice about anything that slows it down or looks wrong. Rules don't
+// change the document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -32,18 +32,18 @@ class PerformanceAdviser {
 public:
     static PerformanceAdviser* getPerformanceAdviser();
 
-    // False when the id is taken; the rule then stays with the caller.
+    // False if the id is already in use; the caller then keeps the rule.
     bool addRule(const GUIDvalue& ruleId, Owner<IPerformanceAdviserRule>& rule);
     void deleteRule(const GUIDvalue& ruleId);
     const std::map<GUIDvalue, Owner<IPerformanceAdviserRule>>& getRules() const { return m_rules; }
 
-    // Rules call this while they run.
+    // Called by rules while they run.
     void postWarning(const FailureMessage& message);
-    // Runs all rules and returns what they posted, in the order of their ids.
+    // Runs all rules and returns their warnings, sorted by rule id.
     std::vector<ShownFailure> executeRules(ADocument* doc);
 
 private:
     std::map<GUIDvalue, Owner<IPerformanceAdviserRule>> m_rules;
-    std::vector<std::vector<ShownFailure>> m_found;  // by each rule, in their order
-    std::size_t m_running = 0;                       // the place of the rule that is asked
+    std::vector<std::vector<ShownFailure>> m_found;  // by position of the rule
+    std::size_t m_running = 0;                       // position of the running rule
 };

@@ -5,14 +5,14 @@
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 
-// An element was demolished only because its host was, in the same phase: it comes back with the host.
+// Marks an element that was only demolished because its host was, in this phase. It is restored together with the host.
 class GoneWithHost : public Cell {
     A_CLASS(GoneWithHost)
 public:
     GoneWithHost() = default;
     explicit GoneWithHost(ElementId phase) : m_phaseId(phase) {}
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
-    // Somebody may have demolished the element in another phase since.
+    // False if the element was since demolished in another phase.
     static bool holdsFor(const Element& element) {
         const auto* cell = element.getCells().getUniqueCell<GoneWithHost>();
         return cell && element.getDemolishedPhaseId().isValid() && cell->m_phaseId == element.getDemolishedPhaseId();
@@ -38,14 +38,14 @@ private:
 A_CLASS_DEF(GoneWithHost, Cell, A_CREATE)
 A_FIELDS(GoneWithHost, 0, A_F(m_phaseId))
 
-// An element is built later than it was drawn only because its host is: it goes back with that.
+// Marks an element that was only moved to a later phase because of its host. It moves back with the host.
 class BuiltWithHost : public Cell {
     A_CLASS(BuiltWithHost)
 public:
     BuiltWithHost() = default;
     BuiltWithHost(ElementId phase, ElementId former) : m_phaseId(phase), m_formerId(former) {}
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
-    // Somebody may have given the element another phase since.
+    // Ignores the cell if the element was since moved to another phase.
     static ElementId getPhaseWithoutHost(const Element& element) {
         const auto* cell = element.getCells().getUniqueCell<BuiltWithHost>();
         return cell && cell->m_phaseId == element.getCreatedPhaseId() ? cell->m_formerId : element.getCreatedPhaseId();
@@ -108,7 +108,7 @@ void followPhaseOf(const Element& host, Element* element, bool ofCreation) {
         wanted = from;
     const bool goesWithHost = !value.isValid() || GoneWithHost::holdsFor(*element);
     if (goesWithHost || (until.isValid() && !isBefore(value, until)))
-        wanted = until;  // also when nobody has demolished the element itself
+        wanted = until;  // also if the element wasn't demolished itself
     if (wanted == value)
         return;
     element->setPhaseDemolished_(wanted);

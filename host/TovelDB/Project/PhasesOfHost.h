@@ -1,10 +1,10 @@
-// What stands in or on something else is built no earlier than that, and demolished with it.
+// Inserts can't be built before their host, and are demolished with it.
 #pragma once
 
 class Element;
 
-// False where the two are never there together: nothing can be reconciled then.
+// False if the two never exist at the same time, so that their phases can't be adjusted.
 bool canFollowPhasesOf(const Element& host, const Element& element);
-// Moves the phase in which the element is built, or the one in which it is demolished, into those of its host. What was
-// demolished, or built later, only because its host was comes back with that.
+// Adjusts the phase in which the element is created, or the one in which it is demolished, to those of its host.
+// Earlier adjustments are undone when the host's phases allow it.
 void followPhaseOf(const Element& host, Element* element, bool ofCreation);

@@ -1,4 +1,4 @@
-// Raised before a view is drawn as a preview: its observers can hide there what a small picture should not show.
+// Raised before a view is drawn as a preview, so that observers can hide details that are too small.
 #pragma once
 
 #include "TovelDB/Project/TovelAPIEventArgs.h"
@@ -10,10 +10,10 @@ class PreparePreviewEvent : public TovelAPIEventArgs {
 public:
     PreparePreviewEvent(ADocument* doc, DBView* view) : TovelAPIEventArgs(doc), m_view(view) {}
     DBView* getView_() const { return m_view; }
-    bool isChanged() const { return m_isChanged; }  // the view shows something else now
+    bool isChanged() const { return m_isChanged; }  // an observer has changed the view
     void setChanged() { m_isChanged = true; }
 
-    // Observes as long as it lives.
+    // Active until destroyed.
     class Observer {
     public:
         using Handle = void (*)(PreparePreviewEvent&);

@@ -1,5 +1,5 @@
-// Whether the document records the elements that it is given for the sake of a preview. They go again, so nothing is
-// refused or complained of on their account.
+// Whether the document is recording elements created for a preview. They are deleted again, so they don't cause
+// refusals or warnings.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"

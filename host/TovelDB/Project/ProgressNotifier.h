@@ -1,5 +1,5 @@
-// How far long work has come. The user interface installs a notifier; without one, nobody sees the progress and
-// nothing is cancelled.
+// Progress of long operations. The user interface installs a notifier; without one, progress isn't shown and operations
+// can't be cancelled.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -10,7 +10,7 @@ public:
     virtual ~ProgressNotifier() = default;
     virtual void setTitle(const AString&) {}
     virtual void setRange(int /*from*/, int /*to*/) {}
-    // False when the user wants the work to end.
+    // False if the user has cancelled.
     virtual bool setPosition(int position) {
         m_position = position;
         return true;
@@ -22,10 +22,10 @@ private:
     int m_position = 0;
 };
 
-// For the work of this thread; null uninstalls.
+// For operations on this thread; null uninstalls it.
 void installProgressNotifier(ProgressNotifier* notifier);
 
-// One piece of work under a title.
+// An operation with its title.
 class ProgressNotifierScope {
 public:
     explicit ProgressNotifierScope(const AString& title);
@@ -40,8 +40,8 @@ private:
 
 Owner<ProgressNotifierScope> newProgressNotifierScope(const AString& title, int from, int to, const AString& = {},
                                                       double = 0, bool = false, bool = false);
-// For pastes that have no other: its title says that elements are pasted.
+// For pastes without a title of their own.
 Owner<ProgressNotifierScope> createPasteProgressNotifierScopeContainer();
 struct ProgressNotifierManager {
-    static bool isEmptyPIStack_();  // nobody tells of any progress
+    static bool isEmptyPIStack_();  // true if no progress is being reported
 };

@@ -1,5 +1,4 @@
-// What a project says of itself: its name, number, client and address. Title blocks show it, as labels with these
-// parameters.
+// Project data such as name, number, client and address. Title blocks display it in labels with these parameters.
 #pragma once
 
 #include "TovelDB/Document/UniqueElement.h"
@@ -8,7 +7,7 @@
 class ProjectInfo : public UniqueElement {
     A_CLASS(ProjectInfo)
 public:
-    static ElementId getProjectInfoId(const ADocument* doc);  // -1 while nobody has said anything
+    static ElementId getProjectInfoId(const ADocument* doc);  // -1 if no data was entered
     static ProjectInfo* getOrCreate(ADocument* doc);
 
     // ---- Element ------------------------------------------------------------------------------------------------
@@ -18,7 +17,7 @@ public:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 private:
-    static constexpr int kKey = 1005;  // goes on from those of UniqueElementKind
+    static constexpr int kKey = 1005;  // continues UniqueElementKind
 
     ProjectInfo() = default;
     explicit ProjectInfo(ADocument* doc) : UniqueElement(doc) {}

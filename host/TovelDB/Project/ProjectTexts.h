@@ -1,4 +1,4 @@
-// The parameters of a ProjectInfo, all of them texts. BuiltInIds.cpp lists them with all others.
+// The parameters of ProjectInfo, all of them texts. They are included in the tables of BuiltInIds.cpp.
 #pragma once
 
 #include "Ostrel/ElementId.h"

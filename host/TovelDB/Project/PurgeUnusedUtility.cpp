@@ -28,8 +28,8 @@ public:
     bool isUsed(const ElementType& type) const { return isUsed(type.getId(), type.getId()); }
 
 private:
-    // Anything that needs the type or refers to it. Its family does not count, nor does what keeps track of it; a
-    // variant that was made of it counts when something uses that.
+    // Whether anything refers to the type, except its family and trackers. Slave types only count if they are used
+    // themselves.
     bool isUsed(ElementId id, ElementId masterId) const {
         const auto uses = [&](ElementId childId) {
             const Element* child = childId == id ? nullptr : m_doc->getElement(childId);
@@ -51,7 +51,7 @@ PurgeUnusedUtility::PurgeUnusedUtility(const ADocument* doc) : m_doc(doc) {
     const Usage usage(doc);
     const ElementId owner = doc->getOwnerFamilyId();
     const auto isOwn = [&](ElementId id) { return !ElementRecord(doc, doc->getElement(id)).isFromNonOwnerFamily_(); };
-    // The bars of a family use its shape and none of its types.
+    // Rebar uses the shape of a family, but none of its types.
     const auto hasBars = [&](ElementId familyId) {
         const auto* family = doc->getElementAs<FamilyBase>(familyId);
         const auto* shape =

@@ -1,5 +1,5 @@
-// What a document could do without: types that nothing uses, and families of which no type is used. Looks once, when it
-// is made; all that it names is in the document itself, not in what loaded families contain.
+// Finds unused types, and families of which no type is used. The search runs once, in the constructor, and ignores the
+// contents of loaded families.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -13,7 +13,7 @@ public:
 
     const kvo::Set<ElementId>& getUnusedFamilies() const { return m_families; }
     const kvo::Set<ElementId>& getUnusedSymbols() const { return m_types; }
-    // Those among them that have to stay, such as the last type of walls.
+    // Unused elements that can't be deleted, such as the last wall type.
     const kvo::Set<ElementId>& getNonDeletableUnusedElements() const { return m_toStay; }
 
 private:

@@ -1,5 +1,5 @@
-// Chooses the elements that another one may refer to: by its design option, and by the type of group that it is part of
-// when that stands nowhere.
+// Accepts the elements that a given element may refer to, depending on its design option and, for members of group
+// types without instances, on the group type.
 #pragma once
 
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -11,7 +11,7 @@ public:
     bool operator()(const ElemRecAccess* record) const override;
 
 protected:
-    // Without an element: for what stands in the main model.
+    // Without an element, uses the rules for the main model.
     RefIterTest(const ADocument* doc, const Element* from, bool bothWays);
 
 private:
@@ -27,13 +27,13 @@ public:
     explicit OneWayRefIterTest(const Element* from);
 };
 
-// They also refer back.
+// Accepts only elements that may also refer back.
 class TwoWayRefIterTest : public RefIterTest {
 public:
     explicit TwoWayRefIterTest(const Element* from);
 };
 
-// The same by a flag.
+// The same, selected by a flag.
 class ElementDesignOptionReferenceFilter : public RefIterTest {
 public:
     ElementDesignOptionReferenceFilter(const Element* from, bool oneWay);

@@ -1,4 +1,4 @@
-// Says which temporary elements may not be made when controls are asked for.
+// Flags for temporary elements that must not be created when controls are requested.
 #pragma once
 
 struct RestrictTempElemCreation {

@@ -1,4 +1,4 @@
-// "Create similar": what a type prepares before another instance is placed like a given one.
+// "Create similar": the defaults that a type sets before another instance like a given one is placed.
 #pragma once
 
 class ADocument;
@@ -11,14 +11,14 @@ public:
     virtual ~SIMPrep() = default;
     ADocument* getDocument() const { return m_doc; }
 
-    // Sets the defaults that the command for placing starts with.
+    // Sets the defaults used by the placement command.
     virtual void setSIMDef(SymbolIdMgr* defaults) = 0;
 
 private:
     ADocument* m_doc;
 };
 
-// Where the command was called.
+// The context of the command.
 class CSExtraData {
 public:
     explicit CSExtraData(const DBView* view = nullptr) : m_view(view) {}

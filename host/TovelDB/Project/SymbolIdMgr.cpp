@@ -15,7 +15,7 @@ A_FIELDS(SymbolIdMgr, 0, A_F(m_byCategory), A_F(m_byTypeGroup), A_F(m_paramSets)
 
 namespace {
 
-constexpr int kOneTypeSet = -1;  // the key type of sets that belong to one type
+constexpr int kOneTypeSet = -1;  // key type of value sets that belong to a single type
 
 template <class Key>
 ElementId findLiving(const kvo::Map<Key, ElementId>& defaults, const Key& key, const ADocument* doc) {
@@ -147,7 +147,7 @@ Arr<ElementId> listParamsToCopy(const Element* from, const Arr<ElementId>* exclu
     return ids;
 }
 
-// Reads each value from the source and hands it on; the first error counts.
+// Copies each value; returns the first error.
 template <class Read, class Write>
 Err copyEach(const Arr<ElementId>& ids, const Arr<ElementId>* excluded, Read read, Write write) {
     Err firstError = Err_Success;

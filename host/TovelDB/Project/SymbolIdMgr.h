@@ -1,5 +1,4 @@
-// What new elements start with: the default type of each category and type group, and parameter values kept for new
-// instances.
+// Defaults for new elements: the default type of each category and type group, and parameter values for new instances.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,16 +11,16 @@ class ParameterValue;
 
 struct ElementTypeGroup {
     enum Enum : int {
-        WallType = 2,       // default wall type
-        LevelType = 9,      // default level type
-        Level = 15,         // default level, a level element
-        ViewportType = 19,  // default viewport type
-        CalloutType = 22,   // default callout type
-        LeaderStyle = 29,   // default leader style
+        WallType = 2,
+        LevelType = 9,
+        Level = 15,  // a level element, not a type
+        ViewportType = 19,
+        CalloutType = 22,
+        LeaderStyle = 29,
     };
 };
 
-// For which new elements a set of values is meant.
+// Identifies the new elements that a set of values applies to.
 struct ParamSetKey {
     A_RECORD(ParamSetKey)
 public:
@@ -45,7 +44,7 @@ class ParamSet : public AObject {
     A_CLASS(ParamSet)
 public:
     bool isEmpty() const { return m_values.empty(); }
-    Owner<ParameterValue> getParameterValue(ElementId paramId) const;  // null when it is not there
+    Owner<ParameterValue> getParameterValue(ElementId paramId) const;  // null if it isn't in the set
     void setParameterValue(ElementId paramId, const ParameterValue& value);
     void listParams(Arr<ElementId>* ids) const;
     void clear() { m_values.clear(); }
@@ -60,20 +59,20 @@ public:
     explicit SymbolIdMgr(ADocument* doc);
     int getInfoType() const override { return AppInfoType::DefaultTypes; }
 
-    // -1 when none was set, or when it is gone.
+    // -1 if it isn't set or no longer exists.
     ElementId getDefFamilySymId(ElementId categoryId) const;
     void setDefFamilySymId(ElementId categoryId, ElementId typeId);
     ElementId getDefaultElementTypeId(int typeGroup) const;
-    bool hasDefaultElementType(int typeGroup) const;  // also one that is gone
+    bool hasDefaultElementType(int typeGroup) const;  // also true if the type no longer exists
     void setDefaultElementTypeId(int typeGroup, ElementId typeId);
-    // Makes each type the default of its category.
+    // Makes each type the default for its category.
     void replaceDefSystemSymIds(const Arr<ElementId>& typeIds);
-    ElementId getViewId() const { return m_viewId; }  // the view that the kept values come from
+    ElementId getViewId() const { return m_viewId; }  // the view that the stored values come from
     void setViewId(ElementId viewId);
 
-    const ParamSet* getParamSet(const ParamSetKey& key) const;  // null when there is none
+    const ParamSet* getParamSet(const ParamSetKey& key) const;  // null if there is none
     ParamSet* getParamSetForWrite(const ParamSetKey& key);
-    void clearUniqueParamSet();  // those of one type
+    void clearUniqueParamSet();  // the value sets of single types
 
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
 
@@ -88,13 +87,13 @@ private:
 };
 
 const SymbolIdMgr* getSymbolIdMgr(const ADocument* doc);
-SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // made on demand
+SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* doc);  // created on demand
 
-// The values that the next instance takes over from this one.
+// The values that the next instance copies from this one.
 Err findInstParamSetToMatch(const Element* instance, ParamSet* values);
 
-// Copies the values of the parameters that the source lists, and of its additional ones, as far as they may be changed;
-// with the flag all of them. Without a source nothing is copied. One that is refused does not stop the others.
+// Copies the source's listed and additional parameters, if they can be changed, or all of them with `all`. Does nothing
+// without a source. An error doesn't stop the remaining values.
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded = nullptr, bool all = false);
 Err copyParams(const ADocument* doc, const Element* from, ParamSet* to, const Arr<ElementId>* excluded = nullptr,
                bool all = false);

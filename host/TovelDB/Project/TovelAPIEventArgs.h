@@ -1,5 +1,5 @@
-// What observers get to know about an operation on a document: before it, when any of them can cancel it, and after it.
-// Observers register with TovelApplication.
+// Event data for observers of document operations. Observers can cancel the operation in the event before it. They
+// register with TovelApplication.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -10,9 +10,9 @@ class ADocument;
 
 struct TovelAPIEventStatus {
     enum Enum : int {
-        Failed = -1,    // failed, the initial value
-        Succeeded = 0,  // succeeded
-        Cancelled = 1,  // cancelled
+        Failed = -1,  // initial value
+        Succeeded = 0,
+        Cancelled = 1,
     };
 };
 
@@ -23,11 +23,11 @@ public:
     explicit TovelAPIEventArgs(ADocument* doc) : m_doc(doc) {}
     ADocument* getDocument() const { return m_doc; }
     bool isCancelled() const { return m_isCancelled; }
-    // Calls all observers in order of registration, also after one of them cancelled.
+    // Calls all observers in order of registration, even after one has cancelled.
     void raise_(AObject* raisingObject);
 
-    int m_source = 0;    // the place that raises the event
-    int m_occasion = 0;  // why it does
+    int m_source = 0;    // the code that raises the event
+    int m_occasion = 0;  // the reason for raising it
 
 protected:
     bool m_isCancelled = false;
@@ -84,7 +84,7 @@ public:
           m_newFamilyId(newFamilyId) {}
     const AString& getFamilyName() const { return m_familyName; }
     const AString& getFamilyPath() const { return m_familyPath; }
-    // The family of the same name that was there before; invalid when there was none.
+    // The existing family with the same name; invalid if there is none.
     ElementId getEarlierFamilyId() const { return m_earlierFamilyId; }
     void setEarlierFamilyId(ElementId id) { m_earlierFamilyId = id; }
     ElementId getNewFamilyId() const { return m_newFamilyId; }

@@ -14,7 +14,7 @@ int TovelApplication::addObserver(Observer observer) {
 
 void TovelAPIEventArgs::raise_(AObject* raisingObject) {
     m_raisingObject = raisingObject;
-    const auto observers = TovelApplication::getApplication_()->m_observers;  // one may remove itself
+    const auto observers = TovelApplication::getApplication_()->m_observers;  // a copy: one may remove itself
     for (const auto& [key, observer] : observers)
         observer(*this);
 }

@@ -1,4 +1,4 @@
-// The running application, to which observers of document events are attached.
+// The running application, where observers of document events are registered.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,9 +1,9 @@
-// Groups, rows and assemblies: their members go into design options and phases with them.
+// Groups, arrays and assemblies, whose members always have the same design option and phases.
 #pragma once
 
 #include "Ostrel/Arr.h"
 
 class Element;
 
-// Of a whole that is in its document. Those that are no part of the building, such as sketches, are left out.
+// The members of an element in a document, except those that aren't part of the building, such as sketches.
 Arr<Element*> getMembersInBuilding(const Element& whole);

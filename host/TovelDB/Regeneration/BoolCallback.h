@@ -1,4 +1,4 @@
-// A question that long work asks from time to time; a timeout callback returns true when the work must stop.
+// Called repeatedly during long operations. A timeout callback returns true if the operation must stop.
 #pragma once
 
 class BoolCallback {

@@ -1,4 +1,4 @@
-// One solid of an element, and where it stands in the model: an instance shares the solids of its type.
+// A solid of an element and its position in the model. Instances share the solids of their type.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -17,13 +17,12 @@ public:
         : m_elementId(element), m_geometry(geometry), m_trf(trf) {}
 
     ElementId getElementId() const { return m_elementId; }
-    const Geometry* getGeometry() const { return m_geometry; }  // lives as long as the graphics that it was found in
-    const Trf& getTrf() const { return m_trf; }                 // from the solid's coordinates to the model's
+    const Geometry* getGeometry() const { return m_geometry; }  // valid as long as the graphics it belongs to
+    const Trf& getTrf() const { return m_trf; }                 // maps the solid's coordinates to the model's
     Owner<Geometry> makeModelGeometry() const;                  // a copy in model coordinates, with the same ids
 
-    // The solids of an element in a fine 3D view: those that it shows, or those that it has after a list of its
-    // geometry steps. Whoever looks at another element during a regeneration wants the latter: what it shows is made
-    // last.
+    // The solids of an element in a fine 3D view, or after a list of its geometry steps. During a regeneration, use the
+    // latter for other elements, because their displayed graphics are updated last.
     static void makeElemGeometries(const Element* element, OwnerArr<ElemGeometry>* geometries,
                                    GStepType::Enum afterList = {});
 
@@ -33,8 +32,8 @@ private:
     Trf m_trf;
 };
 
-// The solids of graphics as they are seen in a fine 3D view, and where each stands. There may be no graphics.
+// The solids displayed in a fine 3D view, with their transforms. `graphics` may be null.
 void parseForGeometryIn3d(const GNode* graphics, Arr<const Geometry*>* solids, Arr<Trf>* trfs, const Trf& base = Trf());
 
-// How a face of the element came about, whichever of its geometry steps made it; false when none did.
+// The history of a face, whichever geometry step created it; false if none did.
 bool getFaceHistForId(const Element* element, int faceId, FaceHist* history);

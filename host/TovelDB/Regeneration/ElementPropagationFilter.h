@@ -1,5 +1,5 @@
-// Keeps changes of one class of elements from spreading to classes that need not follow: one object for each class,
-// found from the class of the element that changed.
+// Prevents changes to elements of one class from spreading to classes that don't need them. There is one object per
+// class, looked up by the class of the changed element.
 #pragma once
 
 #include "Ostrel/DetachedVirtualSlot.h"
@@ -12,16 +12,16 @@ class PropagationFilter : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
     virtual bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const = 0;
-    // 2: the filter is asked; 0: everything spreads.
+    // 2: the filter is used; 0: everything is propagated.
     virtual int getFilterMode() const = 0;
 };
 
 class ElementPropagationFilter : public PropagationFilter {
 public:
-    // Registers itself for the class, and leaves when destroyed.
+    // Registered for the class until it is destroyed.
     explicit ElementPropagationFilter(const ARuntimeClass* elementClass);
     ~ElementPropagationFilter() override;
-    // Whether the change can matter to this one, as things are now. Only asked where its class can be affected.
+    // Whether the change can currently affect this element. Only called if its class can be affected.
     virtual bool concerns(const Atom& /*changed*/, const Element& /*dependant*/) const { return true; }
     static const ElementPropagationFilter* find(const ARuntimeClass* elementClass);
 };

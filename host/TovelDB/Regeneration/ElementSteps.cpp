@@ -51,7 +51,7 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
     markFollowersOfFinish();
 }
 
-// From the finish along the parents within the element.
+// Marks all steps that depend on the finish, directly or through other steps of the element.
 void ElementSteps::markFollowersOfFinish() {
     std::vector<int> followers;
     const auto add = [&](int step) { followers.push_back(step); };

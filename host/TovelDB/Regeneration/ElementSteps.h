@@ -1,7 +1,6 @@
-// The deterministic steps of one element, asked once together with what they depend on.
+// The deterministic steps of an element with their parents, queried once.
 //
-// A large regeneration holds those of all its elements at once and looks into them again and again. So they take little
-// memory and lie close together.
+// A large regeneration holds the steps of all its elements and searches them repeatedly, so they are stored compactly.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -18,8 +17,8 @@ class ElementSteps {
 public:
     struct Own {
         Atom atom;
-        Owner<RegenStep> step;       // null once a regeneration has taken it
-        bool followsFinish = false;  // depends on the finish of its own element, so the finish does not wait for it
+        Owner<RegenStep> step;       // null after a regeneration has taken it
+        bool followsFinish = false;  // depends on the element's finish, which therefore doesn't wait for it
 
     private:
         friend class ElementSteps;
@@ -32,16 +31,16 @@ public:
     ~ElementSteps();
 
     const std::vector<Own>& getSteps() const { return m_steps; }
-    // Real ones, not those that only order, ascending.
+    // Without order-only parents, in ascending order.
     std::span<const Atom> getParents(const Own& own) const {
         return {m_parents.data() + own.firstParent, m_parents.data() + own.endOfParents};
     }
     Own* find(const Atom& atom);
-    // Steps of the element that name its atom as parent; index -1 reaches those that name any index.
+    // Steps of the element that depend on its atom. Index -1 matches any index.
     void collectFollowers(const Atom& atom, std::vector<Atom>* followers) const;
     void storeIn(RegenDependencyIndex& index) const;
 
-    // How many steps have been asked for their parents so far, in all documents.
+    // The number of steps queried for their parents so far, in all documents.
     static long& askCount();
 
 private:
@@ -52,10 +51,10 @@ private:
     ElementId m_elementId;
     std::vector<Own> m_steps;
     std::vector<Atom> m_parents;  // of all steps
-    struct Place {                // of an atom of the element
+    struct Place {                // position of an atom of the element
         int type, index, step;
         auto operator<=>(const Place&) const = default;
     };
-    std::vector<Place> m_places;     // of the steps, ascending
-    std::vector<Place> m_followers;  // parent within the element, step that names it; ascending
+    std::vector<Place> m_places;     // of the steps, in ascending order
+    std::vector<Place> m_followers;  // parent within the element and the step that depends on it; ascending
 };

@@ -11,10 +11,10 @@ class GFilterTestData;
 
 class GRepAccessSetter {
 public:
-    // The solids that the view shows, in the order of the tree, with the way from their coordinates to the model's.
+    // The solids visible in the view, in tree order, with the transforms to model coordinates.
     static void parseForGeometries(const Element* element, Arr<const GBRep*>* solids, const GFilterTestData* view,
                                    Arr<Trf>* trfs = nullptr);
-    // For changing them: only the element's own, not those that it shares with others of its type.
+    // For changing them: only the element's own solids, not those shared with other elements of its type.
     static void parseForGeometries(Element* element, Arr<GBRep*>* solids, const GFilterTestData* view,
                                    Arr<Trf>* trfs = nullptr);
     static void computeAndSetBBox(Element* element);

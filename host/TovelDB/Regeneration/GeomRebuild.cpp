@@ -27,7 +27,7 @@ private:
     GeomStep*& m_running;
 };
 
-// A regeneration within one of the element's geometry steps came to the element itself.
+// Detects a regeneration that was started by one of the element's geometry steps and has reached the element itself.
 bool refuseWithin(const GeomRebuild* rebuild, const Element& element, bool* didNothing) {
     if (!rebuild || !rebuild->isRunning())
         return false;
@@ -44,7 +44,7 @@ GeomRebuild::GeomRebuild(Element& element)
 Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionData* data, bool* didNothing) {
     int index = 0, list = 0;
     if (!element.getGeomSteps().findGStepIdxAndList(stepId, &index, &list))
-        return Err_Success;  // removed meanwhile; its atom stands for the change
+        return Err_Success;  // it was removed in the meantime; touching its atom is enough
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
     if (refuseWithin(rebuild.get(), element, didNothing))
         return Err_Success;
@@ -59,7 +59,7 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
     }
     const Err result = rebuild->runUpTo(list, index, data, didNothing);
     if (begins && *didNothing && !rebuild->m_isGivenUp && result == Err_Success) {
-        rebuild->giveUp();  // the finish has no reason to run, so what was there must stay
+        rebuild->giveUp();  // the finish won't run, so the old graphics must stay
         rebuild = nullptr;
     }
     return result;
@@ -79,23 +79,23 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!rebuild)
         return element.finishOrGetParents(nullptr);
 
-    bool didLastNothing = false;  // that of the last step, and not of all of them
+    bool didLastNothing = false;  // refers only to the last step
     Err result = rebuild->runUpTo(GeomStepList::kNumLists + 1, -1, data, &didLastNothing);
     *didNothing = rebuild->m_isGivenUp;
     if (result == Err_Success && !rebuild->m_isGivenUp)
         result = element.finishOrGetParents(nullptr);
     if (!element.getGRep() && !element.hasGeomSteps())
-        rebuild->giveUp();  // the finish makes no graphics: what was there was put there by somebody else
+        rebuild->giveUp();  // the finish creates no graphics, so the existing ones come from elsewhere
     rebuild = nullptr;
     if (element.hasGeomSteps())
-        element.getGeomTableForWrite().forgetNodes();  // faces that its steps took away are gone from now on
+        element.getGeomTableForWrite().forgetNodes();  // faces removed by the steps must no longer be found
     if (const GRep* grep = element.getGRep())
         grep->keepBBox();
     return result;
 }
 
-// Thousands of components may follow one type. What each draws is where the type stands, which has not changed: so
-// nothing is recorded for undo, saved again or asked anew.
+// Avoids touching the element if the same references are drawn again. Thousands of components may depend on one type,
+// and their references rarely change; otherwise each would be recorded for undo, saved and queried again.
 Err GeomRebuild::finishReferences(Element& element) {
     struct Scope {
         explicit Scope(Element& element) : element(element) {
@@ -117,7 +117,7 @@ Err GeomRebuild::finishReferences(Element& element) {
         result = element.finishOrGetParents(nullptr);
         drawn = element.getSharedGRep();
     }
-    // Without any, what was there was put there by somebody else.
+    // If nothing was drawn, the existing graphics come from elsewhere.
     if (drawn && !areSameReferences(*element.getGRep(), *drawn)) {
         element.preTouch();
         element.setSharedGRep(drawn);
@@ -142,7 +142,7 @@ GeomRebuild::FormerGraphics::~FormerGraphics() {
         m_element->setSharedGRep(m_drawnAnew);
 }
 
-// How many steps of the list do not run after the others.
+// The number of steps at the start of the list that don't run after the others.
 static int countEarlySteps(const Element& element, int list) {
     const OwnerArr<GeomStep>& steps = element.getGeomSteps().getGList(list);
     int count = 0;
@@ -178,7 +178,7 @@ bool GeomRebuild::remakeCopy(Element& copy, int list) {
     const SharedConst<GRep>* before = copy.getGeomSnapshots().get(list - 1);
     if (!before || !*before)
         return false;
-    const DocFailures::SetAside silent(*copy.getDocument()->getFailures());  // they came when the element was made
+    const DocFailures::SetAside silent(*copy.getDocument()->getFailures());  // the original has already posted them
     GeomRebuild rebuild(copy);
     copy.setSharedGRep(*before);
     copy.getGeomSnapshotsForWrite().forgetFrom(list);
@@ -191,8 +191,8 @@ bool GeomRebuild::remakeCopy(Element& copy, int list) {
     return true;
 }
 
-// Brings back the graphics as they were before the list, or before an earlier one if that state is not known. All steps
-// after that work on other graphics than last time, so they run too.
+// Restores the snapshot before the list, or the closest earlier one. All later steps must run, too, because their input
+// has changed.
 void GeomRebuild::startBefore(int list, int index) {
     const GeomSnapshots& states = m_element.getGeomSnapshots();
     m_list = list;
@@ -211,7 +211,7 @@ void GeomRebuild::startBefore(int list, int index) {
     }
 }
 
-// Runs what is left before the step at the index of the list, and that step.
+// Runs all remaining steps up to and including the given one.
 Err GeomRebuild::runUpTo(int list, int index, const RegenStepExecutionData* data, bool* didNothing) {
     while (m_list <= GeomStepList::kNumLists) {
         const OwnerArr<GeomStep>& steps = m_element.getGeomSteps().getGList(m_list);
@@ -255,8 +255,8 @@ void GeomRebuild::keepRunningStep(Element& exchanged) {
                                       const_cast<GeomStepList&>(exchanged.getGeomSteps()), m_running->getId());
 }
 
-// Whoever is cut by the element wants its ends as they are joined, but not what is cut from it: else those that cut
-// each other in a ring would wait for one another.
+// Elements that are cut by this one need its joined ends but not its cuts. Otherwise, elements that cut each other in a
+// cycle would have to wait for each other.
 void GeomRebuild::keepJoinedEnds() {
     if (!m_isGivenUp && !m_element.getGeomSnapshots().get(GStepType::JoinedEnds))
         m_element.getGeomSnapshotsForWrite().set(GStepType::JoinedEnds, m_element.getSharedGRep());
@@ -267,7 +267,7 @@ void GeomRebuild::listEnded(int list) {
         return;
     if (list == GStepType::Join)
         keepJoinedEnds();
-    // Whoever writes to the graphics gets a copy, since the state after the list before shares them.
+    // The graphics are copied before they are changed, so the same object means no change.
     const SharedConst<GRep>* before = m_element.getGeomSnapshots().get(list - 1);
     const bool madeNothing = before ? before->get() == m_element.getGRep() : !m_element.getGRep();
     if (list == GStepType::Element && madeNothing && m_element.getGeomSteps().getGList(list).size() > 0)
@@ -276,7 +276,7 @@ void GeomRebuild::listEnded(int list) {
         m_element.getGeomSnapshotsForWrite().set(list, m_element.getSharedGRep());
 }
 
-// The steps could not make anything, as for an inactive type: better the last graphics than none.
+// The steps couldn't create anything, for instance because the type is inactive, so the old graphics are kept.
 void GeomRebuild::giveUp() {
     m_element.setSharedGRep(m_oldGRep);
     m_element.getGeomSnapshotsForWrite() = m_oldSnapshots;

@@ -1,6 +1,6 @@
-// The geometry of one element is made again: from the state before the first list in which a step runs, through that
-// list and all later ones, to the finish. Steps run whole lists because each works on what the ones before it left: a
-// join applied to an end that is joined already would extend it twice.
+// Rebuilds the geometry of an element: starts from the snapshot before the first list with a step to run, then runs
+// this list and all later ones, up to the finish. Whole lists must run, because each step works on the result of the
+// previous ones: applying a join to an end that is already joined would extend it twice.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -16,21 +16,21 @@ class RegenStepExecutionData;
 
 class GeomRebuild {
 public:
-    // Runs the step in its place: starts a rebuild if none has come so far.
+    // Runs a step together with the steps before it; starts a rebuild if necessary.
     static Err runStep(Element& element, int stepId, const RegenStepExecutionData* data, bool* didNothing);
-    // Completes the graphics, from the state after the last list.
+    // Completes the graphics after the last list.
     static Err finish(Element& element, const RegenStepExecutionData* data, bool* didNothing);
 
-    // The graphics as they stood after a list, or in the state GStepType::JoinedEnds. After opening a document that is
-    // not known and is worked out again, on a copy of the element. Null when it has no such state.
+    // The graphics after a list, or in the state GStepType::JoinedEnds. After a document was opened, they are
+    // recomputed on a copy of the element. Null if the element has no such state.
     static const GRep* getStateAfter(Element& element, int list);
-    // For a copy that is in no document and has lost some of its steps: makes its graphics again, from the list on.
-    // False when the state before is not known, or nothing comes of it.
+    // For a copy that is in no document and has lost some of its steps: rebuilds its graphics from this list on. False
+    // if the snapshot before it is missing or the rebuild fails.
     static bool remakeCopy(Element& copy, int list);
 
-    // While the finish of an element draws references only, it has not written to the element yet.
+    // Whether the element's finish is redrawing references only; this doesn't count as a change yet.
     static bool isWritingUnseen(Element& element);
-    // What is copied meanwhile, for undo, has the graphics that were there before.
+    // During that time, copies for undo must contain the old graphics.
     class FormerGraphics {
     public:
         explicit FormerGraphics(Element& element);
@@ -39,15 +39,15 @@ public:
         FormerGraphics& operator=(const FormerGraphics&) = delete;
 
     private:
-        Element* m_element;  // null when they are in their place
+        Element* m_element;  // null if the old graphics are in place
         SharedConst<GRep> m_drawnAnew;
     };
 
     explicit GeomRebuild(Element& element);
 
-    // A step tries something and takes it back: the rebuild goes on, even if the trial changed the element.
+    // Steps can try changes and undo them. The rebuild continues, even if the trial changed the element.
     bool isRunning() const { return m_running != nullptr; }
-    void keepRunningStep(Element& exchanged);  // the element's fields were exchanged with those of this copy
+    void keepRunningStep(Element& exchanged);  // call this after swapping the element's fields with this copy's
 
 private:
     static Err finishReferences(Element& element);
@@ -61,9 +61,9 @@ private:
     Element& m_element;
     SharedConst<GRep> m_oldGRep;
     GeomSnapshots m_oldSnapshots;
-    int m_list = 1;  // the next step to run is here
+    int m_list = 1;  // the next step to run
     int m_index = 0;
-    bool m_isGivenUp = false;  // the old graphics are back; nothing more runs
-    bool m_isUnseen = false;   // nobody knows yet that the graphics are drawn again
+    bool m_isGivenUp = false;  // the old graphics were restored and nothing more runs
+    bool m_isUnseen = false;   // redrawing without having touched the element
     GeomStep* m_running = nullptr;
 };

@@ -1,5 +1,5 @@
-// One stage in the making of an element's geometry: its base solid, a join, a cut, a painted face. The steps are in
-// six lists (GStepType), which run one after the other; each step works on the graphics that the steps before it left.
+// A stage in creating an element's geometry, such as its base solid, a join, a cut or a painted face. The steps are in
+// six lists (GStepType) that run one after the other. Each step works on the graphics left by the previous ones.
 #pragma once
 
 #include "Formex/GeomGenerator.h"
@@ -28,7 +28,7 @@ public:
     explicit GeomStep(Element* element, unsigned version = 0);
     ~GeomStep() override;
 
-    // ---- Identity: the id counts from 1 in the element, stays for life and is never given out again -------------
+    // ---- Identity: ids are unique in the element, start at 1, and are permanent and never reused ----------------
     int getId() const { return getGeneratorId(); }
     Element* getElement() const { return m_pElement; }
     void setElement(Element* element) { m_pElement = element; }
@@ -42,20 +42,20 @@ public:
     void assignBitFlags(unsigned flags) { m_bitFlags = flags; }
 
     // ---- The work -----------------------------------------------------------------------------------------------
-    virtual int getGStepType() const = 0;  // the number of the list it belongs to
+    virtual int getGStepType() const = 0;  // the list it belongs to
     virtual void getParents(Arr<Atom>*) const {}
     virtual void getOrderOnlyParents(Arr<Atom>*) const {}
     virtual Err regen(Element*) { return Err_Success; }
-    // A parallelizable step is prepared, executed and stored instead.
+    // Parallelizable steps are prepared, executed and stored instead.
     virtual bool isParallelizable(const Element*) const { return false; }
     virtual Owner<ParallelizableExecutionData> getParallelExecutionData(Element* element);
     virtual Err storeParallelExecutionResult(Element* element, ParallelizableExecutionData* data,
                                              ParallelizableExecutionResult* result);
-    // True: the step runs after all others of its list.
+    // True if the step must run after the others in its list.
     virtual bool runsAfterOthers() const { return false; }
     virtual bool isNecessaryParentOfFinish(const Element*) const { return true; }
 
-    // ---- While it runs ------------------------------------------------------------------------------------------
+    // ---- While the step runs ------------------------------------------------------------------------------------
     void setStepDidNothing(bool didNothing = true) { m_didNothing = didNothing; }
     bool didStepDoNothing() const { return m_didNothing; }
     const RegenStepExecutionData* getRegenStepExecutionData() const { return m_executionData; }
@@ -63,14 +63,14 @@ public:
     // ---- Deletion and failures ----------------------------------------------------------------------------------
     virtual void addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set<ElementId>* /*parents*/,
                                          kvo::Set<ElementId>* /*referenced*/) const {}
-    // True: the step has become meaningless and is removed.
+    // True if the step no longer has a purpose and should be removed.
     virtual bool updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>&, ADocument*) {
         return false;
     }
     virtual bool isFaultyStepForPostError() const { return false; }
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const kvo::Set<ElementId>& ids, bool error) const;
 
-    // ---- What the step has to do with the geometry of others -----------------------------------------------------
+    // ---- Relations to the geometry of other elements -------------------------------------------------------------
     virtual void getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const;
     virtual void getGeneratingElementIds(kvo::Set<ElementId>*) const {}
     virtual bool replaceRef(int /*geomId*/, int* /*newGeomId*/, ElementId* /*newElementId*/) const { return false; }
@@ -79,19 +79,19 @@ public:
     virtual Err getGeomForSnapshotConstancyCheck(Arr<const GBRep*>* geometries) const;
     Err snapshotChangeIsRemoteFromGeom(const RegenStep* step, bool* isRemote) const;
     virtual bool removeDegenFacesOnCompletion() const { return false; }
-    // Whether its cuts and joins may leave bodies that touch along an edge only.
+    // Whether its cuts and joins may create bodies that touch only along an edge.
     virtual bool booleansHandleNonManifoldConditions() const { return false; }
 
     const GeomTable& getGeomTable() const override;
     GeomTable& getGeomTableForWrite() override;
 
 protected:
-    GeomStep();  // when a document is read
+    GeomStep();  // used when a document is read
 
 private:
     friend class GeomRebuild;
 
-    Element* m_pElement = nullptr;  // the element whose list the step is in
+    Element* m_pElement = nullptr;  // the element that contains the step
     unsigned m_version = 0;
     unsigned m_bitFlags = 0;
     bool m_didNothing = false;

@@ -31,7 +31,7 @@ int GeomStepList::addGStep(GeomStep* step) {
     step->setGeneratorId(++m_idCounter);
     step->setElement(m_pElement);
     OwnerArr<GeomStep>& steps = list(step->getGStepType());
-    // Those that run after others stay at the end.
+    // Steps that run after the others stay at the end.
     int place = steps.size();
     while (!step->runsAfterOthers() && place > 0 && steps[place - 1]->runsAfterOthers())
         --place;
@@ -46,7 +46,7 @@ Owner<GeomStep> GeomStepList::nukeGStep(int stepId) {
         return nullptr;
     Owner<GeomStep> step = list(number).release(index);
     list(number).removeAt(index);
-    m_pElement->getGeomSnapshotsForWrite().forgetFrom(number);  // the step has a part in them
+    m_pElement->getGeomSnapshotsForWrite().forgetFrom(number);  // they include the result of this step
     return step;
 }
 
@@ -57,7 +57,8 @@ bool GeomStepList::removeGStep(int stepId) {
     if (!step)
         return false;
     step->markMyAtomTouched();
-    // Those that came after it must work without it. Without any, the last one that is left makes the solid again.
+    // Touch the next step, which now works on different input; if there is none, the last remaining one rebuilds the
+    // solid.
     GeomStepListIter next(*this, number, index);
     if (!next.isDone())
         next.getGStep()->markMyAtomTouched();
@@ -199,7 +200,7 @@ void GeomStepList::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
         steps->append(makeGeomRegenStep(*m_pElement, *it.getGStep()));
 }
 
-// ---- Walking -----------------------------------------------------------------------------------------------------
+// ---- Iterating ---------------------------------------------------------------------------------------------------
 
 GeomStepListIter::GeomStepListIter(const GeomStepList& list, int number, int index)
     : m_steps(list), m_list(number), m_index(index) {

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Completes the element after everything else of it has run. All its other steps and atoms are parents by themselves;
-// what it names here comes on top.
+// Completes the element after its other steps. All other steps and atoms of the element are implicit parents; only
+// additional ones are listed here.
 class FinishStep : public RegenStep {
 public:
     explicit FinishStep(ElementId element) : RegenStep(AtomType::Finish, element) {}
@@ -30,7 +30,7 @@ public:
         setStepDidNothing(didNothing);
         return result;
     }
-    // The finish stands for the element as a whole, which has changed if the finish had a reason to run.
+    // The finish represents the whole element, which has changed if the finish had to run.
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
@@ -141,7 +141,7 @@ std::vector<Atom> getSnapshotsAfter(const ADocument& doc, const Atom& geomStep) 
     const Element* element = doc.getElement(geomStep.getElementId());
     if (!element)
         return snapshots;
-    // A removed step has left its list, which may have been any.
+    // The list of a removed step is unknown, so it could be any.
     const int list = element->hasGeomSteps() ? element->getGeomSteps().findGStepType(geomStep.getOtherData()) : 0;
     for (int later = std::max(list, 1); later <= GeomStepList::kNumLists; ++later)
         snapshots.push_back(GeomStepList::snapshotAtom(geomStep.getElementId(), later));

@@ -1,6 +1,6 @@
-// Elements that follow another one at every turn, and mostly find that its change leaves them as they are, such as the
-// parts of a component. They join a regeneration once the change has happened, and only if it concerns them. One object
-// for each class, found from the class of the element that changes.
+// Elements that depend on another one but are rarely affected by its changes, such as the parts of a component. They
+// only join a regeneration after the change, and only if it affects them. There is one object per class, looked up by
+// the class of the changed element.
 #pragma once
 
 #include "Ostrel/DetachedVirtualSlot.h"
@@ -11,9 +11,9 @@ class Element;
 class LateFollowers : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
-    // Whether a change of the atom may have any. All others join as soon as the change is to come.
+    // Whether a change to the atom can have late followers. All others join before the change has happened.
     virtual bool mayExist(const Atom& changed, const Element& element) const = 0;
     virtual bool isLate(const Atom& changed, const Atom& step, const Element& follower) const = 0;
-    // Whether the change, which has happened, matters to this one.
+    // Whether the completed change affects this follower.
     virtual bool concerns(const Atom& changed, const Element& follower) const = 0;
 };

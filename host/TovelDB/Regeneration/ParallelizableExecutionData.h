@@ -1,5 +1,5 @@
-// A geometry step that can run apart from the document: it packs what it needs, the work is done on the package alone,
-// and the result is stored afterwards. Packages and results carry no pointer into the document.
+// A geometry step that can run independently of the document: it packs its input, works only on that data, and stores
+// the result afterwards. Neither input nor result may contain pointers into the document.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,5 +1,5 @@
-// Which atoms the elements of a class pass on in Element::propagateStep, so that a regeneration need not ask each of
-// thousands about each atom. A class without such a list is always asked.
+// The atoms that elements of a class react to in Element::propagateStep. This avoids calling it for every atom of
+// thousands of elements. Classes without such a list are always called:
 //
 //     constexpr int kFirst[] = {AtomType::ShapeHandle}, s_again[] = {AtomType::HostPhases};
 //     const PassedOnAtoms kPassedOn(Door::s_GetARunTimeClass(), kFirst, s_again);
@@ -14,9 +14,9 @@ class Element;
 class PassedOnAtoms : public DetachedVirtualSlot {
 public:
     PassedOnAtoms(const ARuntimeClass* elementClass, std::span<const int> first, std::span<const int> again);
-    // Of the type, or of one that shares its place; the second pass has a list of its own.
+    // Whether atoms of this type may be in the list; false positives are possible. The second pass has its own list.
     bool mayPassOn(int atomType, bool secondPass) const { return (secondPass ? m_again : m_first) & getBit(atomType); }
-    // Whether the list holds for this one.
+    // Whether the list applies to this element.
     virtual bool holdsFor(const Element&) const { return true; }
 
 private:

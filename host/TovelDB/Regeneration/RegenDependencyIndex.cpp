@@ -13,11 +13,11 @@
 #include <limits>
 #include <string>
 
-// ---- Who names the atoms of one element --------------------------------------------------------------------------
+// ---- The steps that depend on an element's atoms -----------------------------------------------------------------
 
 namespace {
 
-struct Naming {  // of an atom of the element as parent, by a step on another atom
+struct Naming {  // a step that lists an atom of the element as parent
     int parentType, parentIndex, type, element, otherData;
     auto operator<=>(const Naming&) const = default;
     bool isOf(const Atom& atom) const {
@@ -32,15 +32,15 @@ Naming makeNaming(const Atom& parent, const Atom& dependant) {
 
 }  // namespace
 
-// Ascending. Thousands may depend on one type or level, so they lie close together, and no piece is long enough that it
-// would take time to move.
+// Sorted and stored in pieces: thousands of steps may depend on one type or level, and inserting into short pieces is
+// fast.
 class RegenDependencyIndex::Namings {
 public:
     bool isEmpty() const { return m_pieces.empty(); }
     void insert(const Naming& naming);
     void erase(const Naming& naming);
     void collect(const Atom& parent,
-                 std::vector<Atom>* dependants) const;  // index -1 reaches those that name any index
+                 std::vector<Atom>* dependants) const;  // index -1 matches any index
     template <class Visit>
     void visit(Visit&& visit) const {
         for (const Piece& piece : m_pieces)
@@ -51,7 +51,7 @@ public:
 private:
     static constexpr size_t kMaxSize = 128;
     struct Piece {
-        Naming first;             // beside the others, for who looks for the piece
+        Naming first;             // a copy, for finding the piece quickly
         std::vector<Naming> all;  // never empty
     };
     size_t findPiece(const Naming& naming) const;
@@ -61,7 +61,7 @@ private:
 RegenDependencyIndex::RegenDependencyIndex(ADocument* doc) : m_doc(doc) {}
 RegenDependencyIndex::~RegenDependencyIndex() = default;
 
-// The last piece that begins before the naming or with it; else the first one.
+// The last piece that starts at or before the naming, or else the first piece.
 size_t RegenDependencyIndex::Namings::findPiece(const Naming& naming) const {
     const auto later = std::upper_bound(m_pieces.begin(), m_pieces.end(), naming,
                                         [](const Naming& value, const Piece& piece) { return value < piece.first; });
@@ -151,7 +151,7 @@ void RegenDependencyIndex::unlink(const Atom& parent, const Atom& dependant) {
     }
 }
 
-// Mostly few of an element's parents are others than before.
+// Usually only a few parents of an element have changed.
 void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     std::erase_if(steps, [](const Step& step) { return step.parents.empty(); });
     std::vector<Step>* stored = nullptr;
@@ -234,7 +234,7 @@ std::vector<int> RegenDependencyIndex::endChange() {
     return changed;
 }
 
-// One that cannot be asked outside of a regeneration is left to the next one.
+// Elements that can't be queried outside a regeneration are left to the next one.
 void RegenDependencyIndex::catchUp() {
     do {
         for (ElementId id : takeChanged()) {
@@ -287,8 +287,9 @@ void RegenDependencyIndex::collectNaming(const Atom& named, std::vector<Atom>* d
 }
 
 // ---- Text ----------------------------------------------------------------------------------------------------------
-// "type,index:parent;parent|..." with a parent as "type,element,index", a wildcard's element as class name. Elements
-// near by are counted from the element itself, as in "+2" and "+-1": what was drawn alike then has the same text.
+// Format: "type,index:parent;parent|...", with parents as "type,element,index". For wildcards, the element is a class
+// name. Nearby elements are stored relative to the element itself, as in "+2" or "+-1", so that similar elements have
+// identical texts.
 
 namespace {
 

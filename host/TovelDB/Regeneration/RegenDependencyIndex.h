@@ -1,8 +1,8 @@
-// Which steps depend on which atoms of other elements, as the steps last said. A regeneration follows a change along
-// this index, so that it costs what it touches and not what the document holds.
+// Records which steps depend on atoms of other elements. Regenerations follow changes along this index, so their cost
+// doesn't depend on the size of the document.
 //
-// The index is stored with the document: opening asks no step. Elements that changed are asked again by the next
-// regeneration.
+// The index is saved with the document, so that opening it doesn't query any steps. Changed elements are queried again
+// by the next regeneration.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -24,7 +24,7 @@ class RegenDependencyIndex {
 public:
     struct Step {
         Atom atom;
-        std::vector<Atom> parents;  // on other elements only, ascending
+        std::vector<Atom> parents;  // only on other elements, in ascending order
         bool operator==(const Step&) const = default;
     };
 
@@ -34,52 +34,54 @@ public:
     // ---- Filling ------------------------------------------------------------------------------------------------
     void update(ElementId element, std::vector<Step> steps);
     void remove(ElementId element);
-    // Asks the elements that changed since the last regeneration, so that whoever opens the file need not.
+    // Queries the elements that have changed since the last regeneration, to avoid doing this when the file is opened.
     void catchUp();
     void markChanged(ElementId element) {
         if (element != m_kept)
             m_changed.add(element);
     }
-    // Undo put it back: what it names may be back as well, and then those that follow it may name others again.
+    // For elements restored by undo: the elements they refer to may have been restored, too, and their followers'
+    // dependencies may have changed again.
     void markRestored(ElementId element) {
         markChanged(element);
         if (element != m_kept)
             m_restored.insert(element.getInt());
     }
-    // Of a change: which elements may depend on others than before it, ascending. The rest need not be asked again when
-    // undo puts them back.
+    // Brackets a change: endChange returns the elements whose dependencies may have changed, in ascending order. Only
+    // these must be queried again when the change is undone.
     void beginChange() { m_changedSteps = m_changed.get(); }
     std::vector<int> endChange();
-    // Such an element is put back now. An invalid id: none is.
+    // Set while an element with unchanged dependencies is being restored; otherwise invalid.
     void setKept(ElementId element) { m_kept = element; }
-    // Whether such followers have come to those that changed.
+    // Whether followers of restored elements were added to the changed ones.
     bool hasMoreToAsk() { return std::exchange(m_hasMoreToAsk, false); }
-    // Those whose steps name the element. What they follow may lie behind it, such as the family of a type.
+    // Marks all elements with steps that depend on the element. They may depend on others indirectly, for instance
+    // through a type on its family.
     void markFollowersChanged(ElementId element);
-    // Elements to be asked again, ascending; the list is empty afterwards.
+    // Returns the elements to query, in ascending order, and clears the list.
     std::vector<ElementId> takeChanged();
     std::vector<int> getChanged() const { return m_changed.get(); }
-    // Asks the whole document, after an upgrade or when the file has no index.
+    // Queries the whole document, after an upgrade or if the file has no index.
     void rebuild();
 
     // ---- Following ----------------------------------------------------------------------------------------------
-    // What others name of one element, null when that is nothing. It is found once for all atoms of the element, and
-    // stays as long as the version is the same.
+    // All dependencies on one element, or null if there are none. Look this up once for all atoms of the element; it
+    // stays valid while the version is the same.
     class Namings;
     const Namings* findNamings(ElementId element) const;
     unsigned getVersion() const { return m_version; }
-    // Steps that name the atom as parent. An atom with index -1 reaches those that name any index.
+    // Steps that list the atom as parent. Index -1 matches any index.
     static void collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants);
-    // Parents that steps name by class and that the atom is one of, and the steps that name such a parent: these may be
-    // as many as the atoms that it stands for.
+    // Class parents (wildcards) that include the atom, and the steps that depend on such a parent. These are separate,
+    // because many atoms may share the same steps.
     void collectClasses(const Atom& atom, std::vector<Atom>* named) const;
     void collectNaming(const Atom& named, std::vector<Atom>* dependants) const;
 
     // ---- Storing ------------------------------------------------------------------------------------------------
-    // One text for each element that depends on others; an empty one for the rest.
+    // One text per element; empty if it doesn't depend on others.
     AString getText(ElementId element) const;
     void restore(ElementId element, const AString& text);  // throws CorruptDataException
-    // Elements whose text changed since the last call.
+    // Elements whose text has changed since the last call.
     std::vector<int> takeChangedTexts() { return m_changedTexts.take(); }
 
 private:
@@ -88,15 +90,14 @@ private:
     void unlink(const Atom& parent, const Atom& dependant);
 
     ADocument* m_doc;
-    std::unordered_map<int, std::vector<Step>> m_steps;              // by element
-    std::unordered_map<int, std::unique_ptr<Namings>> m_dependants;  // by element; none is empty
-    unsigned m_version = 1;                                          // changes whenever one comes or goes
-    std::unordered_map<int, std::map<Atom, std::set<Atom>>>
-        m_wildcards;  // by type, the dependants of parents that name a class
+    std::unordered_map<int, std::vector<Step>> m_steps;                   // by element
+    std::unordered_map<int, std::unique_ptr<Namings>> m_dependants;       // by element; never empty
+    unsigned m_version = 1;                                               // changes when an entry is added or removed
+    std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type: the dependants of class parents
     ChangedElements m_changed;
-    std::unordered_set<int> m_restored;  // since they were asked last
+    std::unordered_set<int> m_restored;  // since the last query
     bool m_hasMoreToAsk = false;
     ChangedElements m_changedTexts;
-    std::vector<int> m_changedSteps;  // of elements, since the change began, or not asked by then
+    std::vector<int> m_changedSteps;  // elements whose steps have changed since beginChange, or that were pending then
     ElementId m_kept;
 };

@@ -67,7 +67,7 @@ Err RegenEngine::run() {
     return result;
 }
 
-// What was touched or added before, in the order of atoms: the first round of questions sees only that.
+// Processes existing touches and steps in the order of their atoms. The first queries see only these.
 void RegenEngine::start() {
     RegenDependencyIndex& dependencies = m_doc->getRegenDependencyIndex();
     const std::vector<ElementId> changed = dependencies.takeChanged();
@@ -123,7 +123,7 @@ Err RegenEngine::runPass() {
     return Err_Success;
 }
 
-// Looks for atoms that changed after one of their followers had run, or whose own step had.
+// Looks for atoms that changed after a follower or their own step had already run.
 bool RegenEngine::startNextPass() {
     std::vector<RegenNode*> again;
     if (m_hasLateChange) {
@@ -178,7 +178,7 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
     auto hasMissed = [&](const Atom& follower) { return getLastRun(follower) < node.changedAt; };
     if (std::any_of(followers.steps.begin(), followers.steps.end(), hasMissed))
         return true;
-    // Many atoms may be of the class: its followers are looked at once.
+    // Many atoms may belong to the class, so its followers are checked only once.
     return std::any_of(followers.classes.begin(), followers.classes.end(), [&](const Atom& named) {
         const auto [known, isNew] = lastRuns->emplace(named, kNever);
         if (isNew) {
@@ -191,8 +191,8 @@ bool RegenEngine::isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* la
     });
 }
 
-// When the step on the atom ran last; kNever when it cannot run again: there is none, or it still waits, left out by a
-// test or stuck in a ring.
+// When the step on the atom last ran. kNever if it can't run again: because there is no step, or because it is still
+// waiting, excluded by a test or stuck in a ring.
 long RegenEngine::getLastRun(const Atom& atom) {
     ElementInRun& itsElement = m_nodes.getElement(atom.getElementId());
     const RegenNode* node = itsElement.nodes.find(atom);
@@ -206,7 +206,7 @@ long RegenEngine::getLastRun(const Atom& atom) {
     return node ? node->ranAt : -1;
 }
 
-// A result ended the run early: what it would still have brought in waits for the next one.
+// After an error has stopped the run, collects the steps that are still due for the next regeneration.
 void RegenEngine::letRestWait() {
     spread();
     if (startNextPass())
@@ -232,7 +232,7 @@ void RegenEngine::end() {
     m_endedAt = ended;
 }
 
-// What still waits may have lost its reason, since it has run.
+// Saves what was waiting before the transaction. Its touch is saved, too, because the step has run in the meantime.
 void RegenEngine::keepForRollback(const WaitedBefore& before) {
     RegenNode& node = *before.node;
     const DocTransactions& transactions = m_doc->getTransactions();
@@ -243,12 +243,12 @@ void RegenEngine::keepForRollback(const WaitedBefore& before) {
     node.since = before.since;
 }
 
-// The steps that are left keep waiting. A reason to run that they had already is noted, since times are forgotten.
+// Remaining steps keep waiting. Since times are reset, records whether they already have a reason to run.
 void RegenEngine::clear() {
     std::vector<RegenNode*> left;
     m_nodes.visit([&](RegenNode& node) {
         if (node.isTouched && node.handledInPass && node.touchedAt <= m_endedAt)
-            node.isTouched = false;  // touches made since the end wait for the next regeneration
+            node.isTouched = false;  // later touches are left to the next regeneration
         if (node.hasStep() && !node.runsInAnyCase)
             left.push_back(&node);
     });
@@ -276,7 +276,7 @@ RegenNode* RegenEngine::findNode(const Atom& atom, const RegenNode& from) const 
     return atom.getElementId() == from.element->id ? from.element->nodes.find(atom) : m_nodes.find(atom);
 }
 
-// ---- Regenerating atoms: few steps ask for them, so that the set is brought up to date when one does ---------------
+// ---- Regenerating atoms: rarely requested, so the set is only updated on request -----------------------------------
 
 void RegenEngine::setRegenerating(RegenNode& node, bool isRegenerating) {
     if (node.isRegenerating == isRegenerating)

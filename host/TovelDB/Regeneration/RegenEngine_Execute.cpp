@@ -1,4 +1,4 @@
-// One step runs, or turns out to have no reason to.
+// Runs a single step, or skips it if it has no reason to run.
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -39,7 +39,7 @@ Err RegenEngine::execute(RegenNode& node) {
         stepEnded(node, true);
         return Err_Success;
     }
-    // From here on the step does not wait any more: what it touches on its own atom is its result.
+    // The step no longer waits from here on, so touches of its own atom count as its result.
     takeStep(node);
     RegenStep& step = *node.finished;
     const bool isInternal = isAppearanceStep(step);
@@ -99,7 +99,7 @@ bool RegenEngine::hasChangedParent(const RegenNode& node) const {
     return node.element->changedAt > node.ranAt;
 }
 
-// Whether the atom changed after the step on the node had run.
+// Whether the atom has changed since the follower's step ran.
 bool RegenEngine::hasChangedSince(const Atom& atom, const RegenNode& follower) const {
     const long time = follower.ranAt;
     if (atom.isWildcard()) {
@@ -160,7 +160,7 @@ void RegenEngine::setChanged(RegenNode& node) {
 }
 
 void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
-    node.runsInAnyCase &= node.hasStep();  // the step may have put another one on its atom
+    node.runsInAnyCase &= node.hasStep();  // the step may have added another one to its atom
     node.ranAt = ++m_now;
     node.ranInPass = m_pass;
     if (!didNothing) {

@@ -1,5 +1,5 @@
-// In which order steps run: each after all its parents that have a step waiting, else in the order in which they were
-// added. A step that must wait is parked at one parent and looked at again when that parent is done.
+// Determines the order of the steps: each runs after all parents with waiting steps, otherwise in the order of adding.
+// A step that must wait is parked at one parent and checked again when that has finished.
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -25,12 +25,12 @@ void RegenEngine::queueStep(RegenNode& node) {
         pushReady(node);
 }
 
-// One that is in its place already.
+// For steps that are already in the repository.
 void RegenEngine::queueWaitingStep(RegenNode& node) {
     unpark(node);
     node.isHeld = isLeftOut(node);
     if (node.isHeld) {
-        // A step without parents is a touch, and triggers others even though it does not run.
+        // A step without parents is just a touch; it triggers other steps even if it doesn't run itself.
         const auto* touch = dynamic_cast<const DoNothingStep*>(node.step.get());
         if (touch && !touch->hasParents())
             setChanged(node);
@@ -63,7 +63,7 @@ void RegenEngine::pushReady(RegenNode& node) {
         m_readyLate.push(ready);
 }
 
-// The earliest one; false when there is none.
+// Takes the earliest ready step; false if there is none.
 bool RegenEngine::takeReady(Ready* next) {
     const bool isAnyInOrder = m_numTakenInOrder < m_readyInOrder.size();
     if (isAnyInOrder && (m_readyLate.empty() || m_readyInOrder[m_numTakenInOrder] < m_readyLate.top())) {
@@ -82,14 +82,14 @@ RegenNode* RegenEngine::takeNextStep() {
         for (Ready next; takeReady(&next);) {
             RegenNode& node = *next.node;
             if (!node.hasStep() || node.order != next.order || node.isParked || node.isHeld)
-                continue;  // replaced or parked meanwhile
+                continue;  // replaced or parked in the meantime
             if (waitForParent(node))
                 continue;
             if (!m_doc->getElement(node.atom.getElementId())) {
-                dropStep(node);  // a step deleted the element meanwhile
+                dropStep(node);  // the element was deleted by another step
                 continue;
             }
-            askParents(node);  // what the step depends on may have changed while it waited
+            askParents(node);  // its dependencies may have changed while it was waiting
             if (waitForParent(node))
                 continue;
             return &node;
@@ -105,7 +105,7 @@ void RegenEngine::askParents(RegenNode& node) {
     Arr<Atom> real, ordering;
     if (node.hasOwnStep && node.isOwn && element->askedAt == DocTransactions::changeCount()) {
         const std::span<const Atom> parents = element->steps->getParents(*element->steps->find(node.atom));
-        real.append(parents.begin(), parents.end());  // nothing has changed since
+        real.append(parents.begin(), parents.end());  // still valid, because nothing has changed
     } else {
         node.step->getNonAutoFinishParents(doc, &real);
         ++ElementSteps::askCount();
@@ -130,7 +130,7 @@ void RegenEngine::askParents(RegenNode& node) {
     }
 }
 
-// Parks the step at the first parent that waits.
+// Parks the step at the first parent that is still waiting.
 bool RegenEngine::waitForParent(RegenNode& node) {
     auto park = [&](RegenNode* parent, const RegenNode::Parent& as) {
         node.waitFor(*parent, as);
@@ -154,7 +154,7 @@ bool RegenEngine::waitForParent(RegenNode& node) {
 RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except) {
     auto isWaiting = [&except](const RegenNode* node) { return node && node != &except && node->isAwaited(); };
     if (parent.isWildcard()) {
-        // From the end, so that the step is looked at again as rarely as possible.
+        // Search from the end, to minimise how often the step is checked again.
         std::vector<RegenNode*>& waiting = m_types[parent.getType()].waiting;
         while (!waiting.empty() && !waiting.back()->hasStep())
             waiting.pop_back();
@@ -171,7 +171,7 @@ RegenNode* RegenEngine::findWaiting(const Atom& parent, const RegenNode& except)
         return node;
     if (parent.getOtherData() == -1)
         return nullptr;
-    RegenNode* whole = findNode(Atom(parent.getType(), parent.getElementId()), except);  // covers every index
+    RegenNode* whole = findNode(Atom(parent.getType(), parent.getElementId()), except);  // matches any index
     return isWaiting(whole) ? whole : nullptr;
 }
 
@@ -193,7 +193,7 @@ RegenNode* RegenEngine::findWaitingBeforeFinish(RegenNode& finish) {
     ElementInRun* element = joinElement(*finish.element);
     if (!element)
         return nullptr;
-    // From the end, so that the finish is looked at again as rarely as possible.
+    // Search from the end, to minimise how often the finish is checked again.
     std::vector<RegenNode*>& waiting = element->waiting;
     while (!waiting.empty() && !waiting.back()->hasStep())
         waiting.pop_back();
@@ -229,9 +229,9 @@ void RegenEngine::dropStep(RegenNode& node) {
     letWaitersGo(node);
 }
 
-// ---- Rings: steps that wait for each other -----------------------------------------------------------------------
+// ---- Rings: cycles of steps that wait for each other -------------------------------------------------------------
 
-// Opens all rings that there are now; false when nothing waits in one.
+// Opens all current rings; false if there are none.
 bool RegenEngine::openRings() {
     const std::vector<std::vector<RegenNode*>> rings = findRings();
     for (const std::vector<RegenNode*>& ring : rings)
@@ -239,7 +239,7 @@ bool RegenEngine::openRings() {
     return !rings.empty();
 }
 
-// Makes one step of the ring ready, or reports the ring and leaves it closed.
+// Makes one step of the ring ready. If that isn't possible, reports the ring and leaves it closed.
 void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
     auto findLastAdded = [&ring](auto isSuitable) {
         RegenNode* last = nullptr;
@@ -269,7 +269,7 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
         node->isStuck = true;
 }
 
-// Follows each waiting step to what it waits for, the earliest first. No step is part of two rings.
+// Follows each waiting step to the one it waits for, starting with the earliest. A step can only be in one ring.
 std::vector<std::vector<RegenNode*>> RegenEngine::findRings() {
     if (m_numParked == 0)
         return {};
@@ -312,7 +312,7 @@ void RegenEngine::reportRing(const std::vector<RegenNode*>& ring) {
     m_doc->getFailures()->post(std::move(message));
 }
 
-// The steps on these atoms in the words of RegenLog; of many only the first ones.
+// Describes the steps on these atoms like RegenLog, limited to the first few.
 AString RegenEngine::describe(const std::vector<RegenNode*>& nodes) const {
     constexpr size_t kMostSteps = 12;
     AString text;

@@ -1,4 +1,4 @@
-// How a change spreads: each atom that joins the run is handled once a pass, and brings in the steps that depend on it.
+// Spreads changes: each atom that joins the run is handled once per pass, and adds the steps that depend on it.
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -41,7 +41,7 @@ void RegenEngine::spread() {
         }
         if (m_numAskedAgain == m_toAskAgain.size() || m_options.isPropagationSuppressed())
             return;
-        // Nothing new came: each atom is offered once more.
+        // Nothing new was added, so offer the atoms a second time.
         fetchAhead(m_toAskAgain, m_numAskedAgain);
         const RegenNode& node = *m_toAskAgain[m_numAskedAgain++];
         if (ElementInRun* element = joinElement(*node.element))
@@ -93,7 +93,7 @@ void RegenEngine::onStepAdded(RegenNode& node, bool mayRunAgainNow) {
     join(node);
 }
 
-// A running step rolled back what it had tried.
+// Called when a running step has rolled back a trial.
 void RegenEngine::onForgotten(RegenNode& node) {
     if (&node == m_running)
         return;
@@ -144,7 +144,7 @@ ElementInRun* RegenEngine::joinElement(ElementInRun& entry) {
     return &entry;
 }
 
-// Nothing new comes out while no element changes anywhere.
+// The result can't change while no element changes.
 void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
     if (entry.steps && entry.askedAt == DocTransactions::changeCount())
         return;
@@ -164,9 +164,9 @@ void RegenEngine::updateBefore(ElementInRun& entry) {
     element->getRegenHelper()->preRegenUpdate(m_doc);
 }
 
-// It may depend on others now than when it was asked last.
+// Its dependencies may have changed since the last query.
 void RegenEngine::askChangedElement(ElementId id) {
-    m_repository->tellOuterRuns(id);  // they do not find it among the changed ones any more
+    m_repository->tellOuterRuns(id);  // they can't find it among the changed elements any more
     if (Element* element = m_doc->getElement(id)) {
         ElementInRun& entry = m_nodes.getElement(id);
         entry.isInRun = true;
@@ -176,7 +176,7 @@ void RegenEngine::askChangedElement(ElementId id) {
     }
 }
 
-// ---- Steps that an atom brings in --------------------------------------------------------------------------------
+// ---- Adding the element's own step -------------------------------------------------------------------------------
 
 void RegenEngine::addOwnStep(RegenNode& node, ElementInRun& element) {
     if (node.hasStep()) {
@@ -196,7 +196,7 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
     if (own && own->step)
         step = std::move(own->step);
     else if (node.finished)
-        step = std::move(node.finished);  // it runs once more
+        step = std::move(node.finished);  // run it again
     if (!step)
         return;
     node.setParents(own ? element.steps->getParents(*own) : std::span<const Atom>());
@@ -224,7 +224,7 @@ void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, 
     }
 }
 
-// ---- Constraints: an element moves others without being their parent ----------------------------------------------
+// ---- Constraints: elements that move others without being their parent --------------------------------------------
 
 void RegenEngine::joinConstrainer(Element& element) {
     Arr<ElementId> constrained;
@@ -237,7 +237,7 @@ void RegenEngine::joinConstrainer(Element& element) {
         if (ids.insert(constrained[i].getInt()).second)
             m_constrainers[constrained[i].getInt()].push_back(id);
     }
-    // What was handled before is offered too.
+    // Also offer the atoms that were handled before.
     const std::vector<RegenNode*> handled = m_handled;
     for (const RegenNode* node : handled) {
         if (ids.count(node->atom.getElementId().getInt()))
@@ -258,10 +258,10 @@ void RegenEngine::offerToConstrainers(const RegenNode& node) {
     }
 }
 
-// ---- Steps that depend on an atom --------------------------------------------------------------------------------
+// ---- Followers: steps that depend on an atom ---------------------------------------------------------------------
 
-// Constraints bring in a step for each plane that they hold, and move few of them: who follows a plane joins once it
-// has moved. Whoever is in the run already waits for it in any case.
+// Constraints add a step for each plane that they hold, but only move a few. So followers of a plane join after it has
+// moved. Steps already in the run wait for it anyway.
 bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
     return node.atom.getType() == AtomType::DatumPlane && !node.isOwn && !node.isTouched;
 }
@@ -274,13 +274,14 @@ const LateFollowers* RegenEngine::findLateFollowers(const RegenNode& node) const
 
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     if (node.hasStep() && !node.hasOwnStep)
-        askParents(node);  // a step from elsewhere: the finish must know whether to wait for it
+        askParents(node);  // an added step; the finish must know whether to wait for it
     if (node.hasStep() && joinsFollowersLater(node))
         return;
     const Followers followers = getFollowers(node, element);
     for (const Atom& atom : followers.steps)
         addFollower(node, atom);
-    // Those who follow a class have heard of all changes up to one that came later, or of a step that has yet to run.
+    // Followers of a class have already been added for all changes up to the recorded time, or, if a step is still to
+    // run, for good.
     const long since = node.hasStep() ? std::numeric_limits<long>::max() : node.changedAt;
     for (const Atom& named : followers.classes) {
         long& known = m_classesFollowed.try_emplace(named, -1).first->second;
@@ -299,7 +300,7 @@ void RegenEngine::addFollower(RegenNode& node, const Atom& atom) {
     if (follower.hasStep() || follower.ranInPass == m_pass)
         return;
     if (!node.hasStep() && follower.ranAt > node.changedAt) {
-        node.sparesFollowers = true;  // it has seen the change; a step that is yet to come may bring another one
+        node.sparesFollowers = true;  // it has seen this change, but a later step may cause another one
         return;
     }
     if (ElementInRun* owner = joinElement(*follower.element))
@@ -315,7 +316,7 @@ const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
     return known->second;
 }
 
-// Steps of the element itself that wait already may be missing.
+// May omit the element's own steps if they are already waiting.
 RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
@@ -334,7 +335,7 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
     if (filter && filter->getFilterMode() == 2 && m_doc->getElement(atom.getElementId())) {
         for (const Atom& named : std::exchange(followers.classes, {}))
             index.collectNaming(named, &followers.steps);
-        const ARuntimeClass* lastClass = nullptr;  // thousands may follow a family, of a few classes
+        const ARuntimeClass* lastClass = nullptr;  // thousands, but of only a few classes
         bool isLastAllowed = false;
         std::erase_if(followers.steps, [&](const Atom& follower) {
             const Element* dependant = m_doc->getElement(follower.getElementId());

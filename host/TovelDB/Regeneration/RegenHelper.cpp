@@ -62,8 +62,8 @@ Err RegenHelper::getElemGeometryData(GStepType::Enum stepType, OwnerArr<ElemGeom
     return Err_Success;
 }
 
-// Between two finishes an element shows the graphics of last time. What its steps have made is there before that, and
-// an instance without solids of its own has those of its type, where it stands now.
+// The element's graphics are only updated by its finish. Until then, the results of its geometry steps are available
+// from the snapshots; an instance without its own solids uses those of its type at the current position.
 bool RegenHelper::getGRepAndTrfFromElementForElemGeometryData(const GRep** grep, Trf* trf,
                                                               GStepType::Enum stepType) const {
     if (!grep || !m_element)

@@ -1,5 +1,5 @@
-// An element's side of a regeneration: what happens around it, steps for what it constrains, and answers about its
-// geometry. Every element has one, made on first request.
+// How an element takes part in regenerations: callbacks before and after, steps for constrained elements, and access to
+// its geometry. Every element has a helper, created on first use.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -33,29 +33,30 @@ public:
     virtual ~RegenHelper();
     Element* getElement() const { return m_element; }
 
-    // ---- Around a regeneration ----------------------------------------------------------------------------------
-    // Once a run, when the element's first atom joins it.
+    // ---- Before and after a regeneration ------------------------------------------------------------------------
+    // Called once per run, when the first atom of the element joins.
     virtual Err preRegenUpdate(ADocument*) { return Err_Success; }
-    // At the end of the run, with the elements that were regenerated.
+    // Called at the end of the run with the regenerated elements.
     virtual void postRegenUpdate(ADocument*, const kvo::Set<ElementId>& /*regenerated*/) {}
-    virtual Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated);  // asks the cells
+    virtual Err postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated);  // forwards to the cells
 
     // ---- Constraints: elements that this one moves without being their parent ------------------------------------
     virtual void getConstrainedElements(Arr<ElementId>*) const {}
-    // Offered each changed atom of those elements; adds steps to the repository and returns whether it did.
+    // Called for each changed atom of the constrained elements; adds steps to the repository and returns whether it
+    // added any.
     virtual bool getConstraintStepsGuessed(const Atom&, RegenStepRepository*, bool* /*out*/, int /*mode*/) {
         return false;
     }
 
-    // ---- Which steps run, and after what ------------------------------------------------------------------------
-    // The base skips the steps of dummies.
+    // ---- Selection and order of steps ---------------------------------------------------------------------------
+    // By default, the steps of dummies are skipped.
     virtual bool shouldNotExecuteStep(const Atom& atom) const;
     virtual void addAppearanceParents(Arr<Atom>* parents) const;
     virtual void addOrderOnlyParents(const RegenStep*, Arr<Atom>*) const {}
     virtual void getDeferredPropagationParents(kvo::Set<ElementId>*) const {}
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
                                                                     const kvo::Set<ElementId>& ids, bool error) const;
-    // Whether something outside of the group that holds the element may change this of it alone.
+    // Whether elements outside a group may change this atom on a single member of the group.
     virtual bool allowAtomToBeTouched(const ADocument* doc, const Atom& atom, const CollectedAtoms& collected) const;
     virtual bool shouldRegenerateImmediately(const Atom&) const { return false; }
     virtual bool isConstChild(const Atom&) const { return false; }
@@ -70,8 +71,8 @@ public:
     virtual Err getControlParamTolerance(double* tolerance) const;
     virtual bool getTrf(Trf*, double* /*x*/, double* /*y*/, double* /*z*/, bool* /*flag*/) const { return false; }
     virtual bool canTakeSnapshot() const;
-    // True: all that the finish draws are references to types and other elements. When it draws the same again, nobody
-    // has written to the element.
+    // True if the finish only draws references to types and other elements. If it draws the same ones again, the
+    // element isn't considered changed.
     virtual bool drawsOnlyReferences() const { return false; }
     virtual bool needToStealGRep(const RegenStepRepository*) const { return false; }
     virtual void extractGeometryForSteal(const GRep&, Arr<const GNode*>&) const {}
@@ -87,7 +88,7 @@ private:
     Element* m_element;
 };
 
-// For all families: prepares and ends the work of their driven dimensions around each regeneration.
+// For all families: updates their driven dimensions before and after each regeneration.
 class FamilyBaseRegenHelper : public RegenHelper {
 public:
     explicit FamilyBaseRegenHelper(FamilyBase* family);
@@ -99,13 +100,12 @@ private:
     FamilyBase* m_family;
 };
 
-// For all types.
 class ElementTypeRegenHelper : public RegenHelper {
 public:
     using RegenHelper::RegenHelper;
 };
 
-// Answers that belong to a class and not to one element.
+// Properties of a class rather than a single element.
 class RegenHelperDetached : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;

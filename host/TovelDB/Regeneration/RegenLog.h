@@ -1,4 +1,4 @@
-// Watches the regenerations of a document: which steps ran, and why.
+// Records the regenerations of a document: which steps ran, and why.
 //
 //     RegenLog log(doc);
 //     doc->regenerate(RegenerateOptions("after the move"));
@@ -22,11 +22,11 @@ public:
     RegenLog& operator=(const RegenLog&) = delete;
 
     const std::vector<Atom>& getExecuted() const { return m_executed; }
-    // A line for each step: its name, its element, and what changed last of all that it depends on, as in
-    // "InstanceTransform of FamilyInstance 210, after HostParam of FamilyInstance 210".
+    // One line per step: its name, its element, and the latest change among its parents, for example "InstanceTransform
+    // of FamilyInstance 210, after HostParam of FamilyInstance 210".
     AString getText() const;
-    int getNumAsked() const;  // steps asked for their parents
-    // The step on the atom, as in "InstanceTransform of FamilyInstance 210".
+    int getNumAsked() const;  // steps queried for their parents
+    // Describes the step on the atom, for example "InstanceTransform of FamilyInstance 210".
     static AString describe(const Atom& atom, const ARuntimeClass* elementClass);
     void clear();
 
@@ -34,14 +34,14 @@ private:
     friend class RegenEngine;
     struct Reason {
         const ARuntimeClass* elementClass = nullptr;
-        Atom parent;  // of type 0 when the step was asked for itself
+        Atom parent;  // type 0 if the step itself was requested
         const ARuntimeClass* parentClass = nullptr;
     };
 
     ADocument* m_doc;
     RegenLog* m_outer;
     std::vector<Atom> m_executed;
-    std::vector<Reason> m_reasons;  // one for each step
+    std::vector<Reason> m_reasons;  // one per step
     std::vector<AString> m_labels;
     long m_askedBefore;
 };

@@ -64,7 +64,7 @@ void RegenNode::stopWaiting() {
     waitsFor = rare->nextWaiter = rare->previousWaiter = nullptr;
 }
 
-// ---- Those of an element -------------------------------------------------------------------------------------------
+// ---- The nodes of an element ---------------------------------------------------------------------------------------
 
 void NodesOfElement::add(RegenNode* node) {
     if (m_places.empty())
@@ -84,7 +84,7 @@ void NodesOfElement::makeTable() {
         visit([this](RegenNode& node) { putIntoSlot(&node); });
 }
 
-// Eight atoms of one kind that follow each other lie side by side: they are often looked up in turn.
+// Places eight consecutive atoms of one type next to each other, because they are often looked up in sequence.
 size_t NodesOfElement::getFirstSlot(const Atom& atom) const {
     const size_t index = static_cast<unsigned>(atom.getOtherData()), kind = static_cast<unsigned>(atom.getType());
     const size_t mixed = (index / 8 ^ kind << 32) * 0x9E3779B97F4A7C15ull;
@@ -134,7 +134,7 @@ void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
         doesAnyWait |= node.hasStep() && node.hasOwnStep;
     });
     if (doesAnyWait)
-        lookForIdleSteps();  // as long as all of it is at hand
+        lookForIdleSteps();  // while the data is still in the cache
     else if (steps)
         idleSteps = kAllIdle;
 }
@@ -154,7 +154,7 @@ void ElementInRun::lookForIdleSteps() {
         if (node && node->hasStep())
             continue;
         if (own.atom.getType() == AtomType::Finish) {
-            idleSteps = kAllIdle;  // it follows all
+            idleSteps = kAllIdle;  // the finish depends on everything
             return;
         }
         for (const Atom& parent : steps->getParents(own)) {
@@ -195,7 +195,7 @@ public:
         const size_t next = m_numUsed++;
         return (*m_blocks[next / kBlockSize])[next % kBlockSize].bytes;
     }
-    // When all is given back, nodes lie in a row again.
+    // When everything has been returned, start again from the beginning, so that nodes are contiguous.
     void giveBack(void* place) {
         if (--m_numTaken == 0) {
             m_free = nullptr;
@@ -214,8 +214,8 @@ private:
     using Block = std::array<Place, kBlockSize>;
 
     std::vector<std::unique_ptr<Block>> m_blocks;
-    void* m_free = nullptr;  // each place points to the next one
-    size_t m_numUsed = 0;    // the places after them were not given out yet
+    void* m_free = nullptr;  // each free place points to the next one
+    size_t m_numUsed = 0;    // places after these have never been used
     size_t m_numTaken = 0;
 };
 
@@ -231,7 +231,7 @@ kvo::Set<ElementId> RegenNodes::getRegenerated() const {
         if (element->isRegenerated)
             ids.push_back(element->id);
     std::sort(ids.begin(), ids.end());
-    return {ids.begin(), ids.end()};  // quick, as they ascend
+    return {ids.begin(), ids.end()};  // fast, because they are in ascending order
 }
 
 ElementInRun* RegenNodes::findElement(ElementId id) const {

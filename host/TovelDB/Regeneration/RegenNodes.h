@@ -1,8 +1,8 @@
-// What is known of the atoms of a document while they wait for a regeneration and during it. One table serves the
-// repository, which adds to it, and the regeneration, which works it off.
+// The state of a document's atoms while they wait for a regeneration and during it. The table is shared by the
+// repository, which adds to it, and the regeneration engine, which processes it.
 //
-// Most atoms are looked for by others of their element. So the nodes of an element are kept together, each knows its
-// element, and only elements are looked for in the table.
+// Atoms are mostly looked up from others of the same element. So nodes are grouped by element, each refers to its
+// element, and only elements are looked up in the table.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -25,10 +25,10 @@ class LateFollowers;
 class PassedOnAtoms;
 struct ElementInRun;
 
-// The fields that all look at come first: a large regeneration goes over its nodes several times, and by then they have
-// left the processor's cache.
+// The most frequently used fields come first: a large regeneration visits its nodes several times, and they don't stay
+// in the processor's cache.
 struct alignas(64) RegenNode {
-    using Time = int;  // events since the regeneration began; 0 means never
+    using Time = int;  // event count since the regeneration started; 0 means never
 
     RegenNode(const Atom& atom, ElementInRun& element) : atom(atom), element(&element) {}
     ~RegenNode();
@@ -38,89 +38,90 @@ struct alignas(64) RegenNode {
 
     Atom atom;
     ElementInRun* element;
-    Owner<RegenStep> step;  // the step that waits; null when none does
+    Owner<RegenStep> step;  // the waiting step; null if there is none
 
     // ---- During a regeneration ----------------------------------------------------------------------------------
     Time touchedAt = 0;
-    Time changedAt = 0;  // as its followers see it: touched, or its step did something
-    Time ranAt = 0;      // its step ended or was skipped
+    Time changedAt = 0;  // as seen by followers: it was touched, or its step did something
+    Time ranAt = 0;      // when its step finished or was skipped
     signed char handledInPass = 0;
     signed char ranInPass = 0;
-    bool isQueued : 1 = false;        // its turn to be handled comes
-    bool isOwn : 1 = false;           // the waiting step is the element's own, as the element made it last
+    bool isQueued : 1 = false;        // waiting to be handled
+    bool isOwn : 1 = false;           // the waiting step is the element's own, from its last query
     bool isListed : 1 = false;        // among the changes of this pass
-    bool isHeld : 1 = false;          // a test leaves the step out, or it waits for the next pass; nobody waits for it
-    bool isStuck : 1 = false;         // the step is part of a ring that could not be opened
-    bool followsFinish : 1 = false;   // the finish of the element does not wait for the step
+    bool isHeld : 1 = false;          // excluded by a test or postponed to the next pass; other steps don't wait for it
+    bool isStuck : 1 = false;         // in a ring that couldn't be opened
+    bool followsFinish : 1 = false;   // the element's finish doesn't wait for the step
     bool isRegenerating : 1 = false;  // touched, waiting or changed
-    bool isNewlyMarked : 1 = false;   // the set of regenerating atoms does not know of that yet
-    // The element has a step on the atom, as it was asked last, and that one follows the finish.
+    bool isNewlyMarked : 1 = false;   // not yet in the set of regenerating atoms
+    // According to its last query, the element has its own step on this atom; the second flag means that the step
+    // follows the finish.
     bool hasOwnStep : 1 = false;
     bool ownFollowsFinish : 1 = false;
-    bool hasFollowers : 1 = false;     // steps added by hand; see Rare
-    bool isParked : 1 = false;         // it waits for another one
-    bool isAmbiguous : 1 = false;      // so is the waiting step
-    bool sparesFollowers : 1 = false;  // some did not join, since they had seen the change
+    bool hasFollowers : 1 = false;     // added steps; see Rare
+    bool isParked : 1 = false;         // waiting for another step
+    bool isAmbiguous : 1 = false;      // copied from the waiting step
+    bool sparesFollowers : 1 = false;  // some followers weren't added, because they had already seen the change
 
-    // ---- Between regenerations too ------------------------------------------------------------------------------
-    bool isTouched = false;      // by something else than its own step
-    bool runsInAnyCase = false;  // the step needs no changed parent
+    // ---- Also kept between regenerations ------------------------------------------------------------------------
+    bool isTouched = false;      // by something other than its own step
+    bool runsInAnyCase = false;  // the step runs even if no parent has changed
     int numParents = 0;
-    long order = 0;  // of adding the step
-    long since = 0;  // the transaction in which it began to wait or was touched
+    long order = 0;  // in which the step was added
+    long since = 0;  // the transaction in which it was touched or its step was added
 
     // ---- During a regeneration ----------------------------------------------------------------------------------
-    Owner<RegenStep> finished;  // the step that ran last; it lives until the regeneration ends
+    Owner<RegenStep> finished;  // the step that ran last; kept until the regeneration ends
 
     struct Parent {
         Atom atom;
         bool ordersOnly = false;
     };
-    int numParentsPassed = 0;           // those before it do not wait
-    std::unique_ptr<Parent[]> parents;  // of the waiting step, as it last said
+    int numParentsPassed = 0;           // the parents before this one aren't waiting
+    std::unique_ptr<Parent[]> parents;  // of the waiting step, from its last query
     std::span<const Parent> getParents() const { return {parents.get(), static_cast<size_t>(numParents)}; }
     void setParents(std::span<const Atom> real, std::span<const Atom> ordering = {});
 
     RegenNode* waitsFor = nullptr;
-    RegenNode* firstWaiter = nullptr;  // of the steps that wait for this one
+    RegenNode* firstWaiter = nullptr;  // of the steps waiting for this one
     struct Rare {
-        Parent waitsAs;                   // the parent behind waitsFor
-        RegenNode* nextWaiter = nullptr;  // for the same one
+        Parent waitsAs;                   // why it waits for waitsFor
+        RegenNode* nextWaiter = nullptr;  // waiting for the same node
         RegenNode* previousWaiter = nullptr;
-        std::vector<Atom> openedEdges;      // parents no longer waited for, to open a ring
-        std::vector<RegenNode*> followers;  // steps added by hand that name the atom as parent
+        std::vector<Atom> openedEdges;      // parents that it no longer waits for, to open a ring
+        std::vector<RegenNode*> followers;  // added steps that list the atom as parent
     };
-    std::unique_ptr<Rare> rare;  // made on first request; those that wait have one
+    std::unique_ptr<Rare> rare;  // created on first use; always exists while waiting
     Rare& getRare() { return rare ? *rare : *(rare = std::make_unique<Rare>()); }
     void waitFor(RegenNode& other, const Parent& as);
     void stopWaiting();
 
     bool hasStep() const { return static_cast<bool>(step); }
-    // Whether others wait for the step.
+    // Whether other steps must wait for this one.
     bool isAwaited() const { return hasStep() && !isHeld; }
-    // Whether a ring was opened there, so that the step no longer waits for the parent.
+    // Whether the step no longer waits for this parent, because a ring was opened there.
     bool isOpenedAt(const Atom& parent) const;
     void setStep(Owner<RegenStep> newStep) {
         step = std::move(newStep);
         isAmbiguous = step->isAmbiguous();
     }
 
-    // Nodes are worked off by the kinds of their atoms, so that in a large document the next one and its element lie
-    // far away. The processor fetches them while it is busy with those before them.
+    // Nodes are processed by atom type, so in a large document the next node and its element are usually not in the
+    // cache. This prefetches them while earlier ones are processed.
     static void fetchAhead(const RegenNode* later, const RegenNode* sooner) {
         __builtin_prefetch(later);
         __builtin_prefetch(sooner->element);
     }
 };
 
-// What is known of a class of elements during a regeneration; each may be null.
+// Properties of an element class during a regeneration. Each may be null.
 struct ClassInRun {
     const ElementPropagationFilter* filter;
     const PassedOnAtoms* passedOn;
     const LateFollowers* late;
 };
 
-// The nodes of one element, in the order in which they came. Beyond a few a walk would take longer than a table.
+// The nodes of an element, in the order of adding. Uses a hash table if there are more than a few.
 class NodesOfElement {
 public:
     bool isEmpty() const { return m_places.empty(); }
@@ -156,32 +157,32 @@ private:
     void makeTable();
 
     std::vector<Place> m_places;
-    std::vector<RegenNode*> m_slots;  // null: free; a power of two, at most half of them taken. Empty for a few nodes
+    std::vector<RegenNode*> m_slots;  // null: free; a power of two, at most half used, or empty for a few nodes
 };
 
-// The nodes of one element, and during a regeneration what is known of the element as a whole. Here too comes first
-// what all look at.
+// The nodes of an element and, during a regeneration, its common state. Again, the most frequently used fields come
+// first.
 struct alignas(64) ElementInRun {
     ElementId id;
-    bool isInRun : 1 = false;          // it was asked, or an atom of it joined
-    bool hasJoined : 1 = false;        // an atom of it is in the run; else it was asked because it changed
-    bool isUpdatedBefore : 1 = false;  // the regeneration told it that it begins
-    bool isRegenerated : 1 = false;    // a step of it has run
-    bool isAskedForAll : 1 = true;     // what its class says about passed on atoms does not hold for it
-    bool propagates : 1 = false;       // to elements that are offered its atoms too
+    bool isInRun : 1 = false;    // it was queried, or one of its atoms joined
+    bool hasJoined : 1 = false;  // one of its atoms is in the run; otherwise it was only queried because it changed
+    bool isUpdatedBefore : 1 = false;  // preRegenUpdate was called
+    bool isRegenerated : 1 = false;    // one of its steps has run
+    bool isAskedForAll : 1 = true;     // the PassedOnAtoms of its class don't apply to it
+    bool propagates : 1 = false;       // other elements are offered its atoms, too
     const ClassInRun* itsClass = nullptr;
     const RegenDependencyIndex::Namings* namings = nullptr;
-    // Of a new element nearly all own steps wait, and a change can only bring in the others. A bit for the types of the
-    // atoms that those others follow, or followed before they were brought in; 0 when they were not looked for.
+    // In a new element, almost all steps are already waiting, and changes can only add the remaining ones. Each bit
+    // stands for atom types that these depend on, or did before they were added; 0 if not determined yet.
     unsigned long idleSteps = 0;
     NodesOfElement nodes;
-    unsigned namedAt = 0;           // the version of the namings
-    RegenNode::Time changedAt = 0;  // of any atom that the finish follows
+    unsigned namedAt = 0;           // version of the index for `namings`
+    RegenNode::Time changedAt = 0;  // the last change to any atom that the finish depends on
 
-    std::unique_ptr<ElementSteps> steps;  // null when there is no such element
-    long askedAt = 0;                     // as DocTransactions::changeCount() tells it
+    std::unique_ptr<ElementSteps> steps;  // null if the element doesn't exist
+    long askedAt = 0;                     // value of DocTransactions::changeCount() at the last query
     std::vector<ElementId> propagatesTo;
-    std::vector<RegenNode*> waiting;  // steps before the finish, also some that are done
+    std::vector<RegenNode*> waiting;  // steps that must run before the finish; may include completed ones
 
     explicit ElementInRun(ElementId id);
     ~ElementInRun();
@@ -191,7 +192,7 @@ struct alignas(64) ElementInRun {
 
     void setSteps(std::unique_ptr<ElementSteps> newSteps);
     void noteOwnStep(RegenNode& node) const;
-    // The element's own steps that an atom of it brings in. Those that wait already may be missing.
+    // Collects the element's own steps that depend on the changed atom. May omit steps that are already waiting.
     void collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers);
     void onStepTaken() { idleSteps = kAllIdle; }
 
@@ -202,10 +203,10 @@ private:
 
 class RegenNodes {
 public:
-    // All nodes have one size, so their memory is used again as it comes.
+    // All nodes have the same size, so their memory can be reused.
     class Memory;
 
-    // One that stands in for another uses its memory too.
+    // A table that temporarily replaces another one shares its memory.
     explicit RegenNodes(const RegenNodes* replaced = nullptr);
     ~RegenNodes();
     RegenNodes(const RegenNodes&) = delete;
@@ -216,7 +217,7 @@ public:
     kvo::Set<ElementId> getRegenerated() const;
 
     ElementInRun* findElement(ElementId id) const;
-    ElementInRun& getElement(ElementId id);  // made when there is none
+    ElementInRun& getElement(ElementId id);  // created if necessary
     RegenNode* find(const Atom& atom) const {
         const ElementInRun* element = findElement(atom.getElementId());
         return element ? element->nodes.find(atom) : nullptr;
@@ -233,14 +234,14 @@ public:
     template <class Test>
     void eraseIf(Test&& isDone);
     void clear();
-    void forgetRun();  // what is under "during a regeneration"
+    void forgetRun();  // resets everything under "during a regeneration"
 
 private:
     struct Slot {
         int id;
         ElementInRun* element;  // null: free
     };
-    // Eight ids that follow each other lie side by side.
+    // Places eight consecutive ids next to each other.
     size_t getFirstSlot(int id) const {
         return ((static_cast<unsigned>(id) >> 3) * 0x9E3779B97F4A7C15ull >> m_shift) + (id & 7);
     }
@@ -249,8 +250,8 @@ private:
     void destroy(RegenNode* node);
 
     std::shared_ptr<Memory> m_memory;
-    std::vector<std::unique_ptr<ElementInRun>> m_elements;  // in the order in which they came
-    std::vector<Slot> m_slots;                              // a power of two, at most half of them taken
+    std::vector<std::unique_ptr<ElementInRun>> m_elements;  // in the order of adding
+    std::vector<Slot> m_slots;                              // the size is a power of two, at most half used
     int m_shift = 0;
     size_t m_numNodes = 0;
 };
@@ -264,7 +265,7 @@ void RegenNodes::eraseIf(Test&& isDone) {
         return isGoing;
     };
     const auto isLeftEmpty = [&](const std::unique_ptr<ElementInRun>& element) {
-        // The last step of each goes with it.
+        // Erasing a node also destroys its last step.
         element->nodes.visit([](const RegenNode& node) { __builtin_prefetch(node.finished.get()); });
         element->nodes.eraseIf(goes);
         return element->nodes.isEmpty();

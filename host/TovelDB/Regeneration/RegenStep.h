@@ -1,5 +1,5 @@
-// A regeneration step brings one atom up to date. It runs after the steps on the atoms that it names as parents, and
-// only if it has a reason to: ADocument::regenerate decides both.
+// A regeneration step updates one atom. It runs after the steps on its parent atoms, and only if necessary;
+// ADocument::regenerate takes care of both.
 //
 //     class MoveWithHostStep : public RegenStep {
 //     public:
@@ -10,24 +10,25 @@
 //         }
 //     };
 //
-// For those who write steps:
-// - Listing parents is quick, changes nothing, and copes with a missing element.
-// - A step may run several times in a commit, and so may the finish: find what you added before, and don't add it
-// twice.
-// - Compare before you write, since a pre-touch counts as a change. Say setStepDidNothing() when nothing came of it.
-// - Touch only what really changed: a touch of something that has run costs another pass, and after ten passes the rest
-//   is dropped.
+// Rules for writing steps:
+// - Listing parents must be fast, must not change anything, and must work if an element is missing.
+// - Steps, including the finish, may run several times per commit: check whether something exists before adding it.
+// - Compare before writing, because a pre-touch counts as a change. Call setStepDidNothing() if nothing has changed.
+// - Only touch what has really changed: touching an atom whose step has already run costs another pass, and after ten
+//   passes the rest is dropped.
 // - Touch existing elements; add steps only for new ones.
-// - Whoever changes what the step of another element depends on touches an atom of that element.
-// - Where many steps lead to one atom, one step follows them all and touches it once, with touchAtomsDeferred().
-// - A class can be followed but not touched, and better by one step of the document than by one of each element.
-// - To try something, make a RegenStepRepositorySwapper and then an ADocUndoAndFailureSwapper; they end in reverse.
-//   Give the regeneration within an element test, never write to the element whose step is running, and post what is
-//   to be seen afterwards.
-// - A result other than Err_Success ends the run, and the step is not repeated. Post a failure and return Err_Success,
-//   unless the others must not go on.
-// - A step deletes deferred; only a callback deletes at once.
-// - A callback holds ids, looks again whether it is still needed, and commits the driven transactions that it opens.
+// - To change something that a step of another element depends on, touch an atom of that element.
+// - If many steps affect one atom, let a single step depend on them all and touch the atom once, with
+//   touchAtomsDeferred().
+// - Steps can depend on a class, but a class can't be touched. Prefer a single step per document to one per element.
+// - To try something, create a RegenStepRepositorySwapper and then an ADocUndoAndFailureSwapper; destroy them in
+//   reverse order. Pass an element test to the nested regeneration, never write to the element whose step is running,
+//   and post failures for the user afterwards.
+// - Any result other than Err_Success stops the regeneration, and the step isn't repeated. Post a failure and return
+//   Err_Success unless the other steps must not continue.
+// - Steps must delete elements deferred; only callbacks may delete immediately.
+// - Callbacks should store ids, check whether they are still needed, and commit any driven transactions that they
+//   start.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -46,19 +47,19 @@ class ControlledDocAccess;
 class FailureMessage;
 class RegenEngine;
 
-// What the question "are you about to do nothing?" found out, kept for the execution that follows it.
+// Data found by isAboutToDoNothing, kept for the execution that follows.
 class IsAboutToDoNothingData : public AObject {
     A_CLASS(IsAboutToDoNothingData)
 public:
     ~IsAboutToDoNothingData() override;
 };
 
-// What a step can learn about the regeneration in which it runs.
+// Information about the current regeneration, available to its steps.
 class RegenStepExecutionData {
 public:
-    // Asked from time to time by long work; true means stop.
+    // Called repeatedly by long operations; stop if it returns true.
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
-    // The atoms that are touched, changed or still waiting.
+    // The atoms that are touched, changed or waiting.
     const kvo::Set<Atom>* getRegeneratingAtoms() const;
     const IsAboutToDoNothingData* getIsAboutToDoNothingData() const { return m_doNothingData.get(); }
 
@@ -81,40 +82,41 @@ public:
     ElementId getElementId() const { return m_atom.getElementId(); }
 
     // ---- The work -----------------------------------------------------------------------------------------------
-    // With an array: appends the atoms that the step depends on, changing nothing. Without: does the work.
+    // If `parents` is given, appends the atoms that the step depends on, without changing anything; if null, does the
+    // work.
     virtual Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) = 0;
-    // Atoms after which the step runs, although their change is no reason to run it.
+    // The step runs after these atoms, but isn't triggered by them.
     virtual void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* /*parents*/) const {}
-    // True skips the step. What was found out on the way can be handed to the execution; data may be null. So may the
-    // atoms: a regeneration leaves it to the step to ask for them with getRegeneratingAtoms().
+    // Return true to skip the step. `data`, which may be null, can pass intermediate results to the execution.
+    // `regenerating` may be null; call getRegeneratingAtoms() if you need the atoms.
     virtual bool isAboutToDoNothing(const ControlledConstDocAccess&, const kvo::Set<Atom>* /*regenerating*/,
                                     Owner<IsAboutToDoNothingData>* /*data*/) const {
         return false;
     }
-    // True: a step that neither pre-touched nor touched anything did nothing, and its followers need not run.
+    // If true, a step that touched nothing counts as having done nothing, and its followers don't have to run.
     virtual bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const { return true; }
-    // Asked of the steps of a ring; the first message given is shown.
+    // Called for the steps of a ring; the first message returned is displayed.
     virtual Owner<FailureMessage> getFailureMessageForCircularChain(const ControlledConstDocAccess& doc,
                                                                     const kvo::Set<ElementId>& ids, bool error) const;
     virtual void appendStepName(AString* text) const;
 
-    // ---- What kind of step it is --------------------------------------------------------------------------------
+    // ---- Properties ---------------------------------------------------------------------------------------------
     virtual bool isBRepGeomStep() const { return false; }
     virtual bool isFaultyStepForPostError() const { return false; }
     virtual bool wildcardDependencyIsValid(const Atom&) const { return true; }
     virtual bool merge(const RegenStep*) { return false; }
     virtual bool stealGrepImmediately() const { return false; }
 
-    // ---- Asked from outside -------------------------------------------------------------------------------------
+    // ---- Public access ------------------------------------------------------------------------------------------
     Err getParents(const ControlledDocAccess& doc, Arr<Atom>* parents);
-    // As getParents; for a finish without the element's own atoms, which are its parents by themselves.
+    // Like getParents, but for a finish without the element's own atoms, which are implicit parents.
     Err getNonAutoFinishParents(const ControlledDocAccess& doc, Arr<Atom>* parents) { return getParents(doc, parents); }
     void getAllOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
         getOrderOnlyParents(doc, parents);
     }
 
-    // ---- Said by whoever makes the step -------------------------------------------------------------------------
-    // False: the step runs only if one of its parents changed. True, the default, is itself a reason to run.
+    // ---- Set by the creator of the step -------------------------------------------------------------------------
+    // If false, the step only runs if a parent has changed. If true, the default, it always runs.
     void setUserChanged(bool userChanged) { m_userChanged = userChanged; }
     bool isUserChanged() const { return m_userChanged; }
     void setStepAlwaysNonConstant(bool always = true) { m_alwaysNonConstant = always; }
@@ -122,7 +124,7 @@ public:
     // The step may be dropped to open a ring.
     void setCanBeRemoved(bool canBeRemoved = true) { m_canBeRemoved = canBeRemoved; }
     bool canBeRemoved() const { return m_canBeRemoved; }
-    // An ambiguous step gives way to any other step on its atom.
+    // An ambiguous step is replaced by any other step on the same atom.
     bool isAmbiguous() const { return m_ambiguous; }
 
     // ---- While the step runs ------------------------------------------------------------------------------------
@@ -130,7 +132,7 @@ public:
     bool didStepDoNothing() const { return m_didNothing; }
     const kvo::Set<Atom>& getRegeneratingAtoms() const;
     const RegenStepExecutionData* getRegenStepExecutionData() const { return m_executionData; }
-    // Takes effect when this step has ended.
+    // Touches the atoms when this step has finished.
     void touchAtomsDeferred(ADocument* doc, const Arr<Atom>& atoms);
 
 private:
@@ -151,8 +153,8 @@ public:
     static void setAmbiguous(RegenStep* step, bool ambiguous = true) { step->m_ambiguous = ambiguous; }
 };
 
-// Does no work and only orders others, or passes a change on: its atom counts as changed when a parent changed. Without
-// parents it says that its atom changed.
+// Does nothing except order other steps or pass changes on: its atom counts as changed if a parent has changed, or if
+// it has no parents.
 class DoNothingStep : public RegenStep {
 public:
     using RegenStep::RegenStep;
@@ -168,7 +170,7 @@ private:
     std::vector<Atom> m_parents;
 };
 
-// The same for steps that know their parents by themselves: a subclass overrides executeOrGetParents.
+// The same for steps that determine their own parents by overriding executeOrGetParents.
 class DoNothingPropagationStep : public RegenStep {
 public:
     using RegenStep::RegenStep;

@@ -28,13 +28,13 @@ void RegenStepRepository::addStepToRunAgain(Owner<RegenStep> step) { takeStep(st
 
 Err RegenStepRepository::takeStep(Owner<RegenStep> step, bool mayRunAgainNow) {
     if (!step || areStepsSuppressed() || (m_running && m_running->isRunning(step->getAtom())))
-        return Err_Failure;  // a step never brings back itself
+        return Err_Failure;  // a step can't add itself again
     const bool runsInAnyCase = step->isUserChanged();
     RegenNode& node = m_nodes->get(step->getAtom());
     if (node.hasStep()) {
         const bool givesWay = node.step->isAmbiguous() && !step->isAmbiguous();
         if (!givesWay) {
-            // The step that is there does the work; the claim of the new one is kept.
+            // Keep the existing step, but remember if the new one was requested to run.
             if (!step->isAmbiguous())
                 node.runsInAnyCase |= runsInAnyCase;
             return Err_Failure;
@@ -139,7 +139,7 @@ void RegenStepRepository::markAtomTouched(const Atom& atom) {
 
 bool RegenStepRepository::isAtomTouched(const Atom& atom, const ControlledConstDocAccess&) const {
     const RegenNode* node = m_nodes->find(atom);
-    // An atom that changed in this regeneration counts until its end.
+    // Atoms that changed in this regeneration count until it ends.
     return node && (node->isTouched || node->changedAt > 0 || (node->hasStep() && !isAppearanceStep(*node->step)));
 }
 

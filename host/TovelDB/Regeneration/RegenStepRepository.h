@@ -1,7 +1,8 @@
-// What waits for the next regeneration of a document: touched atoms, and steps, at most one for each atom.
+// What is waiting for the next regeneration of a document: touched atoms and steps, with at most one step per atom.
 //
-// Two questions sound alike and are not: isAtomTouched says that the atom is marked touched or its step waits; hasStep
-// only that a step waits.
+// Note the difference: isAtomTouched is true if the atom is touched or has a waiting step, hasStep only if it has a
+// waiting step. isSettled means that nothing was added since the last complete regeneration; steps may still be waiting
+// in a ring, or because a test excluded them.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -28,10 +29,10 @@ class RegenNodes;
 class RegenTempDataEntry;
 struct RegenNode;
 
-// Chooses steps by their atoms, for a regeneration that runs only some.
+// Selects steps by their atoms, for a regeneration that only runs some of them.
 class RegenStepPredicate : public kvo::Closure1<const RegenStep*, bool> {};
 
-// The atoms touched between two moments.
+// The atoms touched during a period.
 class CollectedAtoms {
 public:
     const kvo::Set<Atom>& markedAtoms() const { return m_atoms; }
@@ -43,25 +44,25 @@ private:
 
 class RegenStepRepository : public ReferenceableClass {
 public:
-    // One that stands in for another uses its memory too.
+    // A repository that temporarily replaces another one shares its memory.
     explicit RegenStepRepository(ADocument* doc, const RegenStepRepository* replaced = nullptr);
     ~RegenStepRepository() override;
     RegenStepRepository(const RegenStepRepository&) = delete;
     RegenStepRepository& operator=(const RegenStepRepository&) = delete;
 
     // ---- Steps --------------------------------------------------------------------------------------------------
-    // Takes the step over in any case and returns Err_Success when it will be used. An ambiguous step gives way to a
-    // definite one, a second definite one is refused.
+    // Always takes ownership; returns Err_Success if the step will be used. An ambiguous step is replaced by a definite
+    // one; a second definite step is refused.
     Err addStep(RegenStep* step, const ControlledConstDocAccess& doc);
     Err addStep(Owner<RegenStep> step, const ControlledConstDocAccess& doc);
-    // Err_Success when any was taken; the array is left with what was refused destroyed.
+    // Err_Success if any step was accepted. Refused steps are destroyed.
     Err addSteps(Arr<Owner<RegenStep>>& steps, const ControlledConstDocAccess& doc);
     Err addSteps(OwnerArr<RegenStep>& steps, const ControlledConstDocAccess& doc);
-    // For a running step after which this one must run, even again. Any other that has run waits for the next pass, so
-    // that two steps which add each other come to an end.
+    // For a running step that requires this one to run afterwards, even if it already has. Normally, steps that have
+    // run wait for the next pass, so that steps that add each other don't loop forever.
     void addStepToRunAgain(Owner<RegenStep> step);
-    // Another object stands for the element: steps that wait are replaced by those that it makes. The atoms are those
-    // of the former object's steps, which it can only name while it is in the document.
+    // Replaces the waiting steps of an element whose object was replaced. `outdated` are the atoms of the old object's
+    // steps, which it can only list while it is in the document.
     void replaceSteps(kvo::Set<Atom> outdated, const Element& element);
     static kvo::Set<Atom> getStepAtoms(const Element& element);
     bool hasStep(const Atom& atom) const { return getStep(atom) != nullptr; }
@@ -71,44 +72,43 @@ public:
     // ---- Touched atoms ------------------------------------------------------------------------------------------
     void markAtomTouched(const Atom& atom);
     bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
-    // All atoms that are touched or have a waiting step, ascending.
+    // All atoms that are touched or have a waiting step, in ascending order.
     void getAllAtoms(kvo::Set<Atom>* atoms) const;
     bool isEmpty() const;
-    // Nothing was added since the last complete regeneration; what it left waits in a ring or outside its tests.
     bool isRegenerating() const { return m_running != nullptr; }
-    ElementId getRunningElementId() const;  // of the step that runs now; -1 when none does
-    // Tells each run of a step from all others; the number is 0 when none runs now.
+    ElementId getRunningElementId() const;  // the element whose step is running; -1 if none is
+    // Identifies each run of a step; the number is 0 if none is running.
     struct StepRun {
         Atom atom;
         long number = 0;
     };
     StepRun getStepRun() const;
-    const Atom& getStoppedBy() const { return m_stoppedBy; }  // the step whose result ended the last regeneration early
+    const Atom& getStoppedBy() const { return m_stoppedBy; }  // the step whose result stopped the last regeneration
     bool isSettled() const { return m_isSettled || isEmpty(); }
 
     void startCollectingTouchedAtoms();
     Owner<CollectedAtoms> stopCollectingTouchedAtoms();  // null when nothing was being collected
 
     // ---- Changed dependencies -----------------------------------------------------------------------------------
-    // What the steps of the element depend on has changed: they are asked again.
+    // Call this when the dependencies of the element's steps have changed, so that they are queried again.
     void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
-    void tellOuterRuns(ElementId id);  // a regeneration within a running step has asked the element again
+    void tellOuterRuns(ElementId id);  // a nested regeneration has queried the element
 
-    // ---- Direct manipulation: what the user is changing, and what must stay in place meanwhile -------------------
+    // ---- Direct manipulation: what the user is changing, and what must stay in place -----------------------------
     const kvo::Set<ElementId>& getManipulatedIds() const { return m_manipulatedIds; }
     void addManipulatedId(ElementId id) { m_manipulatedIds.insert(id); }
     const OwnerArr<AObject>& getManipulatedRefs() const { return m_manipulatedRefs; }
     void addManipulatedRef(AObject* ref);
     void clearManipulation();
 
-    // ---- The family whose content is being regenerated for values; -1 when none is -------------------------------
+    // ---- The family whose content is being regenerated with given values; -1 if there is none --------------------
     ElementId getRegeneratingFamilyId() const { return m_regeneratingFamilyId; }
     [[nodiscard]] TemporaryValueSetter2<RegenStepRepository, ElementId> regeneratingFamilyIdSetter(ElementId familyId) {
         return {this, &RegenStepRepository::m_regeneratingFamilyId, familyId};
     }
 
     // ---- Scopes -------------------------------------------------------------------------------------------------
-    // While it lives, changes and additions schedule nothing.
+    // Prevents changes and additions from scheduling steps.
     class NoSteps {
     public:
         explicit NoSteps(RegenStepRepository* repository) : m_repository(repository) { ++repository->m_noSteps; }
@@ -119,7 +119,7 @@ public:
     private:
         RegenStepRepository* m_repository;
     };
-    // Regenerations in its scope run only steps of elements that pass the test too.
+    // Restricts regenerations to steps of elements that also pass this test.
     class ElemTestStacker {
     public:
         ElemTestStacker(RegenStepRepository* repository, const ElemRecIterTest* test);
@@ -130,7 +130,7 @@ public:
     private:
         RegenStepRepository* m_repository;
     };
-    // Marks code that adds steps from within a running step. It is always allowed.
+    // Marks code that adds steps from within a running step. This is always allowed.
     struct AllowStepAdditionDuringRegeneration {
         explicit AllowStepAdditionDuringRegeneration(const RegenStepRepository*) {}
         ~AllowStepAdditionDuringRegeneration() {}
@@ -138,17 +138,17 @@ public:
     bool areStepsSuppressed() const { return m_noSteps > 0; }
 
     // ---- Transactions -------------------------------------------------------------------------------------------
-    // Forgets what began to wait in the transaction, and brings back what regenerations worked off in it. Answers the
-    // elements that are still there although steps of theirs are forgotten.
+    // Drops what was added in the transaction and restores what regenerations processed during it. Returns the
+    // remaining elements that lost steps.
     kvo::Set<ElementId> rollBackTo(long transaction);
-    void forgetWorkedOff() { m_workedOff.clear(); }  // nothing can be rolled back any more
+    void forgetWorkedOff() { m_workedOff.clear(); }  // call this when nothing can be rolled back any more
 
-    // ---- Data that steps leave for each other --------------------------------------------------------------------
+    // ---- Temporary data shared by steps --------------------------------------------------------------------------
     RegenTempDataEntry* getTempData(const Atom& atom) const;
-    void setTempData(const Atom& atom, RegenTempDataEntry* entry);  // takes over
+    void setTempData(const Atom& atom, RegenTempDataEntry* entry);  // takes ownership
     void clearTempData();
 
-    // For the running step: takes effect when it has ended.
+    // For the running step; takes effect when it has finished.
     void touchAtomsDeferred(const Arr<Atom>& atoms);
 
 private:
@@ -157,10 +157,10 @@ private:
 
     struct WorkedOff {
         Atom atom;
-        Owner<RegenStep> step;  // null when the atom was only touched
+        Owner<RegenStep> step;  // null if the atom was only touched
         long order;
         long since;
-        long until;  // the last transaction that had begun
+        long until;  // the last transaction started by then
         bool isTouched;
         bool runsInAnyCase;
     };
@@ -184,11 +184,11 @@ private:
     OwnerArr<AObject> m_manipulatedRefs;
     ElementId m_regeneratingFamilyId;
     std::map<Atom, std::unique_ptr<RegenTempDataEntry>> m_tempData;
-    RegenEngine* m_running = nullptr;           // the regeneration that works on this repository now
-    RegenStepRepository* m_replaced = nullptr;  // the one in whose place it stands for a scope
+    RegenEngine* m_running = nullptr;           // the regeneration that is using this repository
+    RegenStepRepository* m_replaced = nullptr;  // the repository that this one temporarily replaces
 };
 
-// Gives the document an empty repository for a scope, and brings the old one back unchanged.
+// Temporarily gives the document an empty repository, and restores the old one unchanged.
 class RegenStepRepositorySwapper {
 public:
     explicit RegenStepRepositorySwapper(ADocument* doc, RegenStepRepository* repository = nullptr);
@@ -203,13 +203,13 @@ private:
     std::unique_ptr<RegenStepRepository> m_own;
 };
 
-// ---- For all steps or atoms of an element, or of those that pass the filter --------------------------------------
+// ---- All steps or atoms of an element, or those that pass the filter ---------------------------------------------
 using AtomFilter = kvo::Closure1<const Atom&, bool>;
 void addDetermStepsToRegen(const Element* element, ADocument* doc, const AtomFilter* filter);
 void markAllAtomsTouched(const Element* element, ADocument* doc, const AtomFilter* filter);
 void markAllAtomsTouched(ADocument* doc);
 
-// Scopes around code that touches atoms of other elements than its own. That is always allowed here.
+// Marks code that touches atoms of other elements. This is always allowed here.
 struct SuspendAtomVerification {
     SuspendAtomVerification(const ADocument*, const kvo::Set<ElementId>*, const kvo::Set<Atom>*) {}
     ~SuspendAtomVerification() {}

@@ -1,4 +1,4 @@
-// Data that steps leave for each other within one regeneration, filed in the document under an atom.
+// Temporary data shared by the steps of a regeneration, stored in the document under an atom.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,4 +1,4 @@
-// How to regenerate. The label says who asked; tests read it.
+// Options for a regeneration. The label names the caller and is used by tests.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -11,17 +11,17 @@ public:
         : m_label(label), m_timeout(timeout) {}
 
     const AString& getLabel() const { return m_label; }
-    // The run ends with Err_RegenerationAborted when this returns true.
+    // If this returns true, the regeneration stops with Err_RegenerationAborted.
     BoolCallback* getTimeoutCallback() const { return m_timeout; }
     void setTimeoutCallback(BoolCallback* timeout) { m_timeout = timeout; }
-    // A family is being regenerated for values. Such a run goes like any other.
+    // Set while a family is regenerated with given values. Has no effect.
     void setFamilyRegen(bool familyRegen) { m_familyRegen = familyRegen; }
-    // The run happens within another: the checks after it are left to the outer one unless they are forced.
+    // Set for a regeneration within another one, which then runs the final checks unless they are forced here.
     bool isNestedRegen() const { return m_nestedRegen; }
     void setNestedRegen(bool nestedRegen) { m_nestedRegen = nestedRegen; }
     bool isPostRegenCheckForced() const { return m_postRegenCheckForced; }
     void setPostRegenCheckForced(bool forced) { m_postRegenCheckForced = forced; }
-    // Only steps on touched atoms run, none that depend on them.
+    // Only runs steps on touched atoms, not their followers.
     bool isPropagationSuppressed() const { return m_suppressPropagation; }
     void setSuppressAllPropagation(bool suppress) { m_suppressPropagation = suppress; }
 

@@ -1,5 +1,5 @@
-// For elements of a project whose copies stand in a family's own document: the atoms that must bring the copies up to
-// date when they change. A class without an adder has no such copies.
+// For project elements with copies in the content documents of families: lists the atoms that must update the copies
+// when they change. Classes without an adder have no such copies.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -1,4 +1,4 @@
-// What a document holds, for developers.
+// Statistics about the contents of a document, for developers.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -9,13 +9,13 @@
 class ADocument;
 class ADumpContext;
 
-// How many elements there are of each class, and how many bytes they take in a file.
+// The number of elements of each class and the space they need in a file, in bytes.
 struct DebugElemCountData {
     struct Record {
         int count = 0;
-        std::uint64_t headSize = 0;  // what every element has: its id, class and episode
+        std::uint64_t headSize = 0;  // common to all elements: id, class and episode
         std::uint64_t elemSize = 0;
-        std::uint64_t grepSize = 0;  // what it draws
+        std::uint64_t grepSize = 0;  // its graphics
     };
     std::map<AString, Record> classes;
     std::uint64_t totalHeadSize = 0;

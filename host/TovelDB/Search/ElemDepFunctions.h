@@ -1,4 +1,4 @@
-// Questions about who depends on an element.
+// Finds the elements that depend on another one.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,12 +11,12 @@ class ElemRecIterTest;
 class ElementDependencies;
 
 struct ElemDepFunctions {
-    // The elements that cannot live without this one, ascending; with a test, those whose record passes it.
+    // The elements that are deleted with this one, in ascending order. `test` selects them by their records.
     static Arr<ElementId> getChildren(const ADocument* doc, ElementId id, const ElemRecIterTest* test = nullptr);
-    // All that refer to this one, also those that can live without it: an instance does to its type, hidden or not. A
-    // level has many of them, of which most callers look for one class.
+    // All elements that refer to this one, including those that would survive its deletion, such as the instances of a
+    // type. Levels have many users, so pass the class you are looking for.
     static kvo::Set<ElementId> getUsers(const ADocument* doc, ElementId id, const ARuntimeClass* ofClass = nullptr);
-    // As they stood after the last change that was taken in.
+    // The dependencies as of their last update.
     static const ElementDependencies& getElementDependenciesNoUpdate(const ADocument* doc);
     static const ElementDependencies& updateAndGetElementDependencies(const ADocument* doc);
     static void invalidateElementDependencies(const ADocument* doc);

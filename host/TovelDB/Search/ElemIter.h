@@ -1,4 +1,5 @@
-// Walks the elements of a document in ascending order of id: those that were there when the walk began and still are.
+// Iterates over the elements of a document in ascending order of id. Elements added during the iteration are skipped,
+// as are deleted ones.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,23 +16,23 @@ class GRep;
 
 struct ElemIterOption {
     enum Enum : int {
-        Plain = 0,                     // No option
-        Bit1 = 1,                      // Passed by upgrades; no effect
-        SlaveTypes = 8,                // Slave types are visited too
+        Plain = 0,                     // no options
+        Bit1 = 1,                      // passed by upgrades; no effect
+        SlaveTypes = 8,                // includes slave types
         Bit1SlaveTypes = 9,            // 1 and 8 together
-        WholeDocument = 33,            // 1 and 32 together: walks over all elements
+        WholeDocument = 33,            // 1 and 32 together: all elements
         Grids = 35,                    // 1, 2 and 32 together: the grids of a document
-        WholeDocumentSlaveTypes = 41,  // 1, 8 and 32 together: all elements, slave types too
+        WholeDocumentSlaveTypes = 41,  // 1, 8 and 32 together: all elements, including slave types
     };
 };
 
 struct ElementIterationOptions {
     ElementIterationOptions(int bits = 0) : bits(bits) {}
     bool withSlaveTypes() const { return bits & 8; }
-    int bits;  // the others are stored only
+    int bits;  // all other bits are only stored
 };
 
-// Names the place in the sources that iterates.
+// Names the code that iterates.
 struct ElemIterTestCoverageContext {
     explicit ElemIterTestCoverageContext(const char* name = "") : name(name) {}
     const char* name;
@@ -44,7 +45,7 @@ public:
     ElemIter(const ADocument& doc, const ElemIterTestCoverageContext&, const ElementIterationOptions& options = {},
              const ElemRecIterTest* test = nullptr)
         : ElemIter(doc, options, test) {}
-    // Only elements of the class and the classes derived from it; found without looking at the others.
+    // Only visits elements of the class and its derived classes, using the index.
     ElemIter(const ADocument& doc, const ARuntimeClass* elementClass, const ElementIterationOptions& options = {});
 
     bool isDone() const { return m_index == m_ids.size(); }
@@ -52,7 +53,7 @@ public:
     ElementId elementId() const;
     Element* getElement() const;
 
-    // Takes the element, or its graphics, out of the document.
+    // Removes the current element, or its graphics, from the document.
     Owner<Element> relinquishElement();
     Owner<GRep> relinquishGRep();
 
@@ -66,8 +67,8 @@ private:
     const ElemRecIterTest* m_test;
 };
 
-// Passes the elements of one class and the classes derived from it. The second argument repeats the iteration options
-// that go with the test.
+// Accepts elements of a class and its derived classes. The second template argument repeats the iteration options used
+// with the test.
 template <class ElementClass, int iterationOptions = 0, int kind = 1>
 class RestrictedElemIterTest : public ElemRecIterTest {
 public:

@@ -1,4 +1,4 @@
-// Chooses elements by their records: for iterations, and to restrict a regeneration.
+// Selects elements by their records, for iterations or to restrict a regeneration.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -8,6 +8,6 @@ class ElemRecAccess;
 
 class ElemRecIterTest : public kvo::Closure1<const ElemRecAccess*, bool> {
 public:
-    // Only elements of this class pass, so that an iteration need not look at others; null when any may.
+    // The class to which all accepted elements belong, so that iterations can skip others; null if there is none.
     virtual const ARuntimeClass* getRestrictingClass() const { return nullptr; }
 };

@@ -1,4 +1,4 @@
-// Elements whose ids are in a set, which must outlive the test.
+// Accepts elements with ids in a set, which must outlive the test.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// Knows which elements of a document are of some kind, without looking at the others.
+// Keeps track of all elements of a kind, so that they can be found without a search.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -9,7 +9,7 @@ public:
     using AppInfo::AppInfo;
     const kvo::Set<ElementId>& getElemIdSet() const;
 
-    // It can be made again from the elements, so undo keeps no copy of it.
+    // Can be rebuilt from the elements, so undo doesn't keep a copy.
     bool copyAppInfoForUndo() const override { return false; }
     void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override;
     Err onElementAddition(ElementId id, ADocument* doc) override;
@@ -22,5 +22,5 @@ protected:
 
 private:
     kvo::Set<ElementId> m_ids;  // not stored
-    bool m_isComplete = false;  // not when it was read from a file
+    bool m_isComplete = false;  // false after it was read from a file
 };

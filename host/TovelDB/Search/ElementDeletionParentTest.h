@@ -1,4 +1,4 @@
-// What must be there for an element to live, as a question for sorting elements by dependency.
+// Lists the elements that another one requires, for sorting elements by dependency.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,14 +8,14 @@
 
 class ADocument;
 
-// Whether a parent counts for an element.
+// Whether a parent is considered.
 class ParentAdmissibilityTest {
 public:
     virtual ~ParentAdmissibilityTest() = default;
     virtual bool isAdmissible(ElementId element, ElementId parent) const = 0;
 };
 
-// What the element's family helper does not leave out.
+// Accepts all parents except those ignored by the element's family helper.
 class FamilyHelperBasedParentAdmissibilityTest : public ParentAdmissibilityTest {
 public:
     explicit FamilyHelperBasedParentAdmissibilityTest(const ADocument* doc) : m_doc(doc) {}
@@ -27,7 +27,7 @@ private:
 
 class ElementDeletionParentTest : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
 public:
-    // Only parents among these ids count, and only those that the test admits. Both may be null.
+    // Only considers parents in `among` that `admits` accepts. Both may be null.
     explicit ElementDeletionParentTest(const ADocument* doc, const kvo::Set<ElementId>* among = nullptr,
                                        const ParentAdmissibilityTest* admits = nullptr)
         : m_doc(doc), m_among(among), m_admits(admits) {}

@@ -24,7 +24,7 @@ bool ElementMulticlassFilter::filterElementImpl_(const ElementRecord& record) co
     return false;
 }
 
-// --- What a record tells
+// --- Records
 
 ElementId ElementRecord::getId() const { return m_element->getId(); }
 

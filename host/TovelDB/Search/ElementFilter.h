@@ -1,5 +1,5 @@
-// Tests for FilteredElementCollector. Quick filters read the element's record only; slow ones read the element itself
-// and run last.
+// Filters for FilteredElementCollector. Quick filters only read the element's record. Slow filters read the element
+// itself and run last.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -14,7 +14,7 @@
 class ElementFilter : public AObject {
     A_CLASS(ElementFilter)
 public:
-    // An inverted filter lets through what it would stop.
+    // An inverted filter accepts what it would normally reject.
     explicit ElementFilter(bool inverted = false) : m_inverted(inverted) {}
     ~ElementFilter() override;
 
@@ -60,7 +60,7 @@ private:
     bool m_hasQuickPrefilter;
 };
 
-// A slow filter for the elements of one class; others do not pass.
+// A slow filter for elements of one class; rejects all others.
 class TypedElementSlowFilter : public ElementSlowFilter {
     A_CLASS(TypedElementSlowFilter)
 public:

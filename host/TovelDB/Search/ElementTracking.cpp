@@ -102,7 +102,7 @@ void ElementTracking::rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, c
     if (gone)
         for (ElementId id : *gone)
             leave(id);
-    for (ElementId id : m_changedCategory)  // these may have their earlier category again
+    for (ElementId id : m_changedCategory)  // their category may have been restored
         enter(id);
 }
 

@@ -1,4 +1,4 @@
-// Which instances and which types a document has of each category, without looking at all elements.
+// Finds the instances and types of each category without searching all elements.
 #pragma once
 
 #include "Ostrel/TemporaryValueSetter.h"
@@ -20,7 +20,8 @@ public:
 
     // 1: instances, 2: types (ElemOrSymbol). False for groups of categories.
     bool trackingElementType(ElementId categoryId, int elemOrSymbol) const;
-    // Adds the elements of the category. Of design options only the main model exists; the last argument has no effect.
+    // Adds the elements of the category. Design options other than the main model are not supported; the last argument
+    // has no effect.
     void getOpenedElemsOfType(ElementId categoryId, int elemOrSymbol, kvo::Set<ElementId>* ids,
                               ElementId designOption = ElementId(-2), int = 1) const;
     void onElementChangeCategory(ElementId id);
@@ -29,7 +30,7 @@ public:
         return {this, &ElementTracking::m_suppressTransientWarning, suppress};
     }
 
-    // The index can be made again from the elements, so undo keeps no copy of it.
+    // The index can be rebuilt from the elements, so undo doesn't keep a copy.
     bool copyAppInfoForUndo() const override { return false; }
     void rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* back, const kvo::Set<ElementId>* gone) override;
     Err onElementAddition(ElementId id, ADocument* doc) override;
@@ -44,7 +45,7 @@ protected:
 private:
     struct Place {
         int m_kind;
-        ElementId m_id;  // of the category; for types of families that of the family, whose category they follow
+        ElementId m_id;  // the category; for family types the family, which determines their category
         auto operator<=>(const Place&) const = default;
     };
     void enter(ElementId id);
@@ -55,5 +56,5 @@ private:
     std::map<ElementId, Place> m_places;
     kvo::Set<ElementId> m_changedCategory;
     bool m_suppressTransientWarning = false;
-    bool m_isComplete = false;  // not when it was read from a file
+    bool m_isComplete = false;  // false after it was read from a file
 };

@@ -1,5 +1,5 @@
-// Finds elements of a document: restricted by filters, in ascending order of id. What a user would not count as an
-// element of the document stays hidden until an allowance opens it.
+// Finds elements of a document that pass all filters, in ascending order of id. Elements that users wouldn't expect are
+// hidden unless explicitly allowed:
 //
 //     FilteredElementCollector families(doc);
 //     families.ofClass(Family::s_GetARunTimeClass()).allowElementsForUpgrade_();
@@ -20,7 +20,7 @@ class Element;
 class FilteredElementCollector {
 public:
     explicit FilteredElementCollector(const ADocument* doc);
-    // Only elements out of these.
+    // Only searches these elements.
     FilteredElementCollector(const ADocument* doc, const kvo::Set<ElementId>& ids);
     ~FilteredElementCollector();
 
@@ -30,28 +30,29 @@ public:
     FilteredElementCollector& whereElementIsNotElementType();
     FilteredElementCollector& whereElementIsViewIndependent();
     FilteredElementCollector& wherePasses(const ElementFilter& filter);
-    // Also what the other one finds.
+    // Adds the results of another collector.
     FilteredElementCollector& unionWith(const FilteredElementCollector& other);
 
     FilteredElementCollector& allowSlaveSymbols_() { return allow(SlaveTypes); }
     FilteredElementCollector& allowUnplacedGroupMembers_() { return allow(Unplaced); }
     FilteredElementCollector& allowElementsFromNonOwnerFamily_() { return allow(OtherFamilies); }
-    // Unique elements and dummies are never hidden.
+    // Has no effect, because unique elements and dummies are never hidden.
     FilteredElementCollector& allowUniqueElements_() { return *this; }
-    // Everything there is, for upgrades.
+    // Includes all hidden elements, for upgrades.
     FilteredElementCollector& allowElementsForUpgrade_() { return allow(~0u); }
     FilteredElementCollector& allowElementsForUpgrade() { return allow(~0u); }
 
-    // Snapshots of what is there now.
+    // The current results.
     std::vector<ElementId> getIds() const;
     ElementId firstElementId() const;
     int getElementCount() const { return static_cast<int>(collected()->size()); }
 
     class Elements;
-    // To be walked. It does not need the collector any more, and passes over elements that go during the walk.
+    // For iterating. The result is independent of the collector and skips elements that are deleted during the
+    // iteration.
     Elements getElements() const;
 
-    // All elements of a class, hidden kinds left out.
+    // All elements of a class, except hidden ones.
     template <class T>
     static std::vector<T*> findAllElementsOfType(const ADocument* doc) {
         std::vector<T*> found;
@@ -73,7 +74,7 @@ private:
 
     const ADocument* m_doc;
     std::unique_ptr<kvo::Set<ElementId>> m_restriction;
-    const ARuntimeClass* m_class = nullptr;  // the index by class finds the candidates
+    const ARuntimeClass* m_class = nullptr;  // candidates are taken from the index of this class
     std::vector<std::unique_ptr<ElementFilter>> m_filters;
     std::vector<ElementId> m_others;
     unsigned m_allowed = 0;

@@ -1,4 +1,4 @@
-// Which types an element may take: asked about one type, or for all acceptable types of a document.
+// Decides which types are allowed for an element. Can test a single type or find all allowed types in a document.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -16,7 +16,7 @@ public:
     virtual bool operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const = 0;
     virtual void getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const;  // without slave types
     virtual Owner<SymbolPredicate> copy() const = 0;
-    // Takes the other's condition in as well, if it can.
+    // Adds the condition of another predicate, if supported.
     bool merge(const SymbolPredicate& other) { return mergeImpl(other); }
 
 protected:

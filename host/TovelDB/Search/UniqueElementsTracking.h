@@ -1,5 +1,4 @@
-// Finds the elements of which a document has only one, without a scan. The document keeps it up to date as elements
-// come and go.
+// Finds the unique elements of a document without a search. The document keeps it up to date.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -12,7 +11,7 @@ public:
     explicit UniqueElementsTracking(ADocument* doc) : AppInfo(doc) {}
 
     int getInfoType() const override { return AppInfoType::UniqueElements; }
-    ElementId getUniqueElementId(int kind) const;  // -1 when there is none
+    ElementId getUniqueElementId(int kind) const;  // -1 if there is none
     Err onElementAddition(ElementId id, ADocument* doc) override;
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
     Err onElementReplaced(ElementId id, ADocument* doc) override;

@@ -1,8 +1,7 @@
-// A trial within a transaction: undo and failures are set aside, and when the scope ends everything done in it is
-// rolled back.
+// A trial within a transaction: sets undo and failures aside, and rolls back everything when the scope ends.
 //
-// With an empty list, the list then holds what was done; given to another swapper, it is done again at the start of
-// that scope. A filled list comes back as it was.
+// If `list` is empty, it receives the changes. Pass it to another swapper to repeat them at the start of that scope; it
+// is then unchanged afterwards.
 #pragma once
 
 #include "TovelDB/Transactions/DocFailures.h"
@@ -21,8 +20,8 @@ public:
     ADocUndoAndFailureSwapper(const ADocUndoAndFailureSwapper&) = delete;
     ADocUndoAndFailureSwapper& operator=(const ADocUndoAndFailureSwapper&) = delete;
 
-    // Judges the failures met since the last call; true when they forbid to go on. A preprocessor that resolved some
-    // gets false: the caller regenerates and asks again.
+    // Processes the failures since the last call; true if they prevent the work from continuing. If the preprocessor
+    // has resolved some, returns false: regenerate and call this again.
     bool hasSubTransactionError(IFailuresPreprocessor* preprocessor);
 
 private:
@@ -30,6 +29,6 @@ private:
     UndoItemList* m_list;
     bool m_wasFilled;
     std::unique_ptr<DocFailures::SetAside> m_failures;
-    std::unique_ptr<RegenStepRepositorySwapper> m_ownSteps;  // the run of a step does not notice what it tries
+    std::unique_ptr<RegenStepRepositorySwapper> m_ownSteps;  // hides the trial from a running step's regeneration
     int m_depth;
 };

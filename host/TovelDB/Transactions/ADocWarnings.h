@@ -1,5 +1,5 @@
-// The posted warnings of one document, in the order of PostedWarning::compare. A warning never changes once it is in
-// the list, so undo keeps the whole list cheaply.
+// The posted warnings of a document, in the order of PostedWarning::compare. Warnings in the list are immutable, so
+// undo can cheaply keep the whole list.
 #pragma once
 
 #include "TovelDB/Transactions/PostedWarning.h"
@@ -14,21 +14,22 @@ public:
 
     explicit ADocWarnings(ADocument* doc) : m_doc(doc) {}
 
-    // Takes over; false when the same warning is there already.
+    // Takes ownership; false if the same warning already exists.
     bool add(PostedWarning* warning);
     bool remove(const PostedWarning& warning);
     const PostedWarning* find(const PostedWarning& warning) const;
-    // Removes those for which the predicate gives that answer. Tells whether there were any.
+    // Removes the warnings for which the predicate returns `answer`. Returns whether there were any.
     bool clearWarnings(const PostedWarningPredicate& predicate, bool answer = true);
-    // After deletions and at commit: drops those whose deletion parents are gone or that no longer hold.
+    // Removes warnings that are no longer valid or whose deletion parents are gone. Called after deletions and by
+    // commits.
     void removeOutdated();
 
     const List& getWarnings() const { return m_warnings; }
-    // Undo, rollback and loading put a whole list in place.
+    // Replaces the whole list, for undo, rollback and loading.
     void setWarnings(List warnings);
-    // The warnings posted since the last call: each is shown once, at the end of its transaction.
+    // The warnings posted since the last call. Each is displayed once, at the end of its transaction.
     List takeUnshown();
-    // Called before each change, so that undo can keep the list as it was.
+    // Called before each change, so that undo can save the list.
     void setChangeListener(std::function<void()> listener) { m_aboutToChange = std::move(listener); }
 
 private:
@@ -37,6 +38,6 @@ private:
 
     ADocument* m_doc;
     List m_warnings;
-    List m_unshown;  // posted since the last were shown; some may be gone again
+    List m_unshown;  // posted since warnings were last displayed; may include removed ones
     std::function<void()> m_aboutToChange;
 };

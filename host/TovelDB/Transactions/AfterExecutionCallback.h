@@ -1,5 +1,5 @@
-// Work that must wait until the regeneration of a transaction is done, because it changes what is being regenerated.
-// Posted with ADocument::postAfterExecutionCallback; runs in the commit and belongs to the same undo.
+// Work that changes what is being regenerated and must therefore wait until the regeneration has finished. Post it with
+// ADocument::postAfterExecutionCallback. It runs during the commit and is undone together with the transaction.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -16,15 +16,14 @@ public:
     AfterExecutionCallback() = default;
     ~AfterExecutionCallback() override;
     virtual void appendDebugString(AString* text) const;
-    // A step that runs again in a commit posts again. True: this one makes needless what the step posted the last time,
-    // of the same class and not run yet.
+    // If a step runs again during a commit, it posts its callbacks again. Return true if this callback replaces the
+    // step's earlier one of the same class, if that hasn't run yet.
     virtual bool replaces(const AfterExecutionCallback& /*earlier*/) const { return true; }
 
-    // Without this element there is nothing to do; -1 when it isn't about one. A later call of the transaction may have
-    // deleted it.
+    // If this element no longer exists, the callback isn't run; -1 if it doesn't depend on an element.
     virtual ElementId getSubject() const { return ElementId(); }
 
-    // Only a FailureResolutionAEWrapper obeys the flag: with it cleared it does not run.
+    // Only used by FailureResolutionAEWrapper, which doesn't run if this is false.
     bool isNonComputed() const { return m_nonComputed; }
     void setNonComputed(bool nonComputed) { m_nonComputed = nonComputed; }
 
@@ -32,7 +31,7 @@ private:
     bool m_nonComputed = true;
 };
 
-// Touches one atom, so that the next round of the commit takes it up.
+// Touches an atom, so that it is processed in the next round of the commit.
 class TouchAtomCallback : public AfterExecutionCallback {
 public:
     explicit TouchAtomCallback(const Atom& atom) : m_atom(atom) {}
@@ -45,8 +44,8 @@ private:
     Atom m_atom;
 };
 
-// The answer to a question if nobody gives another: posted with a failure message that offers resolutions, it runs
-// after failure processing unless one of them did. Without a message it runs like any callback.
+// The default answer to a question: if it is posted with a failure message that offers resolutions, it runs after
+// failure processing, unless one of them was executed. Without a message, it runs like any other callback.
 class FailureResolutionAEWrapper : public AfterExecutionCallback {
 public:
     explicit FailureResolutionAEWrapper(Owner<FailureResolution> resolution);

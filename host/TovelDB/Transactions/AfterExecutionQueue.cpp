@@ -16,7 +16,7 @@
 
 #define A_SOURCE "TovelDB\\AfterExecutionQueue"
 
-// ---- The callbacks themselves ------------------------------------------------------------------------------------
+// ---- Callbacks ---------------------------------------------------------------------------------------------------
 
 AfterExecutionCallback::~AfterExecutionCallback() = default;
 
@@ -91,7 +91,7 @@ bool AfterExecutionQueue::isAnyReplacedBy(const AfterExecutionCallback& callback
     });
 }
 
-// Null when it has run or was replaced.
+// Null if it has already run or was replaced.
 Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
     auto isBefore = [](const auto& posted, long wanted) { return posted.number < wanted; };
     auto waiting = std::lower_bound(m_waiting.begin(), m_waiting.end(), number, isBefore);
@@ -115,8 +115,8 @@ void AfterExecutionQueue::run() {
         run(posted);
 }
 
-// In one transaction, which keeps a copy of each changed element and not one for each callback. False when one of them
-// threw: none has done anything then.
+// Runs all callbacks in a single transaction, so that each changed element is saved only once. False if one of them has
+// thrown; everything is then rolled back.
 bool AfterExecutionQueue::runTogether(std::vector<Posted>& waiting) {
     DocTransactions& transactions = m_doc->getTransactions();
     if (waiting.size() < 2 || !transactions.isOpen())
@@ -137,7 +137,8 @@ bool AfterExecutionQueue::runTogether(std::vector<Posted>& waiting) {
 }
 
 Err AfterExecutionQueue::run(Posted& posted) {
-    // A transaction of its own takes back what a callback did before it threw. While a document opens there is none.
+    // A nested transaction undoes the changes of a callback that throws. There is none while a document is being
+    // opened.
     DocTransactions& transactions = m_doc->getTransactions();
     const bool isInTransaction = transactions.isOpen();
     const int depth = isInTransaction ? transactions.begin(AString()) : 0;
@@ -164,7 +165,7 @@ Err AfterExecutionQueue::ended(Posted& posted, Err result) {
 
 bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) const {
     kvo::Set<ElementId> ids = failure.getAllElements();
-    std::erase_if(ids, [](ElementId id) { return id.getInt() < 0; });  // built-in ones never go
+    std::erase_if(ids, [](ElementId id) { return id.getInt() < 0; });  // built-in elements can't be deleted
     return !ids.empty() &&
            std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
 }

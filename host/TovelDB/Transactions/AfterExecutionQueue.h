@@ -1,4 +1,4 @@
-// The callbacks that wait for the commit of a document's transaction, in the order in which they were posted.
+// The callbacks waiting for the commit of a document's transaction, in the order of posting.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -18,23 +18,23 @@ public:
     void post(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure);
     long getNumPosted() const { return m_numPosted; }
     bool isEmpty() const { return m_waiting.empty(); }
-    // Whether one waits that this one makes needless, whoever posted it.
+    // Whether this callback replaces a waiting one, whichever step posted that one.
     bool isAnyReplacedBy(const AfterExecutionCallback& callback) const;
 
-    // Runs what waits now; callbacks posted meanwhile wait for the next call.
+    // Runs the waiting callbacks. Those posted meanwhile wait for the next call.
     void run();
-    // After failure processing: wrappers whose question nobody answered. True when one ran.
+    // Called after failure processing; runs the default answers to unanswered questions. True if there were any.
     bool runUnanswered();
 
-    void dropFrom(long numPosted);  // those of a transaction that is rolled back
+    void dropFrom(long numPosted);  // drops the callbacks of a transaction that was rolled back
     AString getWaitingNames() const;
     void clear();
 
 private:
     struct Posted {
-        long number;                             // of posting
-        Owner<AfterExecutionCallback> callback;  // null once another one has replaced it
-        Owner<FailureMessage> failure;           // posted if the callback does not return 0
+        long number;                             // sequence number
+        Owner<AfterExecutionCallback> callback;  // null if it was replaced
+        Owner<FailureMessage> failure;           // posted if the callback returns an error
     };
     struct Question {
         long number;
@@ -42,7 +42,7 @@ private:
         int failureKey;
     };
     struct PostedByStep {
-        long run;  // which of its runs
+        long run;  // the run of the step
         long number;
     };
 

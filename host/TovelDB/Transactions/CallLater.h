@@ -1,9 +1,9 @@
-// Has something done with one element once the regeneration is through, unless the element is gone by then:
+// Calls a function for an element after the regeneration, unless the element has been deleted by then:
 //
-//     callLater<&Truss::joinAnew>(*this);     an operation of its own
-//     callLater<updateInfills>(*host);        a function that takes it
+// callLater<&Truss::joinAnew>(*this);     a member function
+//     callLater<updateInfills>(*host);        a function that takes the element
 //
-// A step that asks for it again in the same commit gets it once.
+// If a step requests it again in the same commit, it is still called only once.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"

@@ -62,7 +62,7 @@ bool CommitRounds::exec() {
                 return false;
         }
     }
-    // What the last callbacks changed is followed, and then what answers to the last questions did.
+    // Complete the changes made by the last callbacks, then those made by the last failure resolutions.
     if (!finishWithoutCallbacks() || judgeFailures() == Next::RollBack || m_doc->getFailures()->isAnyErrorLeft())
         return false;
     return finishWithoutCallbacks();
@@ -77,19 +77,20 @@ const Element* findFormer(const FormerElements& former, const ADocument& doc, El
     return changed == former.end() ? doc.getElement(id) : changed->second;
 }
 
-// False when the transaction must be rolled back. The result is that of the regeneration.
+// False if the transaction must be rolled back. `result` receives the result of the regeneration.
 bool CommitRounds::bringUpToDate(Err* result) {
     if (m_doc->getTransactions().commitDriven() != Err_Success)
-        return false;  // the documents change together or not at all
+        return false;  // all documents must change together
     makeConsistent();
     try {
         *result = regenerate();
     } catch (...) {
-        judgeFailures();  // the step that threw is named there
+        judgeFailures();  // reports the step that threw
         return false;
     }
     deleteDeferred();
-    // Each step may end a round once, however many there are.
+    // A round doesn't count if it was stopped by a step that hadn't stopped one before. Otherwise the number of such
+    // steps would be limited.
     const bool isFirstStop =
         *result != Err_Success && m_stoppedBy.insert(m_doc->getRegenStepRepository()->getStoppedBy()).second;
     if (!isFirstStop)
@@ -97,7 +98,7 @@ bool CommitRounds::bringUpToDate(Err* result) {
     return true;
 }
 
-// Callbacks that still wait, or are posted meanwhile, are dropped.
+// Drops callbacks that are still waiting or are posted meanwhile.
 bool CommitRounds::finishWithoutCallbacks() {
     AfterExecutionQueue& callbacks = m_doc->getAfterExecutionQueue();
     if (const AString names = callbacks.getWaitingNames(); !names.isEmpty())
@@ -126,7 +127,7 @@ void CommitRounds::execInner() {
 
 void CommitRounds::makeConsistent() {
     const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
-    // Elements look for their cuts in others. To offer all of them to each would cost the square of their number.
+    // Only pass each element those that it cuts; passing all to each would take quadratic time.
     kvo::Map<ElementId, kvo::Set<ElementId>> cutBy;
     for (ElementId id : ids)
         if (const Element* element = m_doc->getElement(id)) {
@@ -148,7 +149,7 @@ Err CommitRounds::regenerate() { return RegenEngine(m_doc, RegenerateOptions("co
 void CommitRounds::deleteDeferred() {
     const Arr<ElementId> ids = m_doc->takeIdsToDelete();
     if (ids.size() > 0)
-        ElementDeletion(m_doc).exec(ids);  // also parts that their whole has no more
+        ElementDeletion(m_doc).exec(ids);  // including parts that their component no longer needs
 }
 
 CommitRounds::Next CommitRounds::judgeFailures() {

@@ -1,5 +1,5 @@
-// What a commit does before the changes are final: rounds of making consistent, regenerating, deleting, running
-// callbacks and judging failures, until nothing is left to do.
+// The work of a commit before the changes are final. Each round makes elements consistent, regenerates, deletes, runs
+// callbacks and processes failures, until nothing is left to do.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,9 +17,8 @@ class CommitRounds {
 public:
     CommitRounds(ADocument* doc, IFailuresPreprocessor* preprocessor) : m_doc(doc), m_preprocessor(preprocessor) {}
 
-    bool exec();  // false: the transaction must be rolled back
-    // Of a transaction within another: callbacks, failures and steps that one of them kept from running are left to the
-    // outer one.
+    bool exec();  // false if the transaction must be rolled back
+    // For nested transactions: leaves callbacks, failures and the steps blocked by them to the outer one.
     void execInner();
     bool isAnythingWaiting() const;
 
@@ -38,10 +37,10 @@ private:
     ADocument* m_doc;
     IFailuresPreprocessor* m_preprocessor;
     int m_numRounds = 0;
-    kvo::Set<Atom> m_stoppedBy;  // steps whose results ended a round early
+    kvo::Set<Atom> m_stoppedBy;  // steps whose results have stopped a round
 };
 
-// An element as it was before the change, also when nobody has changed it. Null for what is new.
+// An element as it was before the change, or the current one if it hasn't changed. Null for new elements.
 const Element* findFormer(const FormerElements& former, const ADocument& doc, ElementId id);
 template <class T>
 const T* findFormer(const FormerElements& former, const ADocument& doc, ElementId id) {

@@ -1,5 +1,4 @@
-// Deletes elements after the regeneration, with all that cannot live without them. Those that are gone by then do not
-// matter.
+// Deletes elements with everything that depends on them after the regeneration. Skips those that no longer exist.
 #pragma once
 
 #include "TovelDB/Transactions/AfterExecutionCallback.h"

@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kMaxShown = 10000;
 
-// Accessors work only while one of these lives.
+// FailuresAccessor only works within this scope.
 class ProcessingScope {
 public:
     explicit ProcessingScope(bool& flag) : m_flag(flag), m_previous(std::exchange(flag, true)) {}
@@ -24,7 +24,7 @@ private:
     bool m_previous;
 };
 
-// A message without elements, or about built-in ones, is never outdated.
+// Messages without elements, or about built-in ones, never become outdated.
 bool areAllElementsGone(const FailureMessage& message, const ADocument& doc) {
     bool namesAny = false;
     for (ElementId id : message.getAllElements()) {
@@ -78,7 +78,7 @@ DocFailures::StepScope::StepScope(DocFailures& failures, const Atom& step)
 
 DocFailures::StepScope::~StepScope() { m_failures.m_runningStep = m_outer; }
 
-// --- The decision
+// --- Processing
 
 Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
     m_doc->getDocWarnings()->removeOutdated();
@@ -86,7 +86,7 @@ Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
     noteRefusal();
     Result::Enum result = ask(preprocessor);
     if (result == Result::RollBack)
-        m_waiting.clear();  // whoever brought the preprocessor tells the user
+        m_waiting.clear();  // the preprocessor's owner informs the user
     if (result == Result::Continue)
         result = askHandler();
     if (result == Result::Continue && isAnyErrorLeft())
@@ -128,7 +128,7 @@ bool DocFailures::hasErrors(IFailuresPreprocessor* preprocessor) {
     return failed;
 }
 
-// The preprocessor is asked without failures too: it may have to forget what it remembers of the last round.
+// Also calls the preprocessor if there are no failures, so that it can reset its state.
 Result::Enum DocFailures::ask(IFailuresPreprocessor* preprocessor) {
     withdrawOutdated();
     if (!preprocessor)
@@ -150,7 +150,8 @@ Result::Enum DocFailures::askHandler() {
     return result == Result::Continue && m_numResolved != numResolved ? Result::Resolved : result;
 }
 
-// The message leaves the list first: the resolution may post new ones. One that fails puts its message back.
+// Removes the message from the list first, because the resolution may post new ones. If it fails, the message is put
+// back.
 void DocFailures::resolve(int key) {
     auto node = m_waiting.extract(key);
     if (!node)
@@ -287,7 +288,7 @@ std::vector<Owner<FailureMessage>> DocFailures::takeErrors(int lastKey) {
     return errors;
 }
 
-// --- Work judged alone
+// --- Failures processed separately
 
 DocFailures::SetAside::SetAside(DocFailures& failures) : m_failures(failures), m_numPosted(failures.m_numPosted) {
     m_waiting.swap(failures.m_waiting);

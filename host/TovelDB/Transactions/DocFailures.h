@@ -1,6 +1,6 @@
-// The failures that a document's open transaction has met so far, and what becomes of the transaction because of them.
-// At the end of each quiet round a commit calls process(): first the transaction's preprocessor is asked, then the
-// document's handler, then the rule for everybody else: warnings are shown, errors that nobody resolved roll back.
+// The failures of a document's open transaction, and their effect on it. When a round of the commit has nothing left to
+// do, process() passes them to the transaction's preprocessor first, then to the document's handler. After that,
+// warnings are displayed, and unresolved errors cause a rollback.
 #pragma once
 
 #include "TovelDB/Document/Atom.h"
@@ -15,7 +15,7 @@
 
 class IFailuresPreprocessor;
 
-// What the user was shown at the end of a transaction.
+// A failure that was displayed to the user at the end of a transaction.
 struct ShownFailure {
     FailureDefinitionId id;
     FailureSeverity::Enum severity;
@@ -28,9 +28,9 @@ class DocFailures {
         Owner<FailureMessage> message;
         Atom step;               // the step that posted it
         size_t chosen = 0;       // index of the resolution to run
-        bool hasAnswer = false;  // waits in case that nobody chooses a resolution
+        bool hasAnswer = false;  // a default answer runs if no resolution is selected
     };
-    // Resolutions that were tried for a trouble, which may come back with other words.
+    // The resolutions already tried for a failure, which may be posted again with different texts.
     struct Attempts {
         FailureDefinitionId id;
         kvo::Set<ElementId> elements;
@@ -43,9 +43,9 @@ public:
     explicit DocFailures(ADocument* doc);
     ~DocFailures();
 
-    // Takes the message over and returns its key. A message that says the same as a waiting one joins it.
+    // Takes ownership and returns the message's key. If an identical message is waiting, returns its key instead.
     int post(Owner<FailureMessage> message);
-    // Messages posted while this lives belong to the step on the atom; what the step posted earlier is withdrawn.
+    // Assigns messages posted in this scope to the step on the atom, and removes earlier messages of that step.
     class StepScope {
     public:
         StepScope(DocFailures& failures, const Atom& step);
@@ -59,40 +59,39 @@ public:
     };
 
     bool isEmpty() const { return m_waiting.empty(); }
-    // Counts every call of post, except those set aside.
+    // Number of calls to post, except those set aside.
     int getNumPosted() const { return m_numPosted; }
-    int getLastKey() const { return m_lastKey; }  // keys ascend
-    // True when a resolution of the message ran; the question behind it is then answered.
+    int getLastKey() const { return m_lastKey; }  // keys are in ascending order
+    // Whether a resolution of the message was executed, which answers the question.
     bool wasResolved(int key) const { return m_resolvedKeys.count(key) != 0; }
-    // An error that has an answer in waiting does not roll back. Once the answer was given, or is needless, the error
-    // is settled; a warning is still shown.
+    // Errors with a default answer don't cause a rollback. Settling removes an error when it was answered or has become
+    // irrelevant; warnings are still displayed.
     void setHasAnswer(int key, bool hasAnswer);
     void settle(int key);
     bool isAnyErrorLeft() const;
-    // The first error posted after the one with the key that offers no resolution. Null when there is none.
+    // The first error after this key that has no resolutions, or null.
     const FailureMessage* findFinalError(int lastKey) const;
-    const FailureMessage* findFirst(int lastKey) const;  // also a warning
+    const FailureMessage* findFirst(int lastKey) const;  // also finds warnings
     bool isAnyAbout(const kvo::Set<ElementId>& elements) const;
-    // The last one of those posted after the first `numPosted`, even if it joined a message that waited already. Null
-    // when there are none.
+    // The last message posted after the first `numPosted`, even if it was merged with a waiting one. Null if there is
+    // none.
     const FailureMessage* findLast(int numPosted) const;
-    // The errors that came after the one with the key; they wait no longer.
+    // Removes and returns the errors after this key.
     std::vector<Owner<FailureMessage>> takeErrors(int lastKey);
 
-    // Decides about everything that waits. Resolved: run another round. RollBack: the transaction must be given up; its
-    // messages are dropped, shown unless the preprocessor decided.
+    // Processes all waiting failures. Resolved: run another round. RollBack: roll the transaction back; its messages
+    // are dropped, after being displayed unless the preprocessor has made the decision.
     FailureProcessingResult::Enum process(IFailuresPreprocessor* preprocessor);
-    // The transaction is final: what is left is shown, and tried resolutions are forgotten.
+    // Called when the transaction is final: displays the remaining messages and resets tried resolutions.
     void finish();
-    // The transaction is given up for another reason: the preprocessor still sees its failures, then they are dropped.
-    // Those up to the key are an outer transaction's.
+    // Called if the transaction is rolled back for another reason: passes its failures to the preprocessor, then drops
+    // them. Failures up to `lastOuterKey` belong to an outer transaction.
     void dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey);
-    // For work inside a transaction that is judged alone: true when it met errors that the preprocessor did not
-    // resolve. Nothing is shown. The next call judges what comes after this one, and what was left when others were
-    // resolved.
+    // For work within a transaction that is processed separately: true if there are errors that the preprocessor hasn't
+    // resolved. Displays nothing. The next call handles later failures and any left when others were resolved.
     bool hasErrors(IFailuresPreprocessor* preprocessor);
 
-    // For a transaction within the transaction: failures met meanwhile are judged alone.
+    // Processes the failures of a nested transaction separately.
     class SetAside {
     public:
         explicit SetAside(DocFailures& failures);
@@ -107,11 +106,11 @@ public:
         int m_numPosted;
     };
 
-    // Stands for the user's answers.
+    // Makes the decisions of the user.
     void setHandler(Handler handler) { m_handler = std::move(handler); }
     const std::vector<ShownFailure>& getShown() const { return m_shown; }
     void clearShown() { m_shown.clear(); }
-    // Why the last transaction that was given up was; a line for each error.
+    // The errors that caused the last rollback, one per line.
     const AString& getRefusal() const { return m_refusal; }
     void clearRefusal() { m_refusal = AString(); }
 
@@ -130,7 +129,7 @@ private:
     FailureSeverity::Enum highestSeverity() const;
 
     ADocument* m_doc;
-    std::map<int, Waiting> m_waiting;  // by key, which is also the order of posting
+    std::map<int, Waiting> m_waiting;  // by key, in the order of posting
     std::vector<Attempts> m_attempts;
     kvo::Set<int> m_resolvedKeys;
     Atom m_runningStep;
@@ -139,7 +138,7 @@ private:
     AString m_refusal;
     int m_lastKey = 0;
     int m_numPosted = 0;
-    int m_lastPosted = 0;  // its key, or that of the message which it joined
+    int m_lastPosted = 0;  // key of the last message posted, or of the one it was merged with
     int m_numResolved = 0;
     bool m_processing = false;
 };

@@ -1,5 +1,4 @@
-// The bookkeeping of transactions: what is recorded, and how it is taken back. What a commit does besides is in
-// CommitRounds.cpp.
+// Records changes and undoes them. The other work of a commit is in CommitRounds.cpp.
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include "Ostrel/DbgWarn.h"
@@ -45,7 +44,7 @@ std::vector<ElementId> getElementIds(const UndoItemList::Items& items) {
     return ids;
 }
 
-// Before anything is computed from them.
+// Must be checked before anything is computed from these numbers.
 bool refuseBadNumbers(ADocument* doc, const UndoItemList::Items& changes, IFailuresPreprocessor* preprocessor) {
     const ElementId id = findElementWithBadNumber(*doc, getElementIds(changes));
     if (!id.isValid())
@@ -57,7 +56,7 @@ bool refuseBadNumbers(ADocument* doc, const UndoItemList::Items& changes, IFailu
     return true;
 }
 
-// The caller's mistake, however deep the change lies that finds it.
+// A mistake of the caller, so it must reach the caller however deeply the change is nested.
 class NoTransactionException : public InvalidOperationException {
 public:
     using InvalidOperationException::InvalidOperationException;
@@ -90,7 +89,7 @@ int DocTransactions::begin(const AString& name) {
     transaction.numCallbacks = m_doc->getAfterExecutionQueue().getNumPosted();
     transaction.lastFailure = m_doc->getFailures()->getLastKey();
     transaction.idsToDelete = m_doc->getIdsToDelete();
-    if (getDepth() == 1 && m_numTrials == 0)  // nobody undoes a trial; opening old documents makes thousands of them
+    if (getDepth() == 1 && m_numTrials == 0)  // trials can't be undone, and opening old documents creates thousands
         m_doc->getRegenDependencyIndex().beginChange();
     return getDepth() - 1;
 }
@@ -110,7 +109,7 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
             return Err_Failure;
         }
     } catch (...) {
-        if (depth > 0)  // the outer one tells which step threw
+        if (depth > 0)  // the outer one reports the step
             m_open[depth].lastFailure = m_doc->getFailures()->getLastKey();
         rollBack(depth, preprocessor);
         throw;
@@ -133,7 +132,7 @@ UndoItemList::Items DocTransactions::takeBack(int depth) {
     while (getDepth() > depth + 1)
         endInner();
     const bool wasFirst = m_open.back().isFirst;
-    m_open.back().driven.clear();  // what they did came after what is recorded
+    m_open.back().driven.clear();  // they started after the recorded changes
     UndoItemList::Items items = std::move(m_open.back().items);
     undoItems(items);
     rollBackLast(nullptr);
@@ -177,7 +176,7 @@ Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work, kvo::Set<El
 
 Err DocTransactions::commitDriven() {
     if (!isOpen())
-        return Err_Success;  // while a document loads, driven transactions stand alone
+        return Err_Success;  // while a document loads, they are independent
     for (const auto& driven : std::exchange(m_open.back().driven, {}))
         if (const Err result = driven->commit())
             return result;
@@ -200,8 +199,8 @@ void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
         m_open.back().driven.push_back(std::move(driven));
 }
 
-// The changes of an inner transaction become changes of the outer one. Of an element that is changed by many inner ones
-// only the first state is kept.
+// Moves the changes of a nested transaction to the outer one. If several nested ones have changed an element, only its
+// first state is kept.
 void DocTransactions::endInner() {
     Open inner = std::move(m_open.back());
     m_open.pop_back();
@@ -219,7 +218,7 @@ void DocTransactions::endInner() {
 
 void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
     m_doc->getFailures()->dropForRollBack(preprocessor, getDepth() == 1 ? 0 : m_open.back().lastFailure);
-    m_open.back().driven.clear();  // they roll back as they go
+    m_open.back().driven.clear();  // their destructors roll back
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
     undoItems(transaction.items);
@@ -276,8 +275,8 @@ void DocTransactions::trimHistory() {
     m_undo.erase(m_undo.begin(), kept);
 }
 
-// To free what a large change left takes as long as to make it. So each later change frees some of it: more than it
-// records itself, so that nothing piles up.
+// Freeing a large change takes as long as making it. So each later change frees a part: more than it records itself, so
+// that nothing accumulates.
 void DocTransactions::releaseLater(Steps::iterator begin, Steps::iterator end) {
     for (; begin != end; ++begin)
         if (!begin->items.empty())
@@ -304,20 +303,20 @@ FormerElements DocTransactions::getFormerElements() {
     return list(&m_former, {});
 }
 
-// Elements that change later are recorded once more.
+// Elements that change after this are recorded again.
 void DocTransactions::noteSettled() {
     m_open.back().numSettled = m_open.back().items.size();
     m_settledStamp = ++m_lastStamp;
 }
 
-// As long as a transaction is open, its items only come at the end.
+// While a transaction is open, items are only appended.
 FormerElements DocTransactions::list(Listed* listed, const Place& start) {
     Place& end = listed->end;
     if (listed->start != start || listed->stamp != getStamp(end.depth) ||
         (isOpen() && m_open[end.depth].items.size() < end.numItems))
         *listed = {start};
     const bool isAnyNew = isOpen() && (end.depth + 1 < getDepth() || end.numItems < m_open[end.depth].items.size());
-    if (isAnyNew && listed->elements.use_count() > 1)  // somebody goes through them
+    if (isAnyNew && listed->elements.use_count() > 1)  // the map is in use
         listed->elements = std::make_shared<FormerElements::Map>(*listed->elements);
     while (isAnyNew) {
         const Open& transaction = m_open[end.depth];
@@ -325,9 +324,9 @@ FormerElements DocTransactions::list(Listed* listed, const Place& start) {
         for (; end.numItems < transaction.items.size(); ++end.numItems)
             if (const UndoElement* item = transaction.items[end.numItems]->getUndoElement()) {
                 const auto [former, isFirst] = listed->elements->emplace(item->getElementId(), item->getElement());
-                if (Element* element = isFirst ? item->getElement() : nullptr) {  // the first one counts
+                if (Element* element = isFirst ? item->getElement() : nullptr) {  // only the first state counts
                     element->m_id = former->first;
-                    element->m_document = m_doc;  // where it finds its type, its host and its level
+                    element->m_document = m_doc;  // for looking up its type, host and level
                 }
             }
         if (end.depth + 1 == getDepth())
@@ -420,10 +419,10 @@ bool DocTransactions::preTouch(Element* element) {
     return true;
 }
 
-// Elements that carry this stamp, or a later one, are recorded already.
+// Elements with this stamp or a later one have already been recorded.
 long DocTransactions::getRecordedSince() const { return std::max(m_open.back().stamp, m_settledStamp); }
 
-// Most calls are about such an element. Copies outside of the document have never been recorded.
+// True in most cases. Copies outside the document are never recorded.
 bool DocTransactions::isRecorded(const Element& element) const {
     return isOpen() && element.m_preTouchStamp >= getRecordedSince() &&
            element.m_listedAt == ChangedElements::getNumTaken() && m_untouchable.empty();
@@ -481,7 +480,7 @@ void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
         destroyElement(std::move(previous));
 }
 
-// A rollback must not take the element away, so nothing that was recorded about it may stay.
+// A rollback must not remove the element, so delete everything recorded about it.
 void DocTransactions::elementMadeTransient(ElementId id) {
     for (Open& transaction : m_open) {
         std::erase_if(transaction.items, [id](const std::unique_ptr<UndoItem>& item) {
@@ -541,7 +540,7 @@ void DocTransactions::contentDocumentChanged(ADocument* contentDoc, UndoItemList
         record(makeContentDocumentItem(contentDoc, std::move(items)));
 }
 
-// ---- What waits for regeneration ---------------------------------------------------------------------------------
+// ---- Steps and touches waiting for regeneration ------------------------------------------------------------------
 
 void DocTransactions::rollBackWaiting(const Open& transaction) {
     RegenStepRepository* repository = m_doc->getRegenStepRepository();

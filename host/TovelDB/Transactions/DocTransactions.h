@@ -1,7 +1,7 @@
-// Transactions, undo and redo of one document. A change is recorded as an item that exchanges the old state with the
-// present one (UndoItemList.h); the same items roll a transaction back, undo it and do it again.
+// Transactions, undo and redo of a document. A change is recorded as an item that can swap the old state with the
+// current one (UndoItemList.h). The same items are used for rollback, undo and redo.
 //
-// Transaction, DrivenTransaction and ADocUndoAndFailureSwapper are what callers use.
+// Callers should use Transaction, DrivenTransaction and ADocUndoAndFailureSwapper.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -30,92 +30,92 @@ public:
     explicit DocTransactions(ADocument* doc);
     ~DocTransactions();
 
-    // ---- Transactions; one opened within another is part of it ---------------------------------------------------
-    int begin(const AString& name);  // returns its depth, counted from 0
-    // Err_Success: the changes are made; otherwise everything is as it was. Open ones within it are rolled back first.
+    // ---- Transactions, which can be nested -----------------------------------------------------------------------
+    int begin(const AString& name);  // returns its depth, starting at 0
+    // Err_Success if the changes were made; otherwise everything is rolled back. Transactions still open within it are
+    // rolled back first.
     Err commit(int depth, IFailuresPreprocessor* preprocessor);
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
-    // Unless the work returns Err_Success, everything is as it was. Nothing is regenerated. It is recorded for that
-    // even while the document loads, when there is nothing to undo later; then the ids of the elements that were
-    // changed can be asked for.
+    // Rolls back unless `work` returns Err_Success. Doesn't regenerate. Also works while the document is being loaded;
+    // `changed` then receives the ids of the changed elements.
     Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
-    // Tells the transaction at a depth from others that were there before; 0 when there is none.
+    // Identifies the transaction at this depth; 0 if there is none.
     long getStamp(int depth) const { return depth < getDepth() ? m_open[depth].stamp : 0; }
-    void joinOuter(int depth);  // ends an inner one at once: its changes become the outer one's
-    Err commitDriven();         // Err_Success when the changes of all content documents are made
+    void joinOuter(int depth);  // ends a nested transaction and moves its changes to the outer one
+    Err commitDriven();         // Err_Success if the changes to all content documents were made
     bool hasDriven() const { return isOpen() && !m_open.back().driven.empty(); }
-    // The one that belongs to the content document, wherever in the open transactions it began. Null when there is
-    // none.
+    // Removes and returns the content document's driven transaction, in whichever open transaction it started. Null if
+    // there is none.
     std::unique_ptr<DrivenTransaction> takeDriven(const ADocument* contentDoc);
-    // Changes that are taken back at the end of a scope, also while the document loads. They are handed over, so that
-    // they can be done again.
+    // For changes that are undone at the end of a scope, even during loading. takeBack returns them, so that they can
+    // be repeated.
     int beginTrial();
     UndoItemList::Items takeBack(int depth);
-    // Ends together with this document's transaction.
+    // The driven transaction will end together with this document's transaction.
     void adoptDriven(std::unique_ptr<DrivenTransaction> driven);
 
     // ---- Undo ---------------------------------------------------------------------------------------------------
-    bool undo();  // false when there is nothing to undo, or a transaction is open
+    bool undo();  // false if there is nothing to undo or a transaction is open
     bool redo();
     int getNumUndoSteps() const { return static_cast<int>(m_undo.size()); }
     int getNumRedoSteps() const { return static_cast<int>(m_redo.size()); }
-    void joinUndoSteps(int first, const AString& name);  // all from this one on become one
+    void joinUndoSteps(int first, const AString& name);  // merges all steps from this one on
     void clearHistory();
-    // The oldest steps go when all take more than this, in bytes; the last one stays. Within a group that is still open
-    // none goes, or undo would leave half of it.
+    // Removes the oldest steps if the history needs more memory than this, but never the last one. Steps of an open
+    // group are kept, because they must be undone together.
     void setMaxHistoryMemory(std::size_t bytes) { m_maxHistoryMemory = bytes; }
     void holdHistory() { ++m_numHistoryHolds; }
     void releaseHistory();
     void dropRedoStep();
-    UndoItemList::Items takeLastStep();  // another document's undo carries it from now on
+    UndoItemList::Items takeLastStep();  // for a change that is undone with another document's
 
-    bool isRecording() const;  // a transaction is open and changes in it can be undone
+    bool isRecording() const;  // whether a transaction is open and its changes are recorded
 
     // ---- Recording ----------------------------------------------------------------------------------------------
-    // Before the first change of an element in a transaction: keeps a copy. Throws where writing is not allowed.
+    // Saves the element before its first change in a transaction. Throws if writing isn't allowed.
     bool preTouch(Element* element);
-    // Writing to the element is refused until it is released as often.
+    // Blocks changes to the element until it has been released as many times.
     void holdUntouchable(ElementId id) { m_untouchable.push_back(id); }
     void releaseUntouchable(ElementId id);
-    // A new document may be written without a transaction until it has had its first one. Throws
-    // InvalidOperationException.
+    // Throws InvalidOperationException if no transaction is open, except in a new document before its first
+    // transaction.
     void checkMayWrite() const;
     void elementAdded(ElementId id);
     void elementRemoved(ElementId id, Owner<Element> element);
     void elementReplaced(ElementId id, Owner<Element> previous);
-    void elementMadeTransient(ElementId id);  // its addition is no longer undone
-    void elementMadePermanent(ElementId id);  // it counts as added now
+    void elementMadeTransient(ElementId id);  // its addition can no longer be undone
+    void elementMadePermanent(ElementId id);  // it counts as newly added
     void aboutToChangeAppInfo(int infoType);
     void aboutToChangeWarnings();
     void aboutToChangeOwnerFamily();
     void changedByUndoOfProject() { noteChange(); }
     void contentDocumentChanged(ADocument* contentDoc, UndoItemList::Items items);
-    // Any other change, which the item knows how to exchange. Only while recording.
+    // Records any other change, described by the item. Only valid while recording.
     void record(std::unique_ptr<UndoItem> item);
-    // The end of opening a document: works off what waits, in rounds like a commit, but for good. False when a part of
-    // it could not be done.
+    // Completes opening a document: processes everything that is waiting, in rounds like a commit, but without undo.
+    // False if something couldn't be completed.
     bool finishLoading(bool isModified);
 
-    // Changes whenever the document really changes, and comes back with a rollback.
+    // Changes with every real change to the document, and is restored by a rollback.
     long getState() const { return m_state; }
     bool isModified() const { return m_state != m_savedState; }
     void setSaved() { m_savedState = m_state; }
-    void setOpened() { m_hadTransaction = true; }  // from a file: it changes in transactions only
-    // All pre-touches and touches in all documents so far, by this thread. A step during which it stays the same did
-    // nothing.
+    void setOpened() { m_hadTransaction = true; }  // it came from a file, so changes need transactions
+    // The number of pre-touches and touches in all documents on this thread. If it hasn't changed during a step, the
+    // step did nothing.
     static long& changeCount();
     void noteTouch();
-    long getNumTouches() const { return m_numTouches; }  // of this document, by whatever thread
+    long getNumTouches() const { return m_numTouches; }  // for this document, on all threads
 
-    // What waits for regeneration carries the number of the transaction in which it began to wait.
+    // Stamps identify the transaction in which a step or touch started waiting for regeneration.
     long getLastStamp() const { return m_lastStamp; }
     long getInnermostStamp() const { return isOpen() ? m_open.back().stamp : 0; }
 
-    FormerElements getFormerElements();  // of all that are open
-    void noteSettled();                  // all has followed the changes so far
-    // In its scope only those that have changed since then are listed.
+    FormerElements getFormerElements();  // before all open transactions
+    void noteSettled();                  // call this when everything has adapted to the changes so far
+    // Limits getFormerElements to changes made since then.
     class LatestChanges {
     public:
         explicit LatestChanges(DocTransactions* transactions)
@@ -133,16 +133,16 @@ private:
     struct Open {
         AString name;
         UndoItemList::Items items;
-        long stamp;  // elements that carry it, or a later one, are recorded already
+        long stamp;  // elements with this stamp or a later one have already been recorded
         long stateBefore;
-        bool isFirst;                 // the document had none before
-        long numCallbacks;            // posted before
-        int lastFailure;              // posted before
-        kvo::Set<int> savedAppInfos;  // types whose image is among the items
+        bool isFirst;                 // the first transaction of the document
+        long numCallbacks;            // number posted before
+        int lastFailure;              // key of the last one before
+        kvo::Set<int> savedAppInfos;  // types with a saved image
         bool areWarningsSaved = false;
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
-        kvo::Set<ElementId> idsToDelete;        // asked for before
-        std::optional<std::size_t> numSettled;  // items that were there when all had followed them
+        kvo::Set<ElementId> idsToDelete;        // requested before
+        std::optional<std::size_t> numSettled;  // the number of items at the last noteSettled
     };
     struct Step {
         AString name;
@@ -150,19 +150,19 @@ private:
         long stateBefore;
         std::size_t memory;
     };
-    // Among the items of the open transactions.
+    // A position among the items of the open transactions.
     struct Place {
         int depth = 0;
         std::size_t numItems = 0;
         bool operator==(const Place&) const = default;
     };
-    // What has been listed for those who ask, and how far.
+    // The cached result of getFormerElements, and the range that it covers.
     struct Listed {
         Place start, end = start;
         std::shared_ptr<FormerElements::Map> elements = std::make_shared<FormerElements::Map>();
         long stamp = 0;
     };
-    using Steps = std::deque<Step>;  // new ones come at the end, and old ones go at the front
+    using Steps = std::deque<Step>;  // new steps are added at the end, old ones removed from the front
 
     void addUndoStep(Step step);
     Step takeUndoStep();
@@ -188,12 +188,12 @@ private:
     long m_settledStamp = 0;
     Steps m_undo;
     Steps m_redo;
-    std::size_t m_undoMemory = 0;                 // of all steps that can be undone
-    std::vector<UndoItemList::Items> m_released;  // of steps that are forgotten
+    std::size_t m_undoMemory = 0;                 // of all undo steps
+    std::vector<UndoItemList::Items> m_released;  // of deleted steps, to be freed gradually
     std::size_t m_maxHistoryMemory = 256u << 20;
     int m_numHistoryHolds = 0;
     std::vector<ElementId> m_untouchable;
-    kvo::Set<ElementId> m_withoutSteps;  // transient elements whose steps a rollback forgot before they ran
+    kvo::Set<ElementId> m_withoutSteps;  // transient elements whose pending steps were dropped by a rollback
     long m_lastStamp = 0;
     long m_numTouches = 0;
     long m_state = 0;
@@ -201,5 +201,5 @@ private:
     long m_savedState = 0;
     bool m_hadTransaction = false;
     bool m_isExchanging = false;
-    int m_numTrials = 0;  // open ones; they record even while the document loads
+    int m_numTrials = 0;  // number of open trials, which are recorded even during loading
 };

@@ -1,5 +1,5 @@
-// A transaction of a content document on behalf of its project: it commits like any other, and is then undone, redone
-// and rolled back together with the project's. While the project loads it stands alone.
+// A transaction in a content document on behalf of its project. It is committed separately, but undone, redone and
+// rolled back together with the project's. While the project is being loaded, it is independent.
 #pragma once
 
 #include "TovelDB/Transactions/Transaction.h"
@@ -9,7 +9,7 @@
 class DrivenTransaction : public TransactionObject {
 public:
     explicit DrivenTransaction(ADocument* project, bool flag = false);
-    ~DrivenTransaction();  // rolls back what was not committed
+    ~DrivenTransaction();  // rolls back unless committed
     DrivenTransaction(const DrivenTransaction&) = delete;
     DrivenTransaction& operator=(const DrivenTransaction&) = delete;
 
@@ -20,7 +20,8 @@ public:
     Err commit();
     void rollBack();
 
-    // Opens one in the content document if none is open there, and leaves it to the project's transaction to end it.
+    // Starts a transaction in the content document unless one is open. It will end together with the project's
+    // transaction.
     static void startIfNeeded(ADocument* project, ADocument* contentDoc, const AString& name);
 
 private:

@@ -1,4 +1,4 @@
-// Elements lie on top of each other.
+// Warns that elements overlap.
 #pragma once
 
 #include "TovelDB/Transactions/PostedWarning.h"
@@ -7,7 +7,7 @@ class ElemsOverlapWarning : public PostedWarning {
     A_CLASS(ElemsOverlapWarning)
 public:
     struct Kind {
-        enum Enum : int { SameInstances = 7 };  // of one type, in the same place
+        enum Enum : int { SameInstances = 7 };  // of the same type, in the same place
     };
 
     ElemsOverlapWarning(Kind::Enum kind, const kvo::Set<ElementId>& elements) : m_kind(kind), m_elements(elements) {}

@@ -1,5 +1,5 @@
-// The registry holds each definition with the number of its registrations: the same definition may be registered by
-// several sources, and stays until the last of them is unloaded.
+// The registry counts the registrations of each definition, because several source files may register the same one. It
+// stays until the last of them is unloaded.
 #include "TovelDB/Transactions/FailureDefinition.h"
 
 #include "Ostrel/AString.h"

@@ -1,5 +1,5 @@
-// What can go wrong, defined once: severity, message text, and the ways out that a user may be offered. Code that meets
-// the trouble posts a FailureMessage naming the definition. Definitions are registered by static objects:
+// The definition of a failure: severity, message text and possible resolutions. Code that detects the problem posts a
+// FailureMessage with the id of the definition. Definitions are registered by static objects:
 //
 //     static const RegisterFailureDefinition kCannotMakeType =
 //         defineFailure(FamilyFailures::CannotMakeType, FailureSeverity::Error, {"String_Family_CantDrawFamily", 6149})
@@ -27,7 +27,7 @@ public:
     constexpr explicit FailureDefinitionId(const char* guid) : GUIDvalue(guid) {}
 };
 
-// Stored like any GUID.
+// Stored as a plain GUID.
 template <class T>
 struct FieldSerialiser;
 template <>
@@ -42,7 +42,7 @@ public:
     struct ResolutionType {
         FailureResolutionType::Enum type;
         ResourceId caption;
-        const ARuntimeClass* (*resolutionClass)();  // asked only after start-up, when all classes are complete
+        const ARuntimeClass* (*resolutionClass)();  // called only after start-up, when all classes are complete
     };
 
     static FailureDefinition createFailureDefinition(const FailureDefinitionId& id, FailureSeverity::Enum severity,
@@ -50,11 +50,11 @@ public:
     FailureDefinition&& addExtraString(const ResourceId& text) &&;
     FailureDefinition&& addResolutionType(FailureResolutionType::Enum type, const ResourceId& caption,
                                           const ARuntimeClass* (*resolutionClass)() = nullptr) &&;
-    FailureDefinition&& addDeletion(const ResourceId& caption = {}) &&;  // of the elements that are shown
-    // Messages that differ only in their elements are shown as one.
+    FailureDefinition&& addDeletion(const ResourceId& caption = {}) &&;  // deletes the elements displayed
+    // Displays messages that differ only in their elements as one.
     FailureDefinition&& setIsMergeable_(bool mergeable) &&;
 
-    // Null for an id that nobody registered.
+    // Null if the id isn't registered.
     static const FailureDefinition* find(const FailureDefinitionId& id);
     static int getNumRegistered();
 
@@ -79,14 +79,14 @@ private:
     bool m_mergeable = false;
 };
 
-// With the place of the call as its source.
+// Records the caller's source location.
 inline FailureDefinition defineFailure(const FailureDefinitionId& id, FailureSeverity::Enum severity,
                                        const ResourceId& message,
                                        std::source_location place = std::source_location::current()) {
     return FailureDefinition::createFailureDefinition(id, severity, message, place.file_name(), place.line());
 }
 
-// Keeps a definition registered as long as it lives: a module takes its definitions along when it is unloaded.
+// Registered until destroyed, so a module's definitions are removed when it is unloaded.
 class RegisterFailureDefinition {
 public:
     RegisterFailureDefinition(FailureDefinition&& definition);

@@ -1,5 +1,5 @@
-// The failures that code posts by name. The host's own are registered in HostFailures.cpp, the others by the source
-// that posts them.
+// Ids of failures that are referred to by name. Those of the host are defined in HostFailures.cpp, the others in the
+// source file that posts them.
 #pragma once
 
 #include "TovelDB/Transactions/FailureDefinition.h"

@@ -1,5 +1,5 @@
-// One case of a registered failure: which elements it concerns, the words that fill its text, and the resolutions
-// offered. Posted to a document with ADocument::postFailure or postError, which take it over.
+// A failure that has occurred: the elements concerned, the values for its text, and the resolutions offered. Post it
+// with ADocument::postFailure or postError, which take ownership.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -24,7 +24,7 @@ public:
     FailureMessage& operator=(const FailureMessage&) = delete;
     ~FailureMessage();
 
-    // The words for %1, %2, ... of the definition's text.
+    // The values for %1, %2 and so on in the definition's text.
     void setMessageString(const AString& text);
     template <class... Texts>
     void setMessageStrings(const Texts&... texts) {
@@ -35,28 +35,29 @@ public:
     void setFailingElement(ElementId id);
     void setFailingElements(const kvo::Set<ElementId>& ids);
     void setAdditionalElements(const kvo::Set<ElementId>& ids);
-    // Elements to show. They count as failing elements when no others are named.
+    // Elements to highlight. They count as the failing elements if no others are set.
     void setRefsToShow(ElementId id);
     void setRefsToShow(const kvo::Set<ElementId>& ids);
     void setAddExtraGRefsIfNeeded(bool add) { m_addExtraGRefs = add; }
 
-    // The first resolution added is the default one.
+    // The first resolution is the default.
     void addResolution(FailureResolutionType::Enum type, Owner<FailureResolution> resolution);
     void addResolution(FailureResolutionType::Enum type, FailureResolution* resolution);
 
-    // True: the message stays although the step that posted it runs again or its elements go.
+    // If true, the message stays even if the step that has posted it runs again or its elements are deleted.
     void setShouldIgnoreAtoms(bool ignore) { m_shouldIgnoreAtoms = ignore; }
     bool shouldIgnoreAtoms() const { return m_shouldIgnoreAtoms; }
 
     const FailureDefinitionId& getFailureDefinitionId() const { return m_id; }
-    // The definition's severity, whichever call posted the message; Fatal for an unregistered definition.
+    // The severity of the definition, whichever function has posted the message; Fatal if the definition isn't
+    // registered.
     FailureSeverity::Enum getSeverity() const;
     AString getDescriptionText() const;
-    StdMessage getDescription() const;  // empty for an unregistered definition
+    StdMessage getDescription() const;  // empty if the definition isn't registered
     const std::vector<AString>& getMessageStrings() const { return m_messageStrings; }
     const kvo::Set<ElementId>& getFailingElements() const { return m_failing; }
     const kvo::Set<ElementId>& getRefsToShow() const { return m_refsToShow; }
-    // All elements that the message names, in whatever role.
+    // All elements that the message refers to in any way.
     kvo::Set<ElementId> getAllElements() const;
 
     struct OfferedResolution {
@@ -66,7 +67,7 @@ public:
     const std::vector<OfferedResolution>& getResolutions() const { return m_resolutions; }
     AString getDefaultResolutionCaption() const;
 
-    // Same definition, texts and elements: such messages are shown as one.
+    // Whether definition, texts and elements are the same. Such messages are displayed as one.
     bool saysTheSameAs(const FailureMessage& other) const;
 
 private:

@@ -1,5 +1,5 @@
-// A way out of a failure. It travels with the message and runs inside the transaction that failed, when a
-// preprocessor, the user or a script chooses it.
+// A way to resolve a failure. It belongs to the message, and runs in the failed transaction if a preprocessor, the user
+// or a script selects it.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -21,9 +21,9 @@ public:
     ~FailureResolution() override;
 
     virtual Err execute(const ControlledDocAccess& doc) = 0;
-    // False once the trouble has gone by itself: the resolution is then neither offered nor run.
+    // False if the problem no longer exists; the resolution is then neither offered nor executed.
     virtual bool isCallbackStillNecessary(const ADocument*) const { return true; }
-    // Asked before the resolution runs as an unanswered question; clearing the wrapper's flag keeps it from running.
+    // Called before the resolution runs as a default answer; clear the callback's flag to prevent that.
     virtual void setNonComputedInCBAEWrapper(AfterExecutionCallback*) {}
     virtual void markExecutedInternal() {}
 
@@ -31,7 +31,7 @@ private:
     FailureCallbackType::Enum m_callbackType;
 };
 
-// Deletes the elements, with all that cannot live without them.
+// Deletes the elements with everything that depends on them.
 class DeleteElements : public FailureResolution {
     A_CLASS(DeleteElements)
 public:
@@ -52,7 +52,7 @@ private:
     Arr<ElementId> m_ids;
 };
 
-// Accepts the state as it is: the user has read the message, nothing is changed.
+// Accepts the current state. The user has seen the message, and nothing changes.
 class DoNothingResolution : public FailureResolution {
     A_CLASS(DoNothingResolution)
 public:

@@ -4,7 +4,7 @@
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 
-// --- One message. Everything answers neutrally once the message is gone.
+// --- A single message. If it no longer exists, all functions return neutral values.
 
 const FailureMessage* FailureMessageAccessor::message() const {
     const DocFailures::Waiting* waiting = m_failures ? m_failures->find(m_key) : nullptr;

@@ -1,5 +1,5 @@
-// The view that preprocessors and handlers get of the failures waiting at a commit: they read the messages, delete
-// warnings and run resolutions.
+// Gives preprocessors and handlers access to the failures of a commit: they can read messages, delete warnings and run
+// resolutions.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,9 +13,9 @@ class DocFailures;
 
 struct FailureProcessingResult {
     enum Enum : int {
-        Continue = 0,  // go on with what is left
-        Resolved = 1,  // something was resolved: regenerate and ask again
-        RollBack = 2,  // give the transaction up
+        Continue = 0,  // continue with the remaining failures
+        Resolved = 1,  // regenerate and process the failures again
+        RollBack = 2,  // roll back the transaction
     };
 };
 
@@ -29,7 +29,7 @@ public:
     kvo::Set<ElementId> getFailingElementIds() const;
     bool hasResolutions() const;
     AString getDefaultResolutionCaption() const;
-    // Chooses what resolveFailures runs; without a choice it is the first resolution. False when none has the type.
+    // Selects the resolution that resolveFailures runs; by default, the first one. False if there is none of this type.
     bool setCurrentResolutionType(FailureResolutionType::Enum type);
 
 private:
@@ -45,17 +45,17 @@ class FailuresAccessor {
 public:
     explicit FailuresAccessor(DocFailures* failures) : m_failures(failures) {}
 
-    // False outside failure processing: the messages can then be neither read nor resolved.
+    // False outside failure processing; messages can then be neither read nor resolved.
     bool isActive() const;
     ADocument* getDocument() const;
-    // The highest severity of all messages; None when there is none.
+    // The highest severity of all messages; None if there are none.
     FailureSeverity::Enum getSeverity() const;
     Arr<FailureMessageAccessor> getFailureMessages() const;
     Arr<FailureMessageAccessor> getFailureMessages(FailureSeverity::Enum severity) const;
 
     bool isFailureResolutionPermitted() const;
     bool isFailureResolutionPermitted(const FailureMessageAccessor& message) const;
-    // One entry for each time that a resolution of this type ran for this message, also before it came back.
+    // The types of all resolutions tried for this message, including those before it was posted again.
     Arr<FailureResolutionType::Enum> getAttemptedResolutionTypes(const FailureMessageAccessor& message) const;
     void resolveFailure(const FailureMessageAccessor& message);
     void resolveFailures(const Arr<FailureMessageAccessor>& messages);

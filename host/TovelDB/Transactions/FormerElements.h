@@ -1,5 +1,5 @@
-// What the open transactions have changed, as it was before. Null for what is new. The list stays as it is while others
-// go on changing the document, and is shared by all who ask between two changes.
+// The previous state of all elements changed by the open transactions; null for new elements. The list doesn't change
+// while it is being used, and is shared by all callers until the next change.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// The host's own failure definitions. Their texts are in resources/TovelDB.txt.
+// The failure definitions of the host. Their texts are in resources/TovelDB.txt.
 #include "TovelDB/Document/ElementEnumerations.h"
 #include "TovelDB/Transactions/FailureIds.h"
 
@@ -77,7 +77,7 @@ constexpr Row kRows[] = {
     {WallFailures::RecursionParameterIgnored, Warning, "Failure_RecursionParameterIgnored", 60046},
 };
 
-// One object registers the whole table; it lives as long as the host library.
+// Registers the whole table while the host library is loaded.
 struct HostFailures {
     HostFailures() {
         definitions.reserve(std::size(kRows));

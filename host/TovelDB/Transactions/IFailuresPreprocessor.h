@@ -1,5 +1,5 @@
-// Given to a transaction to look at its failures before anybody else does. Also asked when there are none, so that it
-// can reset what it remembers.
+// Processes the failures of a transaction before anything else does. Also called if there are none, so that it can
+// reset its state.
 #pragma once
 
 #include "Ostrel/InterfaceBase.h"
@@ -19,7 +19,7 @@ protected:
     }
 };
 
-// For work that must either succeed quietly or not happen at all.
+// For work that must either succeed without messages or be rolled back.
 class RollBackOnErrorsIgnoreWarnings : public IFailuresPreprocessor {
 protected:
     FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override;

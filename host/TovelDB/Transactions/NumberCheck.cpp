@@ -12,7 +12,7 @@
 
 namespace {
 
-// Those of one type: classes that hold none are passed over. Boxes may be empty, and are without end then.
+// Checks the numbers of one type. Bounding boxes are skipped, because empty ones are infinite.
 template <class T>
 struct BadNumberFinder : SpecificFieldTypeVisitor<T> {
     bool isFound = false;
@@ -31,13 +31,13 @@ bool hasBadNumber(const Element& element) {
     return finder.isFound;
 }
 
-// Families hold tables of sizes, whose cells may be empty.
+// Families are skipped, because their size tables may have empty cells.
 bool hasBadNumber(const Element& element) {
     try {
         return !asKindOf<const FamilyBase>(&element) &&
                (hasBadNumber<double>(element) || hasBadNumber<XYZ>(element) || hasBadNumber<Trf>(element));
     } catch (const InternalException&) {
-        return false;  // it can't be stored either: saving it gives the reason
+        return false;  // saving the element will report the problem
     }
 }
 

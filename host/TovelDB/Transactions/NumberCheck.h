@@ -1,5 +1,5 @@
-// Infinite values, and those that are no numbers, would spread to all that is computed from them, and into the file.
-// Many operations take numbers; a commit looks once at what they have written.
+// Infinite or NaN values would spread to everything computed from them, and into the file. Since many operations accept
+// numbers, commits check what was written.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,5 +8,5 @@
 
 class ADocument;
 
-// The first of the elements that stores such a number; the invalid id when there is none.
+// The first element that contains such a number; an invalid id if there is none.
 ElementId findElementWithBadNumber(const ADocument& doc, const std::vector<ElementId>& ids);

@@ -1,4 +1,4 @@
-// Two elements that do not go together as they are. The warning lasts as long as that does.
+// A warning about two elements that don't fit together. It exists as long as the problem does.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,7 +9,7 @@ class PairWarning : public PostedWarning {
 public:
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const override;
     int internalCompare(const PostedWarning* other) const override;
-    // Posts or withdraws it, whichever is right now.
+    // Posts or removes the warning, depending on the current state.
     void update(ADocument* doc) const;
 
 protected:

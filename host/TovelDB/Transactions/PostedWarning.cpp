@@ -40,7 +40,7 @@ bool PostedWarning::isStillValid(const ControlledConstDocAccess& doc) const {
 Err PostedWarning::updateWarning(const ControlledConstDocAccess& doc, bool post) const {
     if (!doc.getDocument())
         return A_WARNED(Err_Failure, "No document to post a warning to");
-    // Whoever may change the document's elements may also tell its user about them.
+    // Code that may change the document's elements may also post warnings, so remove the const.
     ADocWarnings& warnings = *const_cast<ADocument*>(doc.getDocument())->getDocWarnings();
     if (post) {
         if (!warnings.find(*this))

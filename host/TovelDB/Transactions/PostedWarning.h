@@ -1,6 +1,6 @@
-// A condition of the document that its user should know about as long as it lasts: it is saved, undone with the rest
-// and reviewed later, unlike a FailureMessage, which is shown once. Two warnings are the same when their type and
-// their class's internalCompare say so.
+// A persistent warning about the state of a document. Unlike a FailureMessage, which is displayed once, it is saved,
+// takes part in undo and can be reviewed later. Two warnings are the same if their type and their class's
+// internalCompare match.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -19,26 +19,25 @@ struct Atom;
 
 struct PostedWarningType {
     enum Enum : int {
-        InstanceConnectors = 9,    // In-place family: bad openings were removed; cleared when editing ends
-        StructWallJoin = 12,       // Framing rests on a wall that is not bearing (StructWallJoinWarning)
-        ElemsOverlap = 20,         // Elements lie on top of each other (ElemsOverlapWarning)
-        BadFamilyConstraint = 28,  // A dimension is overconstrained (BadFamConstrWarning)
-        SkippedStructuralJoins =
-            33,                 // A join was skipped, as an element may not be edited (SkippedStructuralJoinsWarning)
-        ColumnAttachment = 44,  // A column misses what it is attached to (BadColumnJoinWarning)
-        DetachFromSketchPlane = 45,  // A framing end leaves its sketch plane (DetachFromSketchPlaneWarning)
-        PipeFittingParameter = 57,   // A parameter of a pipe fitting reports a fault
-        InappropriateType = 58,      // No type fits the instance (InappropriateFamSymWarning)
-        ProfileLoops6 = 65,          // A profile of kind 6 has not exactly one loop
-        ProfileLoops7 = 66,          // A profile of kind 7 has not exactly one loop
-        FamilyValidation = 66,       // A check of the family found something; its class differs from that above
-        ProfileLoops11 = 90,         // A profile of kind 11 or 12 has not exactly one loop
-        SketchTooBig = 5000,         // A family has sketches too large for automatic dimensions
-        InsertCutsNothing = 5001,    // An insert stands in a host and takes nothing out of it
-        WallsOverlap = 5002,         // Two walls stand in each other
-        InsertJutsOut = 5003,        // A window or a door reaches beyond its wall
-        ConnectedAskew = 5004,       // Two ducts, pipes or fittings are connected, and do not meet straight
-        EndsInOpening = 5005,        // A wall ends where another one has a door or a window
+        InstanceConnectors = 9,       // bad openings were removed from an in-place family; deleted when editing ends
+        StructWallJoin = 12,          // StructWallJoinWarning: framing is supported by a non-bearing wall
+        ElemsOverlap = 20,            // ElemsOverlapWarning: elements overlap
+        BadFamilyConstraint = 28,     // BadFamConstrWarning: a dimension is overconstrained
+        SkippedStructuralJoins = 33,  // SkippedStructuralJoinsWarning
+        ColumnAttachment = 44,        // BadColumnJoinWarning: a column misses its target
+        DetachFromSketchPlane = 45,   // DetachFromSketchPlaneWarning: a framing end left its sketch plane
+        PipeFittingParameter = 57,    // a parameter of a pipe fitting reports an error
+        InappropriateType = 58,       // InappropriateFamSymWarning: no type fits the instance
+        ProfileLoops6 = 65,           // a profile of kind 6 doesn't have exactly one loop
+        ProfileLoops7 = 66,           // a profile of kind 7 doesn't have exactly one loop
+        FamilyValidation = 66,        // a family check found a problem; differs from ProfileLoops7 by class
+        ProfileLoops11 = 90,          // a profile of kind 11 or 12 doesn't have exactly one loop
+        SketchTooBig = 5000,          // sketches of a family are too large for automatic dimensions
+        InsertCutsNothing = 5001,     // an insert doesn't cut its host
+        WallsOverlap = 5002,          // two walls overlap
+        InsertJutsOut = 5003,         // a window or door extends beyond its wall
+        ConnectedAskew = 5004,        // two connected ducts, pipes or fittings aren't aligned
+        EndsInOpening = 5005,         // a wall ends at a door or window of another wall
     };
 };
 
@@ -48,30 +47,30 @@ public:
     ~PostedWarning() override;
 
     virtual int getWarningType() const = 0;
-    // The warning goes with any of these.
+    // The warning is deleted with any of these.
     virtual void addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>*) const {}
     virtual void elemsPosted(kvo::Set<ElementId>* elements) const;
     virtual bool isSilent() const { return false; }
-    // Below, at or above 0. The other warning is of the same class.
+    // Negative, 0 or positive. `other` has the same class.
     virtual int internalCompare(const PostedWarning* other) const = 0;
-    // The caller owns the message; null when there is nothing to say.
+    // The caller owns the message; null if there is nothing to report.
     virtual FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess& doc, bool forReview) const = 0;
     virtual PostedWarning* internalCopy() const = 0;
     virtual bool isWarningStillValid(const ADocument*) const { return true; }
     virtual GRep* generateGRep(const DBView*) const { return nullptr; }
     virtual void addAppearanceParents(Arr<Atom>*) const {}
     virtual int getRejectedViewRules() const { return 0; }
-    // The base asks that all deletion parents exist.
+    // By default, checks that all deletion parents exist.
     virtual bool isStillValid(const ControlledConstDocAccess& doc) const;
 
-    // Posts a copy of this warning, or keeps the one that is there (true); withdraws it (false).
+    // If `post` is true, posts a copy of this warning unless it already exists; otherwise, removes it.
     Err updateWarning(const ControlledConstDocAccess& doc, bool post) const;
 
-    // Type first, then class, then internalCompare.
+    // Compares type, class and internalCompare, in this order.
     static int compare(const PostedWarning& a, const PostedWarning& b);
 };
 
-// A warning that its type and one element say all about.
+// A warning that is fully described by its type and an element.
 class BasicWarning : public PostedWarning {
     A_CLASS(BasicWarning)
 public:

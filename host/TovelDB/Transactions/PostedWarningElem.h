@@ -1,5 +1,4 @@
-// A warning in the form of an element. Documents keep their warnings beside the elements, so this one only lives as
-// long as somebody looks at it.
+// Wraps a warning in a temporary element, because documents store warnings separately from their elements.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

@@ -9,7 +9,7 @@
 
 namespace {
 
-// With the elements that are still there. What could have mended it went with the trial.
+// Keeps only existing elements. Resolutions are dropped, because they belong to the trial.
 Owner<FailureMessage> repeat(const FailureMessage& message, const ADocument& doc) {
     Owner<FailureMessage> again(new FailureMessage(message.getFailureDefinitionId()));
     again->setMessageStringList(message.getMessageStrings());
@@ -38,7 +38,7 @@ Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work) {
 
 void tellErrorsOf(ADocument* hidden, ADocument* doc) {
     for (const Owner<FailureMessage>& error : hidden->getFailures()->takeErrors(0)) {
-        error->setRefsToShow(kvo::Set<ElementId>());  // their numbers mean other elements here
+        error->setRefsToShow(kvo::Set<ElementId>());  // ids of the hidden document are meaningless here
         doc->postFailure(repeat(*error, *doc));
     }
 }

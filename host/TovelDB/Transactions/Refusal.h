@@ -1,5 +1,5 @@
-// A user's wish that is tried and refused. Whatever is said within a trial is taken back with it, so the reasons are
-// posted again, and the transaction around it tells them.
+// For user operations that are tried and refused. Rolling back a trial also drops its messages, so the reasons are
+// posted again for the surrounding transaction.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -8,7 +8,7 @@
 
 class ADocument;
 
-// Like DocTransactions::tryOrTakeBack.
+// Like DocTransactions::tryOrTakeBack, but keeps the errors.
 Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work);
-// What went wrong in a document that nobody will see is reported in the one that it was made for.
+// Posts the errors of a temporary document in the document it was created for.
 void tellErrorsOf(ADocument* hidden, ADocument* doc);

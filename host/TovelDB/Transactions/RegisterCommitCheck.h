@@ -1,5 +1,5 @@
-// A function that looks at the changes of a transaction at its end, before anything follows them. What must not stay
-// it reports as an error.
+// Registers a function that checks the changes of a transaction at its end, before anything adapts to them. It reports
+// invalid changes as errors.
 #pragma once
 
 #include "Ostrel/Registered.h"

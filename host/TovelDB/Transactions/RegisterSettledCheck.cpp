@@ -17,7 +17,7 @@ void RegisterSettledCheck::callThoseThatChangeMembers(ADocument* doc, Turn turn)
             one->call(doc);
 }
 
-// What has followed earlier changes does not do so again.
+// Changes that were already handled are not passed again.
 void RegisterSettledCheck::call(ADocument* doc) const {
     std::optional<DocTransactions::LatestChanges> latest;
     if (m_changes == Changes::AlsoMembers)

@@ -1,5 +1,5 @@
-// A function that looks at the changes of a transaction once, when all else has followed them. It may let elements
-// follow others to which nothing ties them.
+// Registers a function that checks the changes of a transaction once everything else has adapted to them. It may move
+// elements that follow others without being attached to them.
 #pragma once
 
 #include "Ostrel/Registered.h"
@@ -8,10 +8,10 @@ class ADocument;
 
 class RegisterSettledCheck : public Registered<RegisterSettledCheck> {
 public:
-    // Members of a group can't follow each other later. What changes them is also called when one has been modified,
-    // before the others of its type follow, and must allow for being called again.
+    // Functions that change group members must do so before the other groups of the type are updated, so they are also
+    // called when a group was modified. They may therefore be called repeatedly.
     enum class Changes { Nothing, AlsoMembers };
-    // The last ones look at the shapes of what has followed the first ones.
+    // Functions with Last see the final geometry of what those with First have changed.
     enum class Turn { First, Last };
 
     using Check = void (*)(ADocument* doc);

@@ -35,7 +35,7 @@ Transaction::Transaction(const TransactionIdentity& identity, ADocument* doc, co
 
 Transaction::~Transaction() { rollBack(); }
 
-// At the same depth there may be another one by now, which is none of its business.
+// If the transaction was ended from outside, another one may now be open at the same depth.
 bool Transaction::end(AString* reason) {
     if (m_doc->getTransactions().getStamp(m_depth) == m_stamp)
         return true;
@@ -121,7 +121,7 @@ Err DrivenTransaction::commit() {
     m_transaction = nullptr;
     if (result == Err_Success && touched)
         m_contentDoc->getContentTable()->noteTouchedAtoms(m_contentDoc->getGUID(), touched->markedAtoms());
-    // From now on the project's undo carries the changes.
+    // The changes are undone with the project from now on.
     const bool isCarried = m_project && m_project != m_contentDoc && m_project->getTransactions().isRecording();
     if (isCarried && content.getNumUndoSteps() > numStepsBefore)
         m_project->getTransactions().contentDocumentChanged(m_contentDoc, content.takeLastStep());
@@ -134,7 +134,7 @@ void DrivenTransaction::rollBack() { m_transaction = nullptr; }
 void DrivenTransaction::startIfNeeded(ADocument* project, ADocument* contentDoc, const AString& name) {
     if (!contentDoc || contentDoc->getTransactions().isOpen() || !project->getTransactions().isOpen() ||
         project->isLoading())
-        return;  // while a project loads, its content documents are changed without
+        return;  // while a project loads, its content documents need no transaction
     auto driven = std::make_unique<DrivenTransaction>(project);
     driven->start(contentDoc, name);
     project->getTransactions().adoptDriven(std::move(driven));

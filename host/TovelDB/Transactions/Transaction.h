@@ -1,6 +1,6 @@
-// Changes of a document happen in transactions. A commit regenerates, deletes what was to go, runs the callbacks posted
-// meanwhile and shows the failures; a transaction that ends without commit, or whose failures forbid it, leaves the
-// document as it was. Each committed transaction, or group of them, is one step of undo.
+// All changes to a document are made in transactions. A commit regenerates, deletes what was marked for deletion, runs
+// callbacks and displays failures. Without a commit, or if failures prevent it, all changes are rolled back. Each
+// committed transaction or group is one undo step.
 //
 //     Transaction transaction({"Elem\\Door", __LINE__}, doc, "Flip door");
 //     door->flip();
@@ -17,7 +17,7 @@
 class ADocument;
 class IFailuresPreprocessor;
 
-// Where in the sources a transaction was opened.
+// The source location where a transaction was opened.
 struct TransactionIdentity {
     const char* source = "";
     int line = 0;
@@ -26,7 +26,7 @@ struct TransactionIdentity {
 
 struct BeginUndoTransactionOptions {
     BeginUndoTransactionOptions() = default;
-    BeginUndoTransactionOptions(int value) : value(value) {}  // stored; every value means the same
+    BeginUndoTransactionOptions(int value) : value(value) {}  // has no effect
     int value = 0;
 };
 
@@ -35,7 +35,7 @@ public:
     explicit EndUndoTransactionOptions(bool flag = false) : m_flag(flag) {}
     bool getFlag() const { return m_flag; }
     void setFlag(bool flag) { m_flag = flag; }
-    // Asked first about the transaction's failures.
+    // Processes the transaction's failures first.
     void setFailuresPreprocessor(Owner<IFailuresPreprocessor> preprocessor);
     IFailuresPreprocessor* getFailuresPreprocessor() const;
 
@@ -61,26 +61,26 @@ public:
     Transaction(const TransactionIdentity& identity, ADocument* doc, const char* name,
                 const BeginUndoTransactionOptions& options = {})
         : Transaction(identity, doc, AString(name), options) {}
-    ~Transaction();  // rolls back what was not committed
+    ~Transaction();  // rolls back unless committed
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
 
-    // Err_Success when the changes are made; otherwise all is as it was, and the reason says why. A second commit
-    // returns Err_Failure and changes nothing, and so does that of a transaction whose outer one has ended.
+    // Err_Success if the changes were made; otherwise they were rolled back and `reason` explains why. Returns
+    // Err_Failure without changes if the transaction was already committed or its outer transaction has ended.
     Err commit(AString* reason = nullptr);
-    int commitDeprecated();  // 2 when the changes are made, else 1
+    int commitDeprecated();  // 2 if the changes were made, otherwise 1
     void rollBack();
     bool isOpen() const { return m_depth >= 0; }
 
 private:
-    bool end(AString* reason);  // false when the outer one has ended it
+    bool end(AString* reason);  // false if the outer transaction has already ended it
 
     ADocument* m_doc;
-    int m_depth;  // of the transaction in its document; -1 once it has ended
+    int m_depth;  // depth in the document; -1 after it has ended
     long m_stamp;
 };
 
-// Joins the transactions in its scope to one step of undo. Ended without commit, it takes them all back.
+// Combines the transactions in its scope into one undo step. Without a commit, undoes them all.
 class TransactionGroup {
 public:
     TransactionGroup(const TransactionIdentity& identity, ADocument* doc, const AString& name = AString(),
@@ -94,6 +94,6 @@ public:
 
 private:
     ADocument* m_doc;
-    int m_start;  // number of undo steps when the group began; -1 once it has ended
+    int m_start;  // number of undo steps at the start; -1 after the group has ended
     AString m_name;
 };

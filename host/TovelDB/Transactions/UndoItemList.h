@@ -1,7 +1,7 @@
-// Recorded changes of a document. Every item exchanges the recorded state with the present one, so one list runs both
-// ways: backwards to undo, forwards to redo. Items own what is not in the document at the moment.
+// Recorded changes of a document. Each item swaps the recorded state with the current one, so a list works in both
+// directions: backwards for undo, forwards for redo. Items own the objects that aren't currently in the document.
 //
-// A list can also be kept apart from undo: ADocUndoAndFailureSwapper fills it, and applies a filled one again.
+// Lists can also be used without undo: ADocUndoAndFailureSwapper fills a list and can apply it again.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,11 +14,11 @@
 class ADocument;
 class Element;
 
-// The element of an undo item, as it is when it is not in the document.
+// The element of an undo item in the state that isn't currently in the document.
 class UndoElement {
 public:
     virtual ~UndoElement() = default;
-    virtual Element* getElement() const = 0;  // null when the item holds none at the moment
+    virtual Element* getElement() const = 0;  // null if the item doesn't hold one at the moment
     virtual ElementId getElementId() const = 0;
     virtual ADocument* getDocument() const = 0;
     static void preTouchElement(ADocument* doc, ElementId id);
@@ -27,17 +27,17 @@ public:
 class UndoItem {
 public:
     virtual ~UndoItem() = default;
-    // Exchanges the recorded state with the document's. Called twice it changes nothing.
+    // Swaps the recorded state with the document's. Calling it twice has no effect.
     virtual void exchange(ADocument* doc) = 0;
     virtual UndoElement* getUndoElement() { return nullptr; }
-    // Aims what the item holds at another document.
+    // Redirects references in the item to another document.
     virtual void repoint(ADocument* from, ADocument* to) = 0;
-    // Ids that are in the document now and will be gone after the exchange, and the other way round.
+    // The ids that the exchange will add to the document, and those it will remove.
     virtual void getIdsComingAndGoing(std::vector<ElementId>* /*coming*/, std::vector<ElementId>* /*going*/) const {}
     virtual std::size_t estimateMemory() const { return 64; }  // in bytes
-    // Whether the transactions since the stamp hold an earlier state of the same element, which is enough to undo both.
+    // Whether an earlier state of the same element was recorded since the stamp, which makes this one unnecessary.
     virtual bool isNeedlessSince(long /*stamp*/) const { return false; }
-    // At the end of the change: the element depends on the same others on both sides of it.
+    // Called at the end of the change if the element's dependencies are the same before and after it.
     virtual void keepsDependencies() {}
 };
 
@@ -50,7 +50,7 @@ public:
     UndoItemList(const UndoItemList&) = delete;
     UndoItemList& operator=(const UndoItemList&) = delete;
 
-    // Also true once the document on which the list was recorded has really changed since: the list no longer fits.
+    // Also true if the document has changed since the list was recorded, because the list is then invalid.
     bool isEmpty() const;
     int size() const { return isEmpty() ? 0 : static_cast<int>(m_items.size()); }
     Items::const_iterator begin() const { return m_items.begin(); }
@@ -62,5 +62,5 @@ private:
     friend class ADocUndoAndFailureSwapper;
     Items m_items;
     WeakPointer<ADocument> m_document;
-    long m_state = 0;  // of the document when the list was recorded
+    long m_state = 0;  // state of the document when the list was recorded
 };

@@ -16,8 +16,8 @@
 
 namespace {
 
-// About what an element takes: twice its text. Texts are made of a few elements of a class only, of large ones more
-// often.
+// Estimates an element's memory as twice the size of its text. Only some elements of each class are measured, more
+// often if they are large.
 std::size_t estimateMemoryOf(const Element* element) {
     struct Sample {
         std::size_t size = 0;
@@ -34,7 +34,7 @@ std::size_t estimateMemoryOf(const Element* element) {
     return sample.size;
 }
 
-// The stored fields of an element as they were; the element itself stays where it is.
+// The previous stored fields of an element. The element object itself stays in the document.
 class ElementChangedItem : public UndoItem, public UndoElement {
 public:
     ElementChangedItem(ADocument* doc, const Element& element, long lastSaved)
@@ -68,12 +68,12 @@ public:
 private:
     ADocument* m_doc;
     ElementId m_id;
-    long m_lastSaved;  // the stamp of the element before this
+    long m_lastSaved;  // the element's previous stamp
     bool m_keepsDependencies = false;
     Owner<Element> m_image;
 };
 
-// An element that is in the document on one side of the change only. It keeps its address.
+// An element that was added or removed. It keeps its address.
 class ElementPresenceItem : public UndoItem, public UndoElement {
 public:
     ElementPresenceItem(ADocument* doc, ElementId id, Owner<Element> removed)
@@ -171,7 +171,7 @@ private:
     ADocument::OwnerFamilyState m_state;
 };
 
-// What a transaction of the project did in a content document.
+// The changes that a project's transaction has made in a content document.
 class ContentDocumentItem : public UndoItem {
 public:
     ContentDocumentItem(ADocument* contentDoc, UndoItemList::Items items)

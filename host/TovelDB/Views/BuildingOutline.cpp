@@ -14,7 +14,7 @@ namespace {
 
 thread_local BuildingOutline::Keeper* s_keeper = nullptr;
 
-// A wall may reach those that are built later, in other phases than that of the view.
+// A wall may extend to walls built in later phases than the view's; ignore these extensions.
 Outline withoutReach(const Element& element, const Outline& box) {
     const CurveDriver* driver = element.getCurveDriver();
     if (!driver || !driver->isJoinedAnewInEachPhase())

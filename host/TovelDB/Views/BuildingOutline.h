@@ -1,5 +1,5 @@
-// How far the building itself reaches in a view: without what is drawn in views, what types are made of, and what is
-// not there in the phase.
+// The extent of the building in a view, without annotations, the contents of types, and elements missing in the view's
+// phase.
 #pragma once
 
 #include "Ostrel/Outline.h"
@@ -10,7 +10,7 @@ class BuildingOutline {
 public:
     static Outline get(const DBView& view);
 
-    // While one picture is drawn nothing changes, so that the building is measured once for all its levels and grids.
+    // Caches the result while a picture is being drawn, because it is needed for every level and grid.
     class Keeper {
     public:
         Keeper();
@@ -21,7 +21,7 @@ public:
     private:
         friend class BuildingOutline;
         Keeper* const m_outer;
-        const DBView* m_view = nullptr;  // none before somebody has asked
+        const DBView* m_view = nullptr;  // null until first use
         Outline m_outline;
     };
 };

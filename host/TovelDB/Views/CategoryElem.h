@@ -1,4 +1,4 @@
-// A subcategory. The family that brought it owns it.
+// A subcategory. Belongs to the family that has added it, if any.
 #pragma once
 
 #include "TovelDB/Document/NamedStyleElem.h"

@@ -1,4 +1,4 @@
-// Built-in categories have fixed rows; subcategories and styles are elements, found among those of their class.
+// Built-in categories are in a fixed table; subcategories and styles are elements.
 #include "TovelDB/Views/CategoryTableInterface.h"
 
 #include "Ostrel/IsOneOf.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// The tag categories whose names do not lead to the tagged category by leaving out "Tags".
+// Tag categories that can't be matched by removing "Tags" from their name.
 struct TagRow {
     ElementId m_tag;
     ElementId m_tagged;
@@ -37,7 +37,7 @@ constexpr ElementId kUncut[] = {OST_Furniture,        OST_FurnitureSystems,    O
                                 OST_Sprinklers,       OST_ElectricalFixtures,  OST_ElectricalEquipment,
                                 OST_DetailComponents, OST_SpecialityEquipment, OST_MechanicalEquipment};
 
-// The disciplines of categories that are not for architects alone.
+// Categories that also belong to other disciplines than architecture.
 constexpr ElementId kStructural[] = {OST_StructuralColumns, OST_StructuralFoundation,
                                      OST_StructuralFraming, OST_Truss,
                                      OST_StructConnections, OST_Rebar,
@@ -48,7 +48,7 @@ constexpr ElementId kSystems[] = {
     OST_LightingDevices,  OST_MechanicalEquipment,  OST_NurseCallDevices, OST_PipeAccessory,
     OST_PipeFitting,      OST_SecurityDevices,      OST_Sprinklers,       OST_TelephoneDevices};
 
-// OST_FurnitureSystems reads "Furniture Systems".
+// For example, OST_FurnitureSystems becomes "Furniture Systems".
 AString makeCategoryName(const char* constant) {
     std::string name;
     for (const char* p = constant + std::strlen("OST_"); *p; ++p) {
@@ -62,7 +62,7 @@ AString makeCategoryName(const char* constant) {
     return AString(name.c_str());
 }
 
-// What a category gives to the types of its families.
+// Type parameters defined by categories.
 struct CategoryParamRow {
     ElementId m_category;
     ElementId m_param;
@@ -86,7 +86,7 @@ constexpr ElementId kThermalTypeParams[] = {
     ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT, ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
 constexpr ElementId kAllModelTypeParams[] = {ALL_MODEL_COST, ALL_MODEL_TYPE_MARK, UNIFORMAT_CODE};
 
-// What a category gives to its components. Some classes of components work a few of them out, or keep them elsewhere.
+// Instance parameters defined by categories. Some component classes compute or store these values themselves.
 constexpr CategoryParamRow kInstanceParams[] = {
     {OST_DuctFitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
     {OST_DuctAccessory, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY},
@@ -160,7 +160,7 @@ const CategoryInfo* CategoryTableInterface::getCategoryInfo(ElementId categoryId
     return &row;
 }
 
-// Null for a category that stands for itself, or when a damaged file has categories that are each other's parents.
+// Null if there is no built-in ancestor, or if categories in a damaged file are each other's parents.
 const CategoryInfo* CategoryTableInterface::findBuiltInAncestor(const CategoryElem* element) const {
     kvo::Set<ElementId> visited;
     while (element && visited.insert(element->getId()).second) {

@@ -9,7 +9,7 @@ namespace {
 constexpr double kTolerance = 1e-4;
 
 struct Edge {
-    UV from, to;  // the area lies on its left
+    UV from, to;  // the area is on the left
 };
 
 struct Area {
@@ -49,10 +49,10 @@ bool isSideOf(const Edge& edge, const AreaOnPaper& area) {
            std::fabs(way.u * area.across.u + way.v * area.across.v) <= kTolerance * across * std::hypot(way.u, way.v);
 }
 
-// From and to, 0 at the start of the edge and 1 at its end.
+// Start and end, as fractions of the edge's length.
 using Stretch = std::pair<double, double>;
 
-// Where the other edge runs along this one with its area on the other side.
+// Adds the part where the other edge coincides with this one and its area is on the opposite side.
 void addCommonStretch(const Edge& edge, const Edge& other, std::vector<Stretch>* stretches) {
     const UV way = edge.to - edge.from;
     const double length = std::hypot(way.u, way.v);
@@ -72,7 +72,7 @@ void addCommonStretch(const Edge& edge, const Edge& other, std::vector<Stretch>*
     stretches->emplace_back(std::max(from, 0.0), std::min(to, 1.0));
 }
 
-// What is left of an outline, its pieces joined where they meet.
+// Adds the remaining parts of an outline and connects those that touch.
 void addRest(const std::vector<Edge>& outline, std::vector<std::vector<Stretch>>& common,
              std::vector<std::vector<UV>>* lines) {
     const size_t first = lines->size();
@@ -85,7 +85,7 @@ void addRest(const std::vector<Edge>& outline, std::vector<std::vector<Stretch>>
         std::sort(common[i].begin(), common[i].end());
         common[i].emplace_back(1.0, 1.0);
         double place = 0.0;
-        bool isWhole = false;  // up to the next corner
+        bool isWhole = false;  // until the next corner
         for (const auto& [start, end] : common[i]) {
             if (start - place > least) {
                 if (!goesOn || place > 0.0)

@@ -1,4 +1,4 @@
-// Areas that meet and look the same are seen as one, as walls are at a corner: no line is drawn between them.
+// Removes the lines between areas that touch and look the same, such as walls at a corner, so that they appear as one.
 #pragma once
 
 #include "Ostrel/Envelope.h"
@@ -6,14 +6,14 @@
 #include <vector>
 
 struct AreaOnPaper {
-    const std::vector<std::vector<UV>>* outlines = nullptr;  // those of holes run the other way round
-    int look = -1;                                           // only areas of one look are seen as one
+    const std::vector<std::vector<UV>>* outlines = nullptr;  // holes run in the opposite direction
+    int look = -1;                                           // only areas with the same value are merged
     int owner = -1;
-    UV across;  // of a wall, from side to side; two that lie side by side are two areas
+    UV across;  // across a wall; parallel walls side by side aren't merged
 };
 
 struct OuterEdges {
-    bool areShared = false;              // some of the outline lies between two areas of one look
-    std::vector<std::vector<UV>> lines;  // the rest of it, as open lines
+    bool areShared = false;              // part of the outline is between two areas with the same look
+    std::vector<std::vector<UV>> lines;  // the remaining outline as open lines
 };
-std::vector<OuterEdges> getOuterEdges(const std::vector<AreaOnPaper>& areas);  // for each area
+std::vector<OuterEdges> getOuterEdges(const std::vector<AreaOnPaper>& areas);  // one per area

@@ -20,7 +20,7 @@ void Viewport::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>
     parents->insert(m_viewId);
 }
 
-// ---- On sheets -----------------------------------------------------------------------------------------------------
+// ---- Viewports on sheets -------------------------------------------------------------------------------------------
 
 static const DBDrawing* findDrawing(const DBView& view) {
     for (ElemIter it(*view.getDocument(), DBDrawing::s_GetARunTimeClass()); !it.isDone(); it.increment())
@@ -85,7 +85,7 @@ void DBDrawing::makeMissing(ADocument* doc) {
     const FamIdSetter noFamily(doc, ElementId());
     for (const DBView* view : doc->getAllDBViews()) {
         if (view->getViewType() == ViewType::None || drawn.contains(view->getId()))
-            continue;  // nothing is seen in a list of the document's contents
+            continue;  // the list of the document's contents has no picture
         const ElementId drawingId = doc->addElement(new DBDrawing(doc, view->getId()));
         doc->addElement(new Viewport(doc, drawingId, view->getId()));
     }

@@ -1,5 +1,5 @@
-// What is opened and printed as one drawing. Each view has a drawing of its own, with a viewport that shows it; the
-// drawing of a sheet has more viewports, for the views on the sheet.
+// A drawing that can be opened or printed. Each view has its own drawing with a viewport for it. The drawing of a sheet
+// has additional viewports for the views on the sheet.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,10 +12,10 @@ class DBDrawing : public Element {
 public:
     DBDrawing(ADocument* doc, ElementId viewId) : Element(doc), m_viewId(viewId) {}
     ElementId getViewId() const { return m_viewId; }
-    const Viewport* getBaseViewport() const;  // that of the drawing's own view; null when it is gone
-    Arr<ElementId> getElementIds() const;     // of all viewports, ascending
+    const Viewport* getBaseViewport() const;  // the one of the drawing's own view; null if it was deleted
+    Arr<ElementId> getElementIds() const;     // of all viewports, in ascending order
 
-    // Gives each view that has none its drawing. They belong to the document, also when a family owns it.
+    // Creates missing drawings. They belong to the document, even if it is a family document.
     static void makeMissing(ADocument* doc);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

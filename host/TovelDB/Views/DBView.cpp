@@ -203,15 +203,14 @@ Err DBView::listParams(Arr<ElementId>* ids) const {
 
 namespace {
 
-// What title blocks show of their sheet, or of the plan that they were placed in, besides its name: texts that the user
-// gives.
+// User-defined texts that title blocks display for their sheet, or for the plan they were placed in.
 bool isSheetText(ElementId paramId) {
     const ElementId texts[] = {SHEET_NUMBER,   SHEET_DATE,       SHEET_FILE_PATH,   SHEET_ISSUE_DATE,
                                SHEET_DRAWN_BY, SHEET_CHECKED_BY, SHEET_DESIGNED_BY, SHEET_APPROVED_BY};
     return isOneOf(paramId, texts);
 }
 
-// A sheet has the scales of the views on it.
+// The scale of a sheet is that of the views on it.
 AString getScaleText(const DBView& view) {
     std::set<long> scales;
     for (const Viewport* viewport : Viewport::getAllOnSheet(view))
@@ -225,7 +224,7 @@ AString getScaleText(const DBView& view) {
     return text;
 }
 
-// On which the view stands; empty when it stands on none.
+// The number of the sheet that contains the view; empty if there is none.
 AString getNumberOfSheet(const DBView& view) {
     for (const DBView* sheet : view.getDocument()->getAllDBViews())
         for (const Viewport* viewport : Viewport::getAllOnSheet(*sheet))
@@ -237,7 +236,7 @@ AString getNumberOfSheet(const DBView& view) {
 }  // namespace
 
 Owner<ParameterValue> DBView::getParameterValueImpl(ElementId paramId) const {
-    if (paramId == SHEET_NAME || paramId == DATUM_TEXT)  // in title blocks, and in marks
+    if (paramId == SHEET_NAME || paramId == DATUM_TEXT)  // for title blocks and marks
         return Owner<ParameterValue>(new StringParameterValue(m_name));
     if (paramId == VIEW_REFERENCING_SHEET)
         return Owner<ParameterValue>(new StringParameterValue(getNumberOfSheet(*this)));
@@ -298,7 +297,7 @@ void DBView::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* 
     if (!referenced)
         return;
     auto add = [&](ElementId id) {
-        if (id.getInt() >= 0)  // most categories are built in
+        if (id.getInt() >= 0)  // built-in categories can't be deleted
             referenced->insert(id);
     };
     add(m_viewTypeId);
@@ -316,7 +315,7 @@ void DBView::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
     preTouch();
     if (m_viewTypeId.getInt() >= 0 && isDeleted(m_viewTypeId))
         m_viewTypeId = ElementId();
-    if (m_phaseId.isValid() && isDeleted(m_phaseId))  // without one it would show all that ever stood there
+    if (m_phaseId.isValid() && isDeleted(m_phaseId))  // without a phase, the view would show everything ever built
         setViewPhaseId(AllProjectPhases::getHeir(doc, m_phaseId, isDeleted));
     std::erase_if(m_detailLevels, [&](const auto& each) { return isDeleted(each.first); });
     std::erase_if(m_hiddenCategories, [&](ElementId id) { return isDeleted(id); });
@@ -329,7 +328,7 @@ DBViewPlan::DBViewPlan(ADocument* doc, ElementId viewTypeId, ElementId levelId, 
     : DBView(doc, viewTypeId), m_levelId(levelId), m_isCeilingPlan(isCeilingPlan) {
     if (!isCeilingPlan)
         return;
-    setDirections(XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, -1.0));  // up, shown as mirrored in the floor
+    setDirections(XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, -1.0));  // up, as if mirrored in the floor
     m_topOffset = 0.0;
     m_bottomOffset = m_depthOffset = 10.0;
 }
@@ -356,7 +355,7 @@ void DBViewPlan::setCutPlaneOffset(double aboveLevel) {
     preTouch();
     m_cutPlaneOffset = aboveLevel;
     if (getId().isValid())
-        markAtomTouched(AtomType::Param);  // leaning columns are measured where they are cut
+        markAtomTouched(AtomType::Param);  // slanted columns are measured at the cut plane
 }
 
 void DBViewPlan::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
@@ -379,13 +378,13 @@ ViewType::Enum DBViewSection::getViewType() const { return ViewType::Section; }
 void DBViewSection::setCompassDir(CompassDirs::Enum direction) {
     struct Row {
         double m_right[2];
-        double m_view[2];  // from the model towards the eye
+        double m_view[2];  // from the model towards the viewer
     };
     static constexpr Row kRows[] = {
-        {{-1.0, 0.0}, {0.0, 1.0}},   // from the north
-        {{1.0, 0.0}, {0.0, -1.0}},   // from the south
-        {{0.0, 1.0}, {1.0, 0.0}},    // from the east
-        {{0.0, -1.0}, {-1.0, 0.0}},  // from the west
+        {{-1.0, 0.0}, {0.0, 1.0}},   // north
+        {{1.0, 0.0}, {0.0, -1.0}},   // south
+        {{0.0, 1.0}, {1.0, 0.0}},    // east
+        {{0.0, -1.0}, {-1.0, 0.0}},  // west
     };
     if (direction < CompassDirs::North || direction > CompassDirs::West)
         return;
@@ -398,7 +397,7 @@ void DBViewSection::setCompassDir(CompassDirs::Enum direction) {
 // ---- Three-dimensional and drafting views ----------------------------------------------------------------------
 
 DBView3d::DBView3d(ADocument* doc, ElementId viewTypeId) : DBView(doc, viewTypeId) {
-    // From above, in front and to the right.
+    // Seen from above, at the front right.
     const double a = std::sqrt(1.0 / 2.0);
     const double b = std::sqrt(1.0 / 6.0);
     const double c = std::sqrt(1.0 / 3.0);
@@ -415,7 +414,7 @@ ViewType::Enum DBView3d::getViewType() const { return ViewType::ThreeD; }
 
 DBViewDrafting::DBViewDrafting(ElementId viewTypeId, ADocument* doc, bool isSheet, bool isLegend)
     : DBView(doc, viewTypeId), m_isSheet(isSheet), m_isLegend(isLegend) {
-    if (isSheet)  // a sheet is paper
+    if (isSheet)  // sheets are always 1:1
         setViewFrameInfo(1.0, nullptr, nullptr, nullptr, nullptr);
 }
 

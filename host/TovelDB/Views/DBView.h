@@ -1,5 +1,5 @@
-// A view of the model: a plan, a section, a sheet. It is an element with a direction and a scale; nothing is drawn
-// here.
+// A view of the model, such as a plan, section or sheet: an element with a direction and a scale. Pictures are created
+// elsewhere.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -20,14 +20,14 @@ class GenericCutterBase;
 class Plane;
 class Viewer;
 
-// Narrows down what a view shows.
+// Restricts the elements displayed in a view.
 class DrawFilter : public AObject {
     A_CLASS(DrawFilter)
 public:
     virtual bool isShown(const Element& element) const = 0;
 };
 
-// Only chosen elements.
+// Accepts only the given elements.
 class ElemIdDrawFilter : public DrawFilter {
     A_CLASS(ElemIdDrawFilter)
 public:
@@ -51,18 +51,18 @@ public:
     static bool isDuplicateFormattedName(const ADocument* doc, const AString& name);
 
     virtual ViewType::Enum getViewType() const = 0;
-    const DBViewType* getDBViewType() const;                    // null when the view has none
-    virtual Element* getGenElement() const { return nullptr; }  // what the view was made from, such as a level
+    const DBViewType* getDBViewType() const;                    // null if the view has none
+    virtual Element* getGenElement() const { return nullptr; }  // its source, such as a level
     const Viewer* getViewer() const { return m_viewer.get(); }
     Viewer* getViewerForWrite();
 
-    // Paper over model: 0.01 at 1:100.
+    // Size on paper relative to the model: 0.01 at 1:100.
     double getViewScale_() const { return m_scale; }
-    // Null keeps what the view has. It cuts at the origin, and is seen from where right x up points.
+    // Null keeps the current value. The view cuts at the origin; the viewer is in the direction of right x up.
     void setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target);
-    // Right, up, and from the model towards the eye.
+    // Right, up, and from the model towards the viewer.
     void getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const;
-    void getViewDirections(XYZ* right, XYZ* up, XYZ* view) const;  // each may be null
+    void getViewDirections(XYZ* right, XYZ* up, XYZ* view) const;  // all arguments may be null
     void getProjectionPlane(XYZ* origin, XYZ* right, XYZ* up, XYZ* normal) const;
     XYZ getDeprecatedViewOrigin() const { return m_origin; }
 
@@ -73,7 +73,7 @@ public:
     bool isCategoryHidden(ElementId categoryId) const;
     void hideCategoryTemporary(ElementId categoryId);
     bool isElementVisible(const Element* element) const;
-    const OwnerArr<DrawFilter>& getDrawFilters() const { return m_drawFilters; }  // what is shown passes all of them
+    const OwnerArr<DrawFilter>& getDrawFilters() const { return m_drawFilters; }  // elements must pass all
     void addDrawFilter(Owner<DrawFilter> filter);
     const ViewDisplayMgr& getViewDisplayMgr() const { return m_display; }
     void setViewDisplayMgr(const ViewDisplayMgr& display, int = 0, bool = false);
@@ -81,21 +81,22 @@ public:
     const GraphicOverrides& getGraphicOverrides() const { return m_overrides; }
     void setGraphicOverrides(const GraphicOverrides& overrides);
 
-    // ---- What the view shows of an element (DBView_Graphics.cpp) ---------------------------------------------------
-    // What filters ask, at the level of detail of the element's category.
+    // ---- The graphics of elements in the view (DBView_Graphics.cpp) ------------------------------------------------
+    // The data for graphics filters, with the detail level of the element's category.
     GFilterTestData initGFilterTestData(const Element* element = nullptr) const;
-    // What takes away the parts of the model that the view does not show; null for a view that cuts nothing.
+    // Removes the parts of the model that the view doesn't show; null if the view doesn't cut anything.
     Owner<GenericCutterBase> getConstCutter() const;
     ExclusionMgr getExclusionMgr(int = 0) const;
-    // Where a schedule that draws its elements puts this one. Fails in all other views.
+    // The position of an element in a schedule that draws its elements. Fails in all other views.
     virtual Err getElementTrf(ElementId, Trf*) const { return Err_NotApplicable; }
-    // The element as it is drawn here; null when it is not. The first one is for those who change it.
+    // The graphics of an element in this view; null if it isn't displayed. The first version returns a copy that can be
+    // changed.
     using Element::getGRep;
     Owner<GRep> getGRep(const Element* element) const;
     using Element::getSharedGRep;
     SharedConst<GRep> getSharedGRep(const Element* element) const;
 
-    // Caches of what was drawn: there are none.
+    // These control caches of drawn elements, which this host doesn't have.
     void setFresh(bool) {}
     void clearDrawnElemRecs() {}
     void setADoc(ADocument*) {}
@@ -126,7 +127,7 @@ private:
     XYZ m_up;
     XYZ m_view;
     int m_detailLevel = ViewDetailLevel::Middle;
-    kvo::Map<ElementId, int> m_detailLevels;  // of the categories that differ
+    kvo::Map<ElementId, int> m_detailLevels;  // for categories with a different level
     kvo::Set<ElementId> m_hiddenCategories;
     ElementId m_phaseId;
     Owner<Viewer> m_viewer;
@@ -135,7 +136,7 @@ private:
     OwnerArr<DrawFilter> m_drawFilters;
 };
 
-// A floor plan or a ceiling plan of a level.
+// A floor plan or ceiling plan of a level.
 class DBViewPlan : public DBView {
     A_CLASS(DBViewPlan)
 public:
@@ -145,26 +146,26 @@ public:
     Element* getGenElement() const override;
     ElementId getLevelId() const { return m_levelId; }
     double getLevelElevation_() const;
-    double getCutPlaneElev_() const;            // absolute
-    bool isOfServices() const;                  // it shows pipes, ducts and their fittings above its cut, too
+    double getCutPlaneElev_() const;            // absolute elevation
+    bool isOfServices() const;                  // also shows pipes, ducts and fittings above the cut
     void setCutPlaneOffset(double aboveLevel);  // 4 feet in new plans
-    // On the other side of the cut plane some categories show too, up to the top (the bottom of a ceiling plan).
+    // Some categories are also shown on the other side of the cut plane, up to the top (in ceiling plans, the bottom).
     void setTopOffset(double aboveLevel);
-    // The range lies on the visible side of the cut plane, between its bottom (the top of a ceiling plan) and the depth
-    // that some categories show beyond it. Both from the level.
+    // The range on the visible side of the cut plane: from the plane to the bottom (in ceiling plans, the top). Some
+    // categories are shown beyond it, down to the depth. Both values are relative to the level.
     double getBottomOffset() const { return m_bottomOffset; }
     void setRangeOffsets(double bottom, double depth);
-    // A value of PlanViewCondition; 0 for what is not drawn.
+    // A value of PlanViewCondition; 0 if the element isn't displayed.
     int getViewCondition(const Element* element) const;
-    // The plane looks at the eye. Fails when the graphics, which may be null, lie outside the range.
+    // The plane's normal points towards the viewer. Fails if the graphics, which may be null, are outside the range.
     Err getPlanViewCutPlane_(const GRep* grep, bool, Plane* plane) const;
     double getSlantedColumnSymbolElevation_() const { return getCutPlaneElev_(); }
 
-    // Plan regions, with a cut plane of their own, do not exist here.
+    // Plan regions with their own cut planes are not supported.
     Arr<ElementId> getPlanRegionIds_() const { return {}; }
     ElementId isPntInPlanRegion(const XYZ&) const { return ElementId(); }
     Err getPlanRegionSymbolElev_(ElementId /*region*/, double* /*elevation*/) const { return Err_NotApplicable; }
-    ElementId getAreaSchemeId_() const { return ElementId(); }  // nor do areas
+    ElementId getAreaSchemeId_() const { return ElementId(); }  // areas aren't supported either
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
@@ -187,7 +188,7 @@ public:
     struct SectionOrElevation {
         enum Enum : int { Elevation = 1, Section = 2 };
     };
-    // Where an elevation looks from.
+    // The direction from which an elevation is seen.
     struct CompassDirs {
         enum Enum : int { North = 0, South = 1, East = 2, West = 3 };
     };
@@ -196,7 +197,7 @@ public:
                   bool = false, bool = true);
     ViewType::Enum getViewType() const override;
     SectionOrElevation::Enum getSectionViewType_() const { return m_kind; }
-    void setCompassDir(CompassDirs::Enum direction);  // turns the view
+    void setCompassDir(CompassDirs::Enum direction);  // also rotates the view
 
 protected:
     DBViewSection() = default;
@@ -217,7 +218,7 @@ protected:
     DBView3d() = default;
 };
 
-// Holds annotation only; sheets and legends are kinds of it.
+// Contains only annotations. Sheets and legends are special cases.
 class DBViewDrafting : public DBView {
     A_CLASS(DBViewDrafting)
 public:
@@ -242,7 +243,7 @@ protected:
     DBViewLegend() = default;
 };
 
-// Lists what the document contains; nothing is seen in it. A document has one.
+// Lists the contents of the document and has no picture. Each document has one.
 class DBViewProject : public DBView {
     A_CLASS(DBViewProject)
 public:
@@ -253,7 +254,7 @@ protected:
     DBViewProject() = default;
 };
 
-// What a loaded family remembers of a view of its own document, for its preview.
+// A loaded family's record of a view in its content document, for its preview.
 struct DBViewInfoForPreview : public AObject {
     A_CLASS(DBViewInfoForPreview)
 public:

@@ -1,4 +1,4 @@
-// What a document knows about its views.
+// Information about the views of a document.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -10,7 +10,7 @@ public:
     explicit DBViewInfo(ADocument* doc) : AppInfo(doc) {}
     int getInfoType() const override { return AppInfoType::ViewInfo; }
 
-    // The view that lists the document's contents (DBViewProject); a document has one.
+    // The view that lists the document's contents (DBViewProject).
     ElementId getProjectViewId() const { return m_projectViewId; }
     void setProjectViewId(ElementId viewId);
 

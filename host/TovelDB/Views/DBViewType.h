@@ -1,4 +1,4 @@
-// What the views of one kind have in common.
+// The type of a view.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -13,7 +13,7 @@ public:
     ElementId getPocheMatId_() const { return m_pocheMaterialId; }
     void setPocheMatId(ElementId materialId);
 
-    // The first type of the view family; -1 when there is none.
+    // The first type of this view family; -1 if there is none.
     static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool flag);
 
 protected:

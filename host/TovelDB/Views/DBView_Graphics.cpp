@@ -1,4 +1,4 @@
-// What a view shows of the elements of its document.
+// Which elements a view shows, and how.
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Plane.h"
 #include "Ostrel/IsOneOf.h"
@@ -36,20 +36,20 @@
 
 #include <algorithm>
 
-// What families of a project are made of is seen in their components.
+// The contents of a project's families are visible in their components, not on their own.
 static bool isContentOfComponents(const Element& element) {
     const ElementId familyId = element.getFamilyId();
     return familyId.isValid() && familyId != element.getDocument()->getOwnerFamilyId();
 }
 
-// Sheets, details and legends show what was drawn in them. Families of details are drawn in such views themselves.
+// Sheets, details and legends only show what was drawn in them. Detail families, however, are edited in such views.
 static bool isPaperWithoutModel(const DBView& view) {
     return asKindOf<DBViewDrafting>(&view) && !view.getDocument()->getOwnerFamilyId().isValid();
 }
 
 bool DBView::isElementVisible(const Element* element) const {
     if (!element || asKindOf<ElementType>(element) || isContentOfComponents(*element))
-        return false;  // a type is seen where it is placed
+        return false;  // types are visible through their instances
     if (isPaperWithoutModel(*this) && !element->isElementViewSpecific())
         return false;
     const ElemRecAccess record(element);
@@ -80,7 +80,7 @@ GFilterTestData DBView::initGFilterTestData(const Element* element) const {
 }
 
 Owner<GenericCutterBase> DBView::getConstCutter() const {
-    if (const auto* plan = asKindOf<DBViewPlan>(this))  // the lower end is for getViewCondition
+    if (const auto* plan = asKindOf<DBViewPlan>(this))  // getViewCondition handles the lower limit
         return Owner<GenericCutterBase>(new PlaneCutter(Plane(m_view, XYZ(0.0, 0.0, plan->getCutPlaneElev_()))));
     const auto* section = asKindOf<DBViewSection>(this);
     if (section && section->getSectionViewType_() == DBViewSection::SectionOrElevation::Section)
@@ -95,7 +95,7 @@ Owner<GenericCutterBase> DBView::getConstCutter() const {
             ends[end].data()[axis] = m_viewer->getBoundOffset(axis, end);
     for (int axis = 0; axis < 3; ++axis)
         if (ends[0].data()[axis] >= ends[1].data()[axis])
-            return nullptr;  // no section box
+            return nullptr;  // there is no section box
     Outline box;
     box.addPoint(ends[0]);
     box.addPoint(ends[1]);
@@ -119,9 +119,9 @@ SharedConst<GRep> DBView::getSharedGRep(const Element* element) const {
     return own || !isVisible ? own : element->getSharedGRep();
 }
 
-// The processor fetches an element while it is busy with those before it.
+// Prefetches an element while earlier ones are being processed.
 static void fetchAhead(const Element* element) {
-    constexpr int size = 768;  // of the largest that there are many of
+    constexpr int size = 768;  // the size of the largest class with many elements
     for (int at = 0; element && at < size; at += 64)
         __builtin_prefetch(reinterpret_cast<const char*>(element) + at);
 }
@@ -200,7 +200,7 @@ void DBViewPlan::setTopOffset(double aboveLevel) {
     m_topOffset = aboveLevel;
 }
 
-// A terrace, a wet room or a pit for seats a few steps lower, and the mat in it.
+// Floors up to a few steps lower, such as terraces, wet rooms and seating pits, with everything on them.
 static bool isLowerFloorOf(const DBViewPlan& plan, const Element& element, double top) {
     constexpr double kSteps = 2.0;
     static constexpr ElementId kOnFloors[] = {
@@ -210,8 +210,8 @@ static bool isLowerFloorOf(const DBViewPlan& plan, const Element& element, doubl
            top > plan.getLevelElevation_() - kSteps && isOneOf(element.getCategoryId(), kOnFloors);
 }
 
-// Lines for plans are drawn on the floor of their family, however high the component hangs. Only the heights are exact:
-// what stands upright has those of its type, which is looked at once.
+// Ignores lines for plans, which are drawn at floor level of the family, however high the component is mounted. Only
+// the vertical extent is exact; for upright components it is that of the type, which is cached.
 static Outline getBoxOfBody(const GRep& grep) {
     if (const auto kept = KeptGraphics::get(grep); kept && !kept->bodies.empty())
         return kept->bodies[0];
@@ -232,13 +232,13 @@ static Outline getBoxOfBody(const GRep& grep) {
             body.addOutline(ofType);
         }
     }
-    if (body.isEmpty())  // nothing is kept where types are placed
+    if (body.isEmpty())  // only cache types, not the elements that contain them
         KeptGraphics::add(grep, &KeptGraphics::bodies, others.getOutline());
     body.addOutline(others.getOutline());
     return body;
 }
 
-// Heights are measured away from the eye, so that a ceiling plan is a floor plan upside down.
+// Heights are measured away from the viewer, so a ceiling plan can be treated as an inverted floor plan.
 int DBViewPlan::getViewCondition(const Element* element) const {
     Outline box;
     if (!element || !element->getBBox(&box))
@@ -259,7 +259,8 @@ int DBViewPlan::getViewCondition(const Element* element) const {
         return PlanViewCondition::Cut;
     if (nearest < cut)
         return farthest >= away * (level + m_topOffset) ? PlanViewCondition::BelowOrAbove : 0;
-    // The slab and the beams of a level end there. So do the walls of the storey below, which belong to its own plan.
+    // The slabs and beams of a level end exactly there. So do the walls of the storey below, which only belong in their
+    // own plan.
     const ElementId levelId = element->getAssocLevelId();
     if (almostEqual(nearest, bottom) && levelId.isValid() && levelId != m_levelId)
         return nearest < depth - kVecTolerance ? PlanViewCondition::BelowOrAbove : 0;
@@ -332,7 +333,7 @@ Err applyFillPattern(GFace* face, const ADocument* doc, ElementId patternId, int
     return err;
 }
 
-// ---- Where the view draws ------------------------------------------------------------------------------------------
+// ---- Work plane and paper ------------------------------------------------------------------------------------------
 
 ElementId getCurSketchPlaneIdInEnv(const ADocument* doc, const DBView* view, bool) {
     const SketchPlaneInfo* planes = getSketchPlaneInfo(doc);

@@ -1,4 +1,4 @@
-// Which view of a document supplies its preview image.
+// Determines which view of a document is used for its preview image.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -13,17 +13,17 @@ public:
     explicit DocumentPreviewSettings(ADocument* doc) : AppInfo(doc) {}
     int getInfoType() const override { return AppInfoType::PreviewSettings; }
 
-    ElementId getPreviewDBViewID() const { return m_viewId; }  // -1 until one is chosen
+    ElementId getPreviewDBViewID() const { return m_viewId; }  // -1 if none was selected
     void setPreviewDBViewID(ElementId viewId);
-    // The image is made again with the next save, though nothing in the view changed.
+    // Recreates the image on the next save, even if the view hasn't changed.
     void setForceUpdatePreview(bool force);
 
-    // A placed view of the model: three-dimensional, a plan, an elevation or a section, or a drafting view.
+    // Accepts 3D views, plans, elevations, sections and drafting views.
     static bool isViewIdValidForPreview(const ADocument* doc, ElementId viewId);
-    // Whether the view suits a preview better than the candidate. The kind that was chosen last comes first, then
-    // three-dimensional views, plans and elevations. isFinal: none can suit better.
+    // Whether the view is a better preview than the candidate. The type selected last is preferred, then 3D views,
+    // plans and elevations. isFinal: no other view can be better.
     bool isBetterMatch4FSP(const DBView* view, ElementId candidateId, bool* isFinal) const;
-    // The preferences keep the kind of the chosen view, for documents in which that view does not exist.
+    // The preferences store the type of the selected view, for documents that don't contain that view.
     bool needsUpdate4FSP_(ElementId viewId) const;
     void updatePrefs4FSP_(ElementId viewId);
 

@@ -1,4 +1,4 @@
-// The category of tags of doors. BuiltInIds.cpp lists it with all others.
+// The category of door tags. It is included in the tables of BuiltInIds.cpp.
 #pragma once
 
 #include "Ostrel/ElementId.h"

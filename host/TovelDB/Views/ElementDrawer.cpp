@@ -4,7 +4,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/Element.h"
 
-// There are so few that a list is the quickest.
+// A linear search is fastest, because there are only a few.
 const ElementDrawer* ElementDrawer::find(const Element& element) {
     const ARuntimeClass* ofElement = element.getRuntimeClass();
     for (const ElementDrawer* drawer : getAll())

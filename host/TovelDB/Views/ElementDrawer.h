@@ -1,5 +1,5 @@
-// Draws the elements of a class in views, where the class itself knows nothing of these: levels, grids, dimensions and
-// lines. Each drawer has a source of its own:
+// Draws elements whose classes don't know about views: levels, grids, dimensions and lines. Each drawer has its own
+// source file:
 //
 //     const ElementDrawer kGrids(Grid::s_GetARunTimeClass(), drawGrid);
 #pragma once
@@ -15,15 +15,15 @@ class GRep;
 
 class ElementDrawer : public Registered<ElementDrawer> {
 public:
-    // Both answer null for what the view does not show.
+    // Both return null if the view doesn't show the element.
     using Draw = Owner<GRep> (*)(const Element& element, const DBView& view);
     using Show = SharedConst<GRep> (*)(const Element& element, const DBView& view);
 
     ElementDrawer(const ARuntimeClass* ofClass, Draw draw) : m_class(ofClass), m_draw(draw) {}
-    // For graphics that somebody keeps, and also for the classes that derive from this one.
+    // For existing graphics that needn't be copied. Also applies to derived classes.
     ElementDrawer(const ARuntimeClass* base, Show show) : m_class(base), m_show(show) {}
 
-    static const ElementDrawer* find(const Element& element);  // null when elements of its class draw themselves
+    static const ElementDrawer* find(const Element& element);  // null if the element draws itself
     SharedConst<GRep> draw(const Element& element, const DBView& view) const;
 
 private:

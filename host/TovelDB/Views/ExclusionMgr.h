@@ -1,4 +1,4 @@
-// The line styles that are switched off in a view, and with them the graphics drawn in them.
+// Line styles that are hidden in a view, and the graphics that use them.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// How faces are filled that a view draws: by the pattern of their material, unless the view says otherwise.
+// The fill patterns of faces in a view: that of the material, unless the view overrides it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,25 +12,25 @@ class GFace;
 class GFilling;
 class Trf;
 
-// A flag of cut faces: they hide nothing that lies behind them.
+// A flag for cut faces that don't hide anything behind them.
 inline constexpr unsigned kSeeThroughCut = 0x40000000;
 
-// Puts a pattern in its place on a face. Without one it starts where the surface does.
+// Positions patterns on faces. By default, a pattern starts at the origin of the surface.
 class FillPatternPlacerBase {
 public:
     virtual ~FillPatternPlacerBase() = default;
-    // For faces in other coordinates.
+    // Adapts to faces in other coordinates.
     virtual void transform(const Trf& trf) = 0;
     virtual Err placePattern(const GFace& face, GFilling* filling) const = 0;
 };
 
-// Of the material; false when it has no cut pattern.
+// The cut pattern of a material; false if it has none.
 bool getCutPatternIdAndColor(const ADocument* doc, ElementId materialId, ElementId* patternId, int* color);
-// What the view shows instead; false when it has no override, and the outputs stay.
+// The pattern set in the view; false, with unchanged outputs, if there is no override.
 bool getCutPatternOverrides(const DBView* view, ElementId categoryId, ElementId* patternId, int* color,
                             ElementId* materialId);
 bool getCutPatternOverrides(const Element* element, const DBView* view, ElementId* patternId, int* color,
                             ElementId* materialId, bool);
-// Fills the face; an invalid pattern leaves it empty.
+// Fills the face. An invalid pattern removes the fill.
 Err applyFillPattern(GFace* face, const ADocument* doc, ElementId patternId, int color, ElementId categoryId,
                      const FillPatternPlacerBase* placer = nullptr);

@@ -1,4 +1,4 @@
-// Finds views, and tells what can be seen in them.
+// Finds views and classifies them.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,12 +8,12 @@
 
 class ADocument;
 
-// The first view of the type that looks that way and is not among the used ones; -1 when there is none.
+// The first view of this type and direction that isn't in `used`; -1 if there is none.
 ElementId findDBViewByDir(const ADocument* doc, ViewType::Enum type, const XYZ& direction,
                           const kvo::Set<ElementId>& used);
-// The views that a new level gets.
+// The view family of plans created for new levels.
 ViewFamily::Enum getDefaultPlanlikeViewFamily(const ADocument* doc);
-// Sheets, legends and the like show no part of the model.
+// True for views without model elements, such as sheets and legends.
 bool isNonModelView(const DBView* view, const void* = nullptr);
-// A section or an elevation: its plane stands upright.
+// True for sections and elevations.
 bool isVerticalModelView(const DBView* view);

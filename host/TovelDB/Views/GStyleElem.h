@@ -1,4 +1,4 @@
-// How the lines of a category are drawn: seen (projection) or cut.
+// The line style of a category, either in projection or where it is cut.
 #pragma once
 
 #include "TovelDB/Document/NamedStyleElem.h"

@@ -1,4 +1,4 @@
-// A view as it is shown in a window: where it looks, and how large things appear.
+// A view in a window: its direction and scale.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -10,7 +10,7 @@ public:
     };
 
     GView() = default;
-    // direction: from the model towards the eye.
+    // direction: from the model towards the viewer.
     GView(const XYZ& direction, double modelScale, double deviceScale,
           Projection::Enum projection = Projection::Parallel)
         : m_direction(direction), m_modelScale(modelScale), m_deviceScale(deviceScale), m_projection(projection) {}
@@ -19,7 +19,7 @@ public:
     Projection::Enum getProjection() const { return m_projection; }
     double getModelScale() const { return m_modelScale; }
     double getDeviceScale() const { return m_deviceScale; }
-    // In a perspective a point of the model may be given; without one the middle of the picture counts.
+    // In perspective views, the tolerance depends on the point; by default, that of the centre of the picture is used.
     double getLocalPickEpsPerspective(const XYZ* /*point*/ = nullptr, const XYZ* /*eye*/ = nullptr) const {
         return 2.0 / (m_modelScale * m_deviceScale);
     }

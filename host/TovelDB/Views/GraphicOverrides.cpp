@@ -30,7 +30,7 @@ void GraphicOverrides::setCutFill(ElementId categoryId, const CutFill& fill) {
 
 void GraphicOverrides::addReferenced(kvo::Set<ElementId>* ids) const {
     const auto add = [ids](ElementId id) {
-        if (id.getInt() >= 0)  // most categories are built in
+        if (id.getInt() >= 0)  // built-in categories can't be deleted
             ids->insert(id);
     };
     for (const auto& [categoryId, styleTypes] : m_hiddenFills)

@@ -1,5 +1,4 @@
-// What a view draws differently from the document's styles: how it fills what it cuts of a category, and which
-// categories it leaves without their fill.
+// Differences between a view and the document's styles: the fill of cut elements, and categories without any fill.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"
@@ -9,9 +8,9 @@
 struct CutFill {
     A_RECORD(CutFill)
 public:
-    ElementId m_patternId;   // without one, that of the material
+    ElementId m_patternId;   // if invalid, the pattern of the material is used
     int m_color = 0;         // of the pattern, 0x00BBGGRR
-    ElementId m_materialId;  // without one, what the element is made of
+    ElementId m_materialId;  // if invalid, the element's material is used
 
     bool isEmpty() const { return !m_patternId.isValid() && !m_materialId.isValid(); }
 };
@@ -22,14 +21,14 @@ public:
     // styleType: a GStyleType.
     bool isFillHidden(ElementId categoryId, int styleType) const;
     void setFillHidden(ElementId categoryId, int styleType, bool hidden);
-    const CutFill* getCutFill(ElementId categoryId) const;       // null: as the materials say
-    void setCutFill(ElementId categoryId, const CutFill& fill);  // an empty one takes it away
+    const CutFill* getCutFill(ElementId categoryId) const;       // null if there is no override
+    void setCutFill(ElementId categoryId, const CutFill& fill);  // an empty one removes the override
 
-    // For the view that they belong to.
+    // Called by the view that owns the overrides.
     void addReferenced(kvo::Set<ElementId>* ids) const;
     void updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
 
 private:
-    kvo::Map<ElementId, int> m_hiddenFills;   // a bit for each style type
+    kvo::Map<ElementId, int> m_hiddenFills;   // one bit per style type
     kvo::Map<ElementId, CutFill> m_cutFills;  // by category
 };

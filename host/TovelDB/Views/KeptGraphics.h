@@ -1,5 +1,5 @@
-// What views made of an element's graphics. It is kept with them: a user looks at few views at a time, and mostly at
-// what did not change since.
+// Caches graphics derived for views together with the original graphics. Users switch between few views, and most
+// elements don't change in between.
 #pragma once
 
 #include "Formex/Plane.h"
@@ -13,15 +13,15 @@
 struct KeptGraphics : GRep::Derived {
     struct Cut {
         Arr<Plane> planes;
-        SharedConst<GRep> rest;  // null when nothing is left
+        SharedConst<GRep> rest;  // null if nothing is left
     };
-    // The element without others that joined or cut it.
+    // The element's graphics without the effect of certain joined or cutting elements.
     struct State {
         kvo::Set<ElementId> without;
         SharedConst<GRep> graphics;
     };
-    std::vector<Cut> cuts;        // the latest one first
-    std::vector<Outline> bodies;  // the box without lines and texts, empty when that is all
+    std::vector<Cut> cuts;        // latest first
+    std::vector<Outline> bodies;  // the bounding box without lines and texts; may be empty
     std::vector<State> states;
 
     static std::shared_ptr<const KeptGraphics> get(const GRep& graphics) {

@@ -1,4 +1,4 @@
-// What things are made of, as far as it is drawn. Colours are kept, not interpreted.
+// The appearance of a material. Colours are stored, but not interpreted.
 #pragma once
 
 #include "TovelDB/Document/NamedStyleElem.h"

@@ -27,7 +27,8 @@ double getDistance(const PaintedShape& face, const UV& point) {
     return face.at[0] + face.at[1] * point.u + face.at[2] * point.v;
 }
 
-// Where the outlines cross two heights, between which no edge begins or ends: from left to right, the odd ones enter.
+// Where outlines cross a strip between two heights that contains no corners. Sorted from left to right; the odd ones
+// enter the area.
 struct Crossing {
     double low, high;
     bool operator<(const Crossing& other) const { return low + high < other.low + other.high; }
@@ -48,7 +49,7 @@ std::vector<Crossing> cross(const std::vector<std::vector<UV>>& outlines, double
     return crossings;
 }
 
-// The middle of the widest stretch that two faces have in common.
+// The centre of the widest section that both faces cover.
 bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
     std::vector<double> heights;
     for (const PaintedShape* shape : {&a, &b})
@@ -65,7 +66,7 @@ bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
         for (size_t j = 1; j < ofA.size(); j += 2)
             for (size_t k = 1; k < ofB.size(); k += 2) {
                 const Crossing *left[] = {&ofA[j - 1], &ofB[k - 1]}, *right[] = {&ofA[j], &ofB[k]};
-                // It is widest at an end, or where two sides cross.
+                // The widest place is at an end or where two sides cross.
                 double places[] = {0.0, 1.0, 0.5, 0.5};
                 for (int side : {0, 1}) {
                     const Crossing* const* sides = side ? right : left;
@@ -99,7 +100,7 @@ bool isInside(const PaintedShape& face, const UV& point) {
     return inside;
 }
 
-// Where a line runs over a face: from and to, 0 at its start and 1 at the end of its way.
+// The parts of a line that are over a face, as fractions of its length.
 std::vector<std::pair<double, double>> getStretches(const UV& start, const UV& way, const PaintedShape& face) {
     std::vector<double> places{0.0, 1.0};
     for (const std::vector<UV>& outline : *face.outlines)
@@ -118,8 +119,8 @@ std::vector<std::pair<double, double>> getStretches(const UV& start, const UV& w
     return stretches;
 }
 
-// How much nearer a line is than a face, in the middle of the longest stretch that it runs over it; 0 when there is
-// none.
+// How much closer to the viewer a line is than a face, measured in the middle of the longest part over it; 0 if there
+// is none.
 double getLead(const PaintedShape& line, const PaintedShape& face) {
     const std::vector<UV>& points = (*line.outlines)[0];
     double longest = kTolerance, lead = 0.0;
@@ -163,7 +164,7 @@ double getArea(const std::vector<std::vector<UV>>& outlines) {
 
 namespace {
 
-// Where one face leads before another one, or lies behind it.
+// The part of a face in front of another face, or the part behind it.
 class SideOfCut {
 public:
     SideOfCut(const PaintedShape& face, const PaintedShape& pierced, bool isBefore)
@@ -198,7 +199,7 @@ public:
         }
     }
 
-    // Where the part comes out of the pierced face.
+    // Adds the lines along which the part emerges from the pierced face.
     void addCut(const std::vector<UV>& part, std::vector<std::vector<UV>>* edges) const {
         for (size_t i = 0; i < part.size(); ++i) {
             const UV start = part[i], end = part[(i + 1) % part.size()], way = end - start;
@@ -285,10 +286,10 @@ std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<P
 
 namespace {
 
-// Finds the shapes that may lie over another one on paper, which is divided into squares.
+// Finds shapes that may overlap another one, using a grid of squares.
 class ShapesOnPaper {
 public:
-    // The ranks tell in which order they are found.
+    // `byRank` determines the order in which they are found.
     ShapesOnPaper(const std::vector<PaintedShape>& shapes, const std::vector<int>& byRank) : m_byRank(byRank) {
         double sizes = 0.0;
         for (const PaintedShape& shape : shapes) {
@@ -308,7 +309,7 @@ public:
                 forEach(squares, [&](std::vector<int>& ranks) { ranks.push_back(int(rank)); });
     }
 
-    // Their ranks, from the given one on.
+    // The ranks of overlapping shapes, starting with the given one.
     std::vector<int> findOver(int shape, size_t from) {
         const Box& box = m_boxes[shape];
         std::vector<int> found;
@@ -349,12 +350,13 @@ private:
     double m_square = 1.0;
     int m_side = 1;
     std::vector<std::vector<int>> m_squares;
-    std::vector<int> m_large;  // would fill too many of them
+    std::vector<int> m_large;  // shapes that would cover too many squares
 };
 
 }  // namespace
 
-// By their farthest points; but before a shape come those that begin before it ends and lie behind it where they meet.
+// Sorted by farthest point, except that each shape comes after overlapping ones that are partly farther away than its
+// nearest point and behind it where they overlap.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings) {
     if (rings)
         rings->clear();
@@ -366,7 +368,7 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vec
     struct Step {
         int shape;
         std::vector<int> over;
-        size_t next = 0;  // up to which has been looked
+        size_t next = 0;  // the next one to check
     };
     std::vector<Step> path;
     std::vector<bool> isStarted(shapes.size()), isDone(shapes.size());

@@ -1,5 +1,5 @@
-// In which order shapes are drawn on paper so that what is nearer covers what is behind it. Slanted faces have no one
-// distance: two shapes are compared where they lie over each other.
+// Determines the order in which shapes are painted, so that closer ones cover those behind them. Slanted faces have no
+// single distance, so shapes are compared where they overlap.
 #pragma once
 
 #include "Ostrel/Envelope.h"
@@ -7,35 +7,35 @@
 #include <vector>
 
 struct PaintedShape {
-    const std::vector<std::vector<UV>>* outlines = nullptr;  // a line has one, which is open
-    bool isLine = false, isPlane = false;                    // others are round, and seen from all sides
-    // Towards the eye: at the point (u, v) it is at[0] + at[1] * u + at[2] * v. Of a line, at each point of its
-    // outline.
+    const std::vector<std::vector<UV>>* outlines = nullptr;  // a line has a single open one
+    bool isLine = false, isPlane = false;                    // all other shapes are round and visible from all sides
+    // Distance towards the viewer: at[0] + at[1] * u + at[2] * v for a point (u, v). For lines, alongLine contains the
+    // distance of each point.
     double at[3] = {};
     std::vector<double> alongLine;
     double farthest = 0.0, nearest = 0.0;
-    bool isOnTop = false;  // of others that lie in its plane
+    bool isOnTop = false;  // covers others in the same plane
 };
 
-// What outlines enclose; those of holes run the other way round.
+// The area enclosed by the outlines. Holes run in the opposite direction.
 double getArea(const std::vector<std::vector<UV>>& outlines);
 
-// A plane face that pierces another one lies partly before it: its part behind, and that before. False when there are
-// no two, or when both must meet the other face on paper and one does not. The edges, open lines, lead along the cut
-// where the face comes out of the other one.
+// Divides a planar face that pierces another one into the part behind that and the part in front. False if it doesn't
+// pierce it, or if `mustMeet` is set and one part doesn't overlap the other face. The edges are open lines, including
+// the line along which the face emerges.
 struct PartOfFace {
     std::vector<std::vector<UV>> outlines, edges;
 };
 bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::vector<std::vector<UV>>& edges,
               PartOfFace (&parts)[2], bool mustMeet = true);
 
-// Where a line goes through plane faces, so that each part lies before or behind them.
+// Divides a line where it passes through planar faces, so that each part is either in front of them or behind.
 struct PartOfLine {
     std::vector<UV> points;
     std::vector<double> distances;
 };
 std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<PaintedShape>& shapes);
 
-// The indices, farthest first. Shapes that cover each other in a ring come in any order; the rings are listed, if asked
-// for.
+// Returns the indices, farthest first. Shapes that cover each other in a ring are in arbitrary order; these rings are
+// returned if requested.
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings = nullptr);

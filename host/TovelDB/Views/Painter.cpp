@@ -32,15 +32,15 @@
 
 namespace {
 
-// Lines lie on the faces that they belong to.
+// Puts lines slightly in front of the faces that contain them.
 constexpr double kLineLead = 1e-3;
-// 1 mm beside a wall with a radius of 3 m.
+// An error of about 1 mm for a wall with a radius of 3 m.
 constexpr double kChordAngle = std::numbers::pi / 60;
 
 bool isOfPlan(const DBView& view) { return asKindOf<DBViewPlan>(&view); }
 
-// Furniture and the like is never cut: the view has chosen what of it is near enough. What a view shows beyond its cut
-// plane, it shows as well; but what ends below that of a ceiling would hide the lamps.
+// Furniture and similar elements are never cut; the view has already selected those close enough. Elements beyond the
+// cut plane are also shown whole, except below the cut of a ceiling plan, where they would hide the lamps.
 bool isShownWhole(const DBView& view, const Element& element) {
     const auto* plan = asKindOf<DBViewPlan>(&view);
     const auto* type = plan ? element.getDocument()->getElementAs<ElementType>(element.getTypeId()) : nullptr;
@@ -53,14 +53,14 @@ bool isShownWhole(const DBView& view, const Element& element) {
                : !family->isCuttable() || condition == PlanViewCondition::BelowOrAbove;
 }
 
-// A ceiling plan looks up from its cut: the swing of a door that ends below is not seen.
+// Ceiling plans look up from the cut plane, so they don't show the swing of doors that end below it.
 bool endsBelowCeilingPlan(const DBView& view, const Element& element) {
     Outline box;
     return view.getViewType() == ViewType::CeilingPlan && !element.isElementViewSpecific() && element.getBBox(&box) &&
            box.getMax().z < static_cast<const DBViewPlan&>(view).getCutPlaneElev_() + kVecTolerance;
 }
 
-// Ducts and lamps lie over all that a plan of services cuts. High windows stay in their walls.
+// In plans of services, ducts and lamps are drawn over everything that is cut. High windows stay in their walls.
 bool hangsAboveCut(const DBView& view, const Element& element) {
     const auto* plan = asKindOf<DBViewPlan>(&view);
     Outline box;
@@ -69,13 +69,13 @@ bool hangsAboveCut(const DBView& view, const Element& element) {
            box.getMin().z > plan->getCutPlaneElev_();
 }
 
-// Components fill the openings of their hosts: a sill lies on the masonry, in the plane of its edge.
+// Components have their own edges, even where they are in the same plane as their host, such as a sill on masonry.
 bool isComponent(const Element& element) {
     const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
     return type && type->getSymbolFamilyBase();
 }
 
-// Levels are marked in sections.
+// Levels appear as marks in sections.
 bool isAnnotation(const CategoryInfo& category) {
     return category.m_type == CategoryType::Annotation || category.m_id == OST_Levels;
 }
@@ -146,7 +146,7 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     if (m_isComponent)
-        m_surface = --m_lastSolid;  // its parts have edges of their own
+        m_surface = --m_lastSolid;  // its parts have separate edges
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
@@ -189,7 +189,7 @@ void Painter::trace(const Face& face, const Trf& trf) {
     }
 }
 
-// Between layers the lines are fine. That round all of them comes last.
+// Draws the layers with fine lines first, then the common outline.
 void Painter::paintLayers(const Face& cut, const Trf& trf) {
     Shape whole = std::move(m_shape);
     PaintedShape place = std::move(m_place);
@@ -215,7 +215,7 @@ void Painter::paintLayers(const Face& cut, const Trf& trf) {
     m_shape.isSeeThrough = true;
 }
 
-// Columns show the layers of the wall in which they stand. Its lines tell whose they are.
+// Columns show the layers of their wall. The style of a layer's lines identifies its category.
 const Painter::Pens& Painter::findPensOfLayer(const Face& layer, const Pens& ofElement) {
     const CategoryTableInterface& categories = *m_view.getDocument()->getStyleSettings()->getCategoryTable();
     const EdgeLoop* loop = layer.getFirstLoop();
@@ -224,7 +224,7 @@ const Painter::Pens& Painter::findPensOfLayer(const Face& layer, const Pens& ofE
     return category.isValid() ? findPens(categories.getGStyleId(category, GStyleType::Projection)) : ofElement;
 }
 
-// A round face looks away when it does so all along its edges.
+// A round face is hidden if it faces away from the viewer along all of its edges.
 bool Painter::looksAway(const Face& face, const Trf& trf) const {
     const auto isTurnedAway = [&](const XYZ& point) {
         return vecDot(trf.mapVector(face.getNormal(point)), m_towardsEye) < 1e-6;
@@ -255,7 +255,7 @@ void Painter::fill(const Face& face, const Trf& trf) {
     const auto* pattern = m_view.getDocument()->getElementAs<FillPatternElement>(filling.getPatternId());
     if (!pattern || m_shape.isSeeThrough)
         return;
-    m_shape.isSeeThrough = m_layer != Layer::Model && !pattern->isSolidFill();  // hatched over the model
+    m_shape.isSeeThrough = m_layer != Layer::Model && !pattern->isSolidFill();  // drawn over the model as a hatching
     m_shape.fill.patternId = pattern->getId();
     m_shape.fill.color = unsigned(filling.getColor());
     m_shape.fill.isSolid = pattern->isSolidFill();
@@ -267,8 +267,9 @@ void Painter::fill(const Face& face, const Trf& trf) {
         placePattern(face, filling, trf);
 }
 
-// Also the pieces that a type has for plans are hatched as their material. Where a column fills its wall flush, the
-// wall is seen in its place, unless the view has none; one that stands out of it has its own hole there.
+// Plan graphics of types also get the cut pattern of their material. A column that is flush with its wall is
+// transparent, so that the wall is visible, unless the view hides the wall. A projecting column has its own opening in
+// the wall.
 void Painter::fillComponent(const Face& face, GFilling* filling) {
     const PatternHelper* patterns = m_element->getPatternHelper();
     const kvo::Set<ElementId> walls = patterns ? patterns->getElementsLookedLike() : kvo::Set<ElementId>();
@@ -282,8 +283,8 @@ void Painter::fillComponent(const Face& face, GFilling* filling) {
         filling->placeFaceHatching(nullptr, nullptr, 1.0, false, nullptr, pattern, unsigned(color), true);
 }
 
-// What it says comes before the material. A column that stands in a wall looks like the wall, unless the view speaks of
-// columns. Without its fill a cut is white.
+// Overrides of the view take precedence over the material. A column in a wall uses those of the wall, unless there are
+// some for columns. If the fill is hidden, the cut is white.
 bool Painter::fillCutAsViewSays(GFilling* filling) {
     constexpr unsigned white = 0xFFFFFF;
     if (m_pens->isFillHidden) {
@@ -302,7 +303,7 @@ bool Painter::fillCutAsViewSays(GFilling* filling) {
     return true;
 }
 
-// Its rows run level on walls and roofs, unless the face says otherwise.
+// Aligns the rows of a pattern horizontally on walls and roofs, unless the face defines a direction.
 void Painter::placePattern(const Face& face, const GFilling& filling, const Trf& trf) {
     Trf grid;
     if (!face.isPlanar() || PatternHelper::getPatternTrf(face, filling, &grid) != Err_Success)
@@ -328,7 +329,7 @@ void Painter::paint(const GCurve& curve, const Trf& trf) {
     end();
 }
 
-// Letters are as large on every paper. They are never mirrored, and not drawn where they are seen from the side.
+// Texts have the same size at every scale. They are never mirrored, and omitted if seen from the side.
 void Painter::paint(const GTextNode& text, const Trf& trf) {
     XYZ along = trf.mapVector(text.getBaseVec()), upward = trf.mapVector(text.getUpVec());
     if (!m_hasLines || text.getText().isEmpty() || vecUnit(&along) != Err_Success || vecUnit(&upward) != Err_Success)
@@ -359,13 +360,13 @@ void Painter::paint(const GTextNode& text, const Trf& trf) {
     m_inFront[1].push_back(std::move(m_shape));
 }
 
-// Upright texts are read from the right.
+// Vertical texts are read from the right.
 bool Painter::isUpsideDown(const XYZ& along) const {
     const double rightward = vecDot(along, m_right);
     return rightward < -kVecTolerance || (rightward <= kVecTolerance && vecDot(along, m_up) < 0.0);
 }
 
-// ---- One shape -----------------------------------------------------------------------------------------------------
+// ---- A single shape ------------------------------------------------------------------------------------------------
 
 void Painter::start(ViewPicture::Kind kind) {
     m_shape = Shape();
@@ -425,7 +426,7 @@ void Painter::end() {
         return;
     }
     if (!m_place.isPlane)
-        m_place.at[0] = m_shape.distance;  // round faces count as if they were flat
+        m_place.at[0] = m_shape.distance;  // round faces are treated as flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
     m_looksOfCuts.push_back(m_look);
@@ -433,8 +434,8 @@ void Painter::end() {
     m_places.push_back(std::move(m_place));
 }
 
-// Components have edges of their own, except for columns that look like the wall in which they stand. The core is the
-// last of the layers that these show.
+// Components have separate edges, except columns that look like the wall they are in. For these, the core is the last
+// layer.
 int Painter::findLook(const Face& cut) {
     if (m_isComponent && m_pens->categoryId != OST_Walls)
         return -1;
@@ -447,7 +448,7 @@ int Painter::findLook(const Face& cut) {
                           : -1;
 }
 
-// A circle is drawn as two arcs. No edge is seen where the faces above them meet.
+// A circle consists of two arcs; there is no visible edge where their faces meet.
 int Painter::findRound(const Face& face) {
     const auto* own = asKindOf<Cylinder>(face.getSurface());
     if (!own)
@@ -461,7 +462,8 @@ int Painter::findRound(const Face& face) {
     return rounds.back().second;
 }
 
-// A hole that was made wider has a sill of several faces, and masonry that fills it goes on in the face of its wall.
+// Faces in the same plane that look the same get no edge between them, for instance the sill of a widened opening, or
+// masonry that fills an opening in a wall.
 int Painter::findPlane(const Face& face, const Trf& trf) {
     const XYZ inSolid = face.getLoop(0)->getUses()[0].start();
     const XYZ point = trf.mapPoint(inSolid), normal = trf.mapVector(face.getNormal(inSolid));
@@ -482,7 +484,7 @@ int Painter::addLook() {
     return look;
 }
 
-// ---- What covers what ----------------------------------------------------------------------------------------------
+// ---- Hidden parts --------------------------------------------------------------------------------------------------
 
 static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
     std::vector<std::vector<UV>> edges = face.edges;
@@ -494,7 +496,7 @@ static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
     return edges;
 }
 
-// A sill reaches from within its wall to the outside: the wall covers one part of it, and the other one the wall.
+// A sill starts within its wall and ends outside: the wall covers one part, and the other part covers the wall.
 void Painter::divideWhatPiercesHosts() {
     std::vector<size_t> hosts;
     for (size_t i = 0; i < m_places.size(); ++i)
@@ -515,7 +517,7 @@ void Painter::divideWhatPiercesHosts() {
     }
 }
 
-// Shapes that pierce each other, and long ones, may cover each other in a ring. It opens when one of them is divided.
+// Shapes that are long or pierce each other may cover each other in a ring. Dividing one of them opens it.
 bool Painter::divideRings(const std::vector<std::vector<int>>& rings) {
     kvo::Set<int> divided;
     for (const std::vector<int>& ring : rings) {
@@ -597,7 +599,7 @@ void Painter::pointToOutlines() {
         m_places[i].outlines = &m_shapes[i].outlines;
 }
 
-// On paper, from side to side of a straight wall.
+// The direction across a straight wall, on paper.
 UV Painter::getAcross(const Element& wall) const {
     const CurveDriver* driver = wall.getCurveDriver();
     const GLine* line = driver ? asKindOf<GLine>(driver->getCurve()) : nullptr;
@@ -605,7 +607,7 @@ UV Painter::getAcross(const Element& wall) const {
     return UV(vecDot(across, m_right), vecDot(across, m_up));
 }
 
-// Walls of one type that meet at a corner are one area.
+// Merges the cuts of walls of the same type where they touch.
 void Painter::joinCuts() {
     std::vector<AreaOnPaper> cuts;
     std::vector<size_t> indices;
@@ -629,8 +631,9 @@ void Painter::joinCuts() {
     }
 }
 
-// All cuts lie in one plane: smaller elements are seen in larger ones, such as a bar in its concrete. They count as a
-// whole, or a door that comes later would change which of two walls hides the other. Mere outlines hide nothing.
+// All cuts are in the same plane, so smaller elements are drawn over larger ones, such as rebar over concrete. The size
+// of the whole element counts; otherwise, adding a door could change which of two walls is on top. Outlines without
+// fill hide nothing.
 std::vector<Painter::CutRank> Painter::rankCuts() const {
     kvo::Map<ElementId, double> sizes;
     std::vector<CutRank> ranks;
@@ -676,7 +679,7 @@ std::vector<ViewPicture::Shape> Painter::takeShapes() {
     std::vector<Shape> sorted;
     for (const int i : order)
         sorted.push_back(std::move(m_shapes[i]));
-    for (std::vector<Shape>& shapes : m_inFront) {  // elements lie in their order, with their areas below their lines
+    for (std::vector<Shape>& shapes : m_inFront) {  // in order of element, with areas below lines
         std::stable_sort(shapes.begin(), shapes.end(), [](const Shape& a, const Shape& b) {
             return std::pair(a.elementId, a.kind) < std::pair(b.elementId, b.kind);
         });

@@ -1,4 +1,5 @@
-// Lays solids, curves and texts on the plane of a view, in the style of their category, and finds out what covers what.
+// Projects solids, curves and texts onto the plane of a view, applies the styles of their categories and determines
+// what is hidden.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -24,18 +25,18 @@ class Painter {
 public:
     explicit Painter(const DBView& view);
 
-    // Everything up to the next call belongs to this element.
+    // The following calls belong to this element.
     void begin(const Element& element);
-    // False when its category is hidden in the view. An invalid one stands for that of the element.
+    // False if the style's category is hidden in the view. An invalid id selects the element's own style.
     bool setStyle(ElementId styleId);
 
-    // A type may have pieces of its own for plans, which end at the cut plane or, where nothing may hide them, above
-    // it.
+    // `isPiece`: part of a type's special graphics for plans. These end at the cut plane, or above it if nothing may
+    // hide them.
     void paint(const Geometry& solid, const Trf& trf, bool isPiece);
     void paint(const GCurve& curve, const Trf& trf);
     void paint(const GTextNode& text, const Trf& trf);
 
-    // The farthest first, then what is cut, then what was drawn in the view itself: details before annotations.
+    // Returns the shapes in painting order: the model, farthest first; cuts; then details and annotations of the view.
     std::vector<ViewPicture::Shape> takeShapes();
 
 private:
@@ -70,16 +71,16 @@ private:
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face, const Trf& trf);
-    bool fillCutAsViewSays(GFilling* filling);  // false when it says nothing
+    bool fillCutAsViewSays(GFilling* filling);  // false if there is no override
     void fillComponent(const Face& face, GFilling* filling);
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
-    int findRound(const Face& face);  // -1 for others
+    int findRound(const Face& face);  // -1 for other faces
     int findPlane(const Face& face, const Trf& trf);
     int addLook();
     void end();
     void divideWhatPiercesHosts();
-    bool divideRings(const std::vector<std::vector<int>>& rings);  // false when there is nothing to divide
+    bool divideRings(const std::vector<std::vector<int>>& rings);  // false if nothing can be divided
     bool divideOneOf(const std::vector<int>& ring, size_t* divided);
     void pointToOutlines();
     void joinCuts();
@@ -92,34 +93,34 @@ private:
 
     const DBView& m_view;
     XYZ m_origin, m_right, m_up, m_towardsEye;
-    double m_cut = 1e30;  // distance of the cut plane: nothing is seen before it
+    double m_cut = 1e30;  // nothing in front of the cut plane is visible
 
     const Element* m_element = nullptr;
     ElementId m_elementStyleId;
     Layer m_layer = Layer::Model;
-    bool m_isWhole = false;  // also seen above the cut plane
+    bool m_isWhole = false;  // also visible above the cut plane
     kvo::Set<ElementId> m_hanging;
     bool m_isComponent = false;
-    bool m_hasLines = true;  // which its solids do not hide
+    bool m_hasLines = true;  // false if its lines are hidden
     const Pens* m_pens = nullptr;
     kvo::Map<ElementId, Pens> m_pensOfStyles;
-    // Cuts through walls of one type, or of one pattern, look the same, and so do their layers. So does what is round
-    // about one axis.
+    // Cuts of walls with the same type or pattern look the same, and so do their layers. The same goes for round faces
+    // with a common axis.
     kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
-    std::multimap<std::pair<int, double>, PlaneSeen> m_planes;  // by their surface and their distance from the origin
-    std::map<int, std::vector<std::pair<const Cylinder*, int>>> m_rounds;  // by their surface
-    int m_surface = 0;  // faces that lie in one plane are seen as one where this is the same
+    std::multimap<std::pair<int, double>, PlaneSeen> m_planes;             // by surface and distance from the origin
+    std::map<int, std::vector<std::pair<const Cylinder*, int>>> m_rounds;  // by surface
+    int m_surface = 0;  // faces in one plane are merged if they have the same value
     int m_lastSolid = 0;
 
     std::vector<Shape> m_shapes;  // of the model
     std::vector<PaintedShape> m_places;
-    std::vector<int> m_looksOfCuts;   // -1 for what is drawn by itself
+    std::vector<int> m_looksOfCuts;   // -1 for shapes that are never merged
     std::vector<Shape> m_inFront[2];  // details and annotations
 
-    // The shape that is being made.
+    // The current shape.
     Shape m_shape;
     PaintedShape m_place;
-    int m_look = -1;  // of what is drawn together with others
+    int m_look = -1;  // shapes with the same value are merged
     std::vector<XYZ> m_points;
     double m_nearest = 0.0, m_farthest = 0.0;
 };

@@ -1,4 +1,4 @@
-// The patterns of lines and of filled areas.
+// Line patterns and fill patterns.
 #pragma once
 
 #include "TovelDB/Document/NamedStyleElem.h"
@@ -21,17 +21,17 @@ protected:
 class FillPatternElement : public PatternElem {
     A_CLASS(FillPatternElement)
 public:
-    // Parallel lines, and others across them.
+    // Parallel lines, optionally crossed by perpendicular ones.
     struct Lines {
-        double angle = 0.0;  // in radians, from the direction in which the pattern lies
-        double apart = 0.0;  // in feet: of the model for patterns that grow with it, of the paper for others
+        double angle = 0.0;  // in radians, relative to the direction of the pattern
+        double apart = 0.0;  // in feet: in the model for model patterns, otherwise on paper
         bool areCrossed = false;
     };
 
-    // Until somebody sets others, its lines are unlike those of all patterns that the document has.
+    // Until lines are set, they differ from those of all existing patterns in the document.
     FillPatternElement(ADocument* doc, const AString& name, bool isSolid, bool isModelPattern = false);
     bool isSolidFill() const { return m_isSolid; }
-    bool isModelPattern() const { return m_isModelPattern; }  // grows with the model, not with the paper
+    bool isModelPattern() const { return m_isModelPattern; }  // scales with the model, not with the paper
     Lines getLines() const;
     void setLines(const Lines& lines);
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-// The options that were chosen for a view, by their sets.
+// The design options selected for a view, by set.
 class ShownOptions : public Cell {
     A_CLASS(ShownOptions)
 public:

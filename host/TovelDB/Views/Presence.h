@@ -1,5 +1,6 @@
-// Whether an element is there in a phase, or in a view: in its phase, and in the design options that it shows. Of each
-// set of options a view shows one beside the main model: the primary one, until another is chosen.
+// Whether an element exists in a phase or is visible in a view, which depends on the view's phase and design options.
+// For each set of options, a view shows one in addition to the main model: the primary option, unless another one is
+// selected.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,7 +13,8 @@ struct Presence {
     enum Enum : int { There = 0, NotYetBuilt = 1, Demolished = 2, InOtherOption = 3 };
 };
 
-// From the phase in which it is built until that in which it is demolished. Without a phase all is there.
+// An element exists from the phase in which it is built until the one in which it is demolished. Without a phase, all
+// elements exist.
 Presence::Enum getPresence(const Element& element, ElementId phaseId);
 Presence::Enum getPresence(const DBView& view, const Element& element);
 

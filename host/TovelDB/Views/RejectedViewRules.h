@@ -1,4 +1,4 @@
-// In which types of views an element is never shown: one mark for each type.
+// The types of views in which an element is never displayed, one flag per type.
 #pragma once
 
 class RejectedViewRules {

@@ -1,4 +1,4 @@
-// The mark of a section or an elevation in the views that it crosses.
+// The mark of a section or elevation in other views.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

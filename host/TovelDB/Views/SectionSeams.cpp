@@ -17,7 +17,7 @@ namespace {
 
 constexpr double kSetback = 2e-3, kTolerance = 1e-6;
 
-// As the section sees it, which lies at 0.
+// The extent of an element relative to the section, whose plane is at 0.
 struct Place {
     ElementId categoryId;
     Reach across, upwards, towardsEye;
@@ -31,7 +31,7 @@ struct Place {
     }
 };
 
-// False for what no section cuts.
+// False for elements that are never cut in sections.
 bool findPlace(const DBView& view, const Element& element, Place* place) {
     Outline box;
     const CategoryInfo* category = getCategoryInfo(element.getDocument(), element.getCategoryId());
@@ -47,7 +47,7 @@ bool findPlace(const DBView& view, const Element& element, Place* place) {
     const Geometry* solid = element.getGeometry();
     if (!solid || place->towardsEye.low > kTolerance || place->towardsEye.high < -kTolerance)
         return true;
-    for (const auto& [reach, direction] : axes) {  // a box is too large where the solid stands askew
+    for (const auto& [reach, direction] : axes) {  // the bounding box of a rotated solid is too large
         const Reach exact = solid->getReach(direction);
         const double start = vecDot(origin, direction);
         *reach = {exact.low - start, exact.high - start};
@@ -68,7 +68,7 @@ std::vector<Place> findWhatEndsAt(const DBView& section) {
 }
 
 struct Kept {
-    const DBView* section = nullptr;  // none before somebody has asked
+    const DBView* section = nullptr;  // null until first use
     std::vector<Place> places;
 };
 thread_local int s_numKeepers = 0;

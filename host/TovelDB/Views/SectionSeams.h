@@ -1,5 +1,5 @@
-// A section may run exactly along the face between two solids, such as walls that stand end to end. What goes on before
-// it is cut there, though the solid itself begins behind it: its section lies a little further back.
+// Handles sections that run exactly along the face between two solids, such as walls placed end to end. If a solid
+// behind the section continues in front of it, it is cut a little further back, so that it still appears as cut.
 #pragma once
 
 class DBView;
@@ -7,7 +7,7 @@ class Element;
 
 class SectionSeams {
 public:
-    // While an element is drawn.
+    // Active while an element is being drawn.
     class Scope {
     public:
         Scope(const DBView& view, const Element& element);
@@ -17,9 +17,9 @@ public:
     private:
         const double m_outer;
     };
-    static double getSetback();  // of the element that is drawn; 0 for most
+    static double getSetback();  // of the element being drawn; usually 0
 
-    // While one picture is drawn nothing changes: what ends at the section is looked for once.
+    // Caches the elements that end at the section while a picture is being drawn.
     class Keeper {
     public:
         Keeper();

@@ -12,13 +12,13 @@ namespace {
 
 using Chain = std::vector<XYZ>;
 
-constexpr double kLeast = 1e-4;  // before the axis; nobody sees a narrower strip
+constexpr double kLeast = 1e-4;  // narrower strips in front of the axis are invisible
 
-// The outlines in pieces that can be seen. Each piece ends on one of the two lines along which the surface turns away;
-// those that are seen from end to end stay closed.
+// The visible pieces of the outlines. Each open piece ends on the two lines where the surface turns away from the
+// viewer; completely visible outlines stay closed.
 struct Pieces {
     std::vector<Chain> open, closed;
-    XYZ front;  // square to the axis; points before the axis are seen
+    XYZ front;  // perpendicular to the axis; points in front of the axis are visible
     XYZ center;
 
     double getLead(const XYZ& point) const { return vecDot(point - center, front); }
@@ -56,7 +56,8 @@ private:
     }
 };
 
-// Ends are counted 2 to a piece. Along each line the face lies between the first two ends, the next two, and so on.
+// Each piece has two ends. Along each line, the face is between the first and second end, the third and fourth, and so
+// on.
 std::vector<int> findPartners(const std::vector<Chain>& pieces, const XYZ& center, const XYZ& side, const XYZ& axis) {
     std::vector<std::pair<double, int>> ends[2];
     for (int i = 0; i < int(2 * pieces.size()); ++i) {

@@ -1,4 +1,4 @@
-// What is seen of a round face from one side. It ends where the face turns away from the eye, between its edges.
+// The visible part of a round face. It ends where the face turns away from the viewer.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -8,6 +8,6 @@
 class Cylinder;
 class Face;
 
-// The closed outlines of a part of the face, from those of all of it. Empty when no part of it looks at the eye.
+// The outlines of the visible part, computed from those of the whole face. Empty if nothing is visible.
 std::vector<std::vector<XYZ>> getSeenSide(const Face& face, const Cylinder& surface,
                                           const std::vector<std::vector<XYZ>>& outlines, const XYZ& towardsEye);

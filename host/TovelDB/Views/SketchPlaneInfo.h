@@ -1,4 +1,4 @@
-// The sketch plane in which each view draws at the moment.
+// The current sketch plane of each view.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -13,16 +13,16 @@ public:
     int getInfoType() const override { return AppInfoType::SketchPlaneInfo; }
     Err onElementDeletion(const Arr<ElementId>& ids, ADocument* doc) override;
 
-    // -1 while the view has none. There is one for all design options.
+    // -1 if the view has none. All design options use the same plane.
     ElementId getCurSPId(const DBView* view, ElementId = ElementId(), ElementId = ElementId(), bool = true) const;
     void setCurSPId(const DBView* view, ElementId sketchPlaneId);
     bool isSketchPlaneAssocWithView(ElementId sketchPlaneId) const;
-    // Grids are drawn by views only and are no elements.
+    // Does nothing, because grids are only drawn by views and aren't elements.
     void appendAllSketchGrids(kvo::Set<ElementId>*) const {}
 
 private:
     kvo::Map<ElementId, ElementId> m_planeByView;
 };
 
-const SketchPlaneInfo* getSketchPlaneInfo(const ADocument* doc);  // null when the document has none
+const SketchPlaneInfo* getSketchPlaneInfo(const ADocument* doc);  // null if the document has none
 SketchPlaneInfo* getOrCreateSketchPlaneInfo(ADocument* doc);

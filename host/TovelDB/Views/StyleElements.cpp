@@ -42,7 +42,7 @@ void insertValid(kvo::Set<ElementId>* ids, std::initializer_list<ElementId> cand
             ids->insert(id);
 }
 
-// Forgets the members whose elements go.
+// Resets references to deleted elements.
 template <class T>
 void dropDeleted(T* element, const kvo::Closure1<ElementId, bool>& isDeleted,
                  std::initializer_list<ElementId*> members) {
@@ -82,7 +82,7 @@ void CategoryElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 GStyleElem::GStyleElem(ADocument* doc, ElementId styledCategoryId, int styleType)
     : NamedStyleElem(doc, AString()), m_styledCategoryId(styledCategoryId), m_styleType(styleType) {
     if (styleType == GStyleType::Cut)
-        m_lineWeight = 4;  // what is cut stands out
+        m_lineWeight = 4;  // cut lines are thicker
 }
 
 void GStyleElem::setMaterialId(ElementId id) {
@@ -119,7 +119,7 @@ void GStyleElem::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
 
 namespace {
 
-// The first ones are the easiest to distinguish.
+// Ordered so that the first ones are easiest to distinguish.
 constexpr int kNumLooks = 30;
 FillPatternElement::Lines getLook(int number, bool isModelPattern) {
     struct Direction {

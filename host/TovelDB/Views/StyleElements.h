@@ -1,4 +1,4 @@
-// All elements of style, and those that materials and line weights refer to, known by name only.
+// All style elements, including those that materials and line weights refer to, which only have a name.
 #pragma once
 
 #include "TovelDB/Document/DocumentEnumerations.h"
@@ -8,7 +8,7 @@
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
 
-// How a material looks when it is rendered.
+// The appearance of a material in renderings.
 class AppearanceAssetElem : public NamedStyleElem {
     A_CLASS(AppearanceAssetElem)
 public:
@@ -18,7 +18,6 @@ protected:
     AppearanceAssetElem() = default;
 };
 
-// The physical and thermal properties of a material.
 class PropertySetElement : public NamedStyleElem {
     A_CLASS(PropertySetElement)
 public:
@@ -37,7 +36,7 @@ protected:
     StructuralPropertySetElement() = default;
 };
 
-// The widths that line weights stand for.
+// The pen widths of the line weights.
 class PenWidthTableElem : public UniqueElement {
     A_CLASS(PenWidthTableElem)
 public:

@@ -1,4 +1,4 @@
-// Patterns are found among the elements of their class. A new document starts with what everything in it refers to.
+// Access to patterns, and the initial styles of a new document.
 #include "TovelDB/Views/StyleSettings.h"
 
 #include "TovelDB/Document/ADocument.h"

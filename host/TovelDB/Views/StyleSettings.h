@@ -29,5 +29,5 @@ private:
     FillPatternTable m_fillPatterns;
 };
 
-// Gives a new document its styles, solid patterns and units.
+// Adds the default styles, solid patterns and units to a new document.
 void initStyleSettings(ADocument* doc, UnitSystem::Enum units, bool = true);

@@ -1,4 +1,4 @@
-// How a view shows what lies behind the model. Colours are 0x00BBGGRR; they are kept, not drawn.
+// The background settings of a view. Colours are 0x00BBGGRR; they are stored, but not used for drawing.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"

@@ -1,33 +1,33 @@
-// Numbers of views, phases, and what is shown in them.
+// Enumerations for views, phases and what they display.
 #pragma once
 
 struct AnnotationSetting {
     enum Enum : int {
-        LevelAndTextSetting = 10,  // given to new levels and to control texts
-        ArrowSize = 12,            // size of leader arrowheads
+        LevelAndTextSetting = 10,  // used for new levels and control texts
+        ArrowSize = 12,            // of leader arrowheads
     };
 };
 
 struct CategoryType {
     enum Enum : int {
-        Model = 1,       // model category
-        Annotation = 2,  // annotation category
+        Model = 1,
+        Annotation = 2,
     };
 };
 
 struct KeynoteKind {
     enum Enum : int {
-        None = 0,   // element is no keynote tag
-        Kind1 = 1,  // keynote with a command of its own
-        Kind2 = 2,  // keynote with a command of its own
+        None = 0,   // not a keynote tag
+        Kind1 = 1,  // has its own placement command
+        Kind2 = 2,  // has its own placement command
     };
 };
 
 struct PlanViewCondition {
     enum Enum : int {
-        Projection = 3,    // drawn in projection
-        Cut = 4,           // drawn cut where the instance allows it
-        BelowOrAbove = 5,  // drawn in projection for some categories only
+        Projection = 3,
+        Cut = 4,           // cut, if the instance allows it
+        BelowOrAbove = 5,  // projection, but only for some categories
     };
 };
 
@@ -42,13 +42,13 @@ struct ViewDiscipline {
 
 struct ViewFamily {
     enum Enum : int {
-        FloorPlan = 101,    // floor plan
-        ThreeD = 102,       // three-dimensional view
-        Sheet = 103,        // sheet
-        Legend = 104,       // legend
-        Schedule = 105,     // schedule
-        Drafting = 107,     // drafting view
-        CeilingPlan = 111,  // ceiling plan
-        Elevation = 114,    // elevation
+        FloorPlan = 101,
+        ThreeD = 102,
+        Sheet = 103,
+        Legend = 104,
+        Schedule = 105,
+        Drafting = 107,
+        CeilingPlan = 111,
+        Elevation = 114,
     };
 };

@@ -1,4 +1,4 @@
-// Everything that a view shows of the model.
+// Collects the graphics that a view shows.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -13,19 +13,19 @@ class Element;
 
 struct ViewGraphics {
     ElementId m_elementId;
-    SharedConst<GRep> m_grep;  // what the element or others keep is not copied
+    SharedConst<GRep> m_grep;  // shared with the element's own graphics where possible
 };
 
-// By element id. Elements that are hidden or have nothing to show in the view are left out.
+// In order of element id. Hidden elements and those without graphics in the view are left out.
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view);
 
-// For drawers of elements whose own graphics are lines: all that the view reaches of them.
+// For drawers of elements whose own graphics are lines: those within the range of the view.
 SharedConst<GRep> drawLinesInReach(const Element& element, const DBView& view);
 
-// For Element::generateGRep of what views cut: what the view leaves of the element's own graphics. Null when that is
-// all, or when it shows nothing.
+// For Element::generateGRep of elements that views can cut: the remaining part of the element's own graphics. Null if
+// nothing is cut off or the element isn't visible.
 Owner<GRep> makeGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible);
-// As it is kept for the next time.
+// The same, but cached.
 SharedConst<GRep> getGraphicsCutByView(const Element* element, const DBView* view, bool* isVisible);
 
-Owner<GRep> copyGraphics(const SharedConst<GRep>& graphics);  // null for none
+Owner<GRep> copyGraphics(const SharedConst<GRep>& graphics);  // null if there are none

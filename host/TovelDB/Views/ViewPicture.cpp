@@ -37,7 +37,7 @@ bool isCutByView(const GShownNode& shown) {
     return false;
 }
 
-// What the view has cut itself needs none of the pieces that its type has for plans.
+// Types can have special graphics for plans. They are left out if the view has already cut the element itself.
 enum class Pieces { Wanted, Drawn, LeftOut };
 
 void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base, Pieces pieces, ElementId outerStyle,
@@ -68,7 +68,7 @@ void paintNodes(const GNode* root, const GFilterTestData& view, const Trf& base,
             painter->paint(*curve, shown.m_trf);
         } else if (const auto* text = asKindOf<GTextNode>(shown.m_node)) {
             painter->paint(*text, shown.m_trf);
-        } else {  // a filter is asked in the coordinates in which it stands
+        } else {  // filters work in their own coordinates
             const GFilterTestData inside = view.transformed((toRoot * shown.m_trf).invert());
             if (static_cast<const GFilter*>(shown.m_node)->isGoodView(inside))
                 paintNodes(shown.m_node, inside, shown.m_trf, pieces, style, painter);
@@ -93,7 +93,7 @@ ViewPicture::ViewPicture(const DBView* view) : m_scale(view->getViewScale_()) {
 
 // ---- Sheets --------------------------------------------------------------------------------------------------------
 
-// Their own origin comes to lie at the given place.
+// Places the shapes with their origin at the given point of the sheet.
 void ViewPicture::addOnPaper(std::vector<Shape> shapes, double scale, const UV& origin) {
     const auto map = [&](const UV& point) { return origin + scale * point; };
     for (Shape& shape : shapes) {

@@ -1,4 +1,4 @@
-// Drawings as files that browsers show and printers print, in millimetres on paper.
+// Writes pictures as SVG files for browsers and printers, in millimetres on paper.
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Views/ViewPicture.h"
 
@@ -16,7 +16,7 @@ constexpr double kFoot = 1 / kMm;  // in millimetres
 constexpr double kMargin = 5.0;
 constexpr const char* kCutColor = "#9a9fa8";
 
-// Each weight is drawn about half as wide again as the one before.
+// Each weight is about 1.4 times as wide as the previous one.
 double getWidth(int weight) {
     constexpr double kWidths[] = {0.13, 0.18, 0.25, 0.35, 0.5, 0.7, 1.0, 1.4, 2.0};
     return kWidths[std::clamp(weight, 1, int(std::size(kWidths))) - 1];
@@ -76,11 +76,11 @@ public:
                                   : shape.fill.isSolid ? getText(Color{shape.fill.color})
                                                        : "";
         const std::string fill = color.empty() ? "" : "fill:" + color + ';';
-        // Cuts without edges reach a little over each other, or a fine light line would show between them.
+        // Cuts without edges overlap slightly; otherwise, thin light lines would appear between them.
         const auto getBorder = [&](const std::string& ofCut) {
             return "stroke:" + (shape.kind == Kind::Cut && !shape.isOutlined ? ofCut : "none") + ';';
         };
-        // Between the lines of a hatching nothing is seen of what lies behind it.
+        // A hatched area hides what is behind it, so fill it first.
         if (isHatched && !shape.isSeeThrough)
             writePath("face", getBorder("#fff"), shape.outlines, true);
         if (shape.isOutlined)
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    // Each is written before the first area that shows it.
+    // Patterns are written before the first area that uses them.
     std::string findOrWritePattern(const ViewPicture::Fill& fill) {
         const UV origin = fill.growsWithModel ? toPaper(fill.origin) : UV();
         const bool isGrid = fill.cell.u > 0.0;
@@ -101,7 +101,7 @@ private:
         text << "width=\"" << width << "\" height=\"" << height
              << "\" patternUnits=\"userSpaceOnUse\" patternTransform=\"matrix(" << fill.along.u << ' ' << -fill.along.v
              << ' ' << fill.across.u << ' ' << -fill.across.v << ' ' << origin.u << ' ' << origin.v << ") ";
-        if (isGrid)  // the lines cross in the middle of what is repeated
+        if (isGrid)  // moves the crossing to the centre of the tile
             text << "translate(" << -width / 2 << ' ' << -height / 2;
         else
             text << "rotate(" << fill.lines.angle * 180 / std::numbers::pi;
@@ -140,7 +140,7 @@ private:
         return UV((point.u - m_left) * m_scale + kMargin, (m_top - point.v) * m_scale + kMargin);
     }
 
-    // What differs from the finest black one.
+    // Only lists differences from the default, a thin black line.
     static std::string getPen(const ViewPicture::Pen& pen) {
         std::ostringstream style;
         if (pen.weight > 1)
@@ -151,7 +151,7 @@ private:
     }
 
     void writeText(const ViewPicture::Shape& shape) {
-        constexpr double kLetterHeight = 0.72, kLineHeight = 1.5;  // times the size: of capitals, and from line to line
+        constexpr double kLetterHeight = 0.72, kLineHeight = 1.5;  // relative to the text size
         const std::vector<UV>& box = shape.outlines[0];
         const double size = shape.letterSize * m_scale;
         const double turn = -std::atan2(box[1].v - box[0].v, box[1].u - box[0].u) * 180 / std::numbers::pi;
@@ -164,7 +164,7 @@ private:
         m_out << (shape.isCentred ? "\" text-anchor=\"middle\">" : "\">");
         const double begin = shape.isCentred ? std::hypot(box[1].u - box[0].u, box[1].v - box[0].v) / 2 * m_scale : 0.0;
         const std::string text = shape.text.str();
-        double below = (1 + kLetterHeight * 1.2) / 2 * size;  // the letters stand in the middle of their line
+        double below = (1 + kLetterHeight * 1.2) / 2 * size;  // centres the letters vertically in their line
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1, below += kLineHeight * size) {
             to = std::min(text.find('\n', from), text.size());
             m_out << "<tspan x=\"" << begin << "\" y=\"" << below << "\">";
@@ -177,7 +177,7 @@ private:
     std::ostream& m_out;
     double m_scale;  // from feet in the model to millimetres on paper
     double m_left, m_top;
-    std::map<std::string, int> m_patterns;  // by what they look like
+    std::map<std::string, int> m_patterns;  // by appearance
 };
 
 }  // namespace

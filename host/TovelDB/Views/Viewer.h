@@ -1,4 +1,4 @@
-// The box that a view shows.
+// The box that limits a view.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -9,7 +9,7 @@ class Viewer : public AObject {
 public:
     XYZ getTargetPos() const { return m_targetPos; }
     void setTargetPos(const XYZ& position) { m_targetPos = position; }
-    // How far the view reaches along an axis (0 right, 1 up, 2 towards the eye) at an end (0 or 1).
+    // The limit of the view along an axis (0 right, 1 up, 2 towards the viewer) at one end (0 or 1).
     double getBoundOffset(int axis, int end) const { return m_bounds[axis][end]; }
     void setBoundOffset(int axis, int end, double offset) { m_bounds[axis][end] = offset; }
 

@@ -1,4 +1,4 @@
-// The place on a drawing where a view is shown. Each drawing shows its own view; sheets have more.
+// Shows a view on a drawing. Each drawing shows its own view; sheets can have more.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -13,11 +13,10 @@ public:
     ElementId getDBDrawingId() const { return m_drawingId; }
     ElementId getDBViewId() const { return m_viewId; }
 
-    // On a sheet, as large as the scale of the view says. Null for a view that is a sheet itself, and for lists: those
-    // have a ScheduleInstance there.
+    // Places a view on a sheet at its scale. Null for sheets and for lists, which use ScheduleInstance instead.
     static Viewport* placeOnSheet(const DBView* sheet, const DBView* view, const XYZ& middle);
-    static Arr<const Viewport*> getAllOnSheet(const DBView& sheet);  // without that of the sheet itself
-    const XYZ& getMiddle() const { return m_middle; }                // of what is shown, on the sheet
+    static Arr<const Viewport*> getAllOnSheet(const DBView& sheet);  // without the sheet's own viewport
+    const XYZ& getMiddle() const { return m_middle; }                // the centre of the picture on the sheet
     void setMiddle(const XYZ& middle);
 
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -1,5 +1,5 @@
-// While the user looks into an element on the screen, what stands on it is out of the way. Without a screen, nobody
-// does.
+// Whether the user is looking into an element on screen, which hides everything attached to it. Never the case in this
+// host.
 #pragma once
 
 #include "Ostrel/ElementId.h"
