@@ -20,7 +20,7 @@ public:
             if (family->containsElementId(id))
                 ids->push_back(id);
     }
-    // Of the family that is drawn here. The last light counts, as when it is loaded.
+    // For the family in this document. The last light counts, as when the family is loaded.
     int getLightSourceDefBits(const ADocument* doc) const override {
         int bits = 0;
         if (const FamilyBase* family = doc->getOwnerFamilyBase())

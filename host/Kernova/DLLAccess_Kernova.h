@@ -1,5 +1,5 @@
-// What other modules need from the essential elements without knowing their classes. The newest object counts; when it
-// goes, the one before it comes back.
+// Lets other modules use Kernova's elements without including their classes. The most recently created object is
+// active; when it is destroyed, the previous one becomes active again.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -18,10 +18,10 @@ public:
     DLLAccess_Kernova(const DLLAccess_Kernova&) = delete;
     static DLLAccess_Kernova& getInstance() { return *s_pInstance; }
 
-    // The dimensions and arrays of the family that the parameter labels.
+    // The dimensions and arrays of the family that are labelled with the parameter.
     virtual void getLabeledElems(const ADocument*, ElementId /*paramId*/, ElementId /*familyId*/,
                                  Arr<ElementId>*) const {}
-    // Before and after a family is exchanged: what stands on its instances must survive that.
+    // Called before and after a family is replaced, so that elements placed on its instances survive.
     virtual Owner<AObject> keepDependents(ADocument*, const kvo::Set<ElementId>&) { return nullptr; }
     virtual bool isBoundToView(const Element*, bool, int) const { return false; }
     virtual int getLightSourceDefBits(const ADocument*) const { return 0; }

@@ -38,7 +38,7 @@
 
 #include <cmath>
 
-// ---- What can't be done -------------------------------------------------------------------------------------------
+// ---- Refused calls ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -53,7 +53,7 @@ T* madeOr(Drawing* drawing, const AString& why, T* made) {
     return made;
 }
 
-// Whether all are there, and drawn in this document.
+// Whether all elements exist and belong to this document.
 bool has(Drawing* drawing, std::initializer_list<std::pair<const char*, const Element*>> elements) {
     drawing->reason = AString();
     for (const auto& [what, element] : elements) {
@@ -109,7 +109,7 @@ SketchPlane* Drawing::addSketchPlane(const DatumPlane* plane) {
                                          : nullptr;
 }
 
-static constexpr double kInPlane = 1e-5;  // the vertex tolerance of model geometry
+static constexpr double kInPlane = 1e-5;  // the vertex tolerance of model geometry, in feet
 
 VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& points) {
     if (!has(this, {{"sketch plane", plane}}))
@@ -149,7 +149,7 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
     return dimension;
 }
 
-// Reading changes nothing, so that the dimension may be in any document.
+// Works for dimensions of any document, because it changes nothing.
 double Drawing::valueOf(const Dimension* dimension) {
     return madeOr(this, "There is no dimension.", dimension) ? dimension->getSegValue(evaluator, 0) : 0.0;
 }
@@ -185,11 +185,11 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
     reason = err == Err_Success ? AString() : message.getText();
     if (err == Err_Success)
         return change.commit();
-    change.rollBack();  // no type with other values than those that were asked for
+    change.rollBack();  // don't keep a type whose values differ from the requested ones
     return err;
 }
 
-// The planes take the place of whatever else the components attach to. The wall in which doors are drawn goes.
+// The planes replace everything else that components attach to. The sample wall for doors is removed.
 static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
                           const std::vector<const RefPlane*>& planes) {
     DLLAccess_Tarnhold* module = getModule(drawing);
@@ -241,7 +241,7 @@ static Err loadFamily(Drawing* drawing, const AString& path, LoadFamAuxData* dat
 }
 
 Err Drawing::load(const AString& path, AString* message) {
-    LoadFamAuxData data;  // knows which of the nested shared families are to survive
+    LoadFamAuxData data;  // tracks which nested shared families must survive
     return loadFamily(this, path, &data, message);
 }
 
@@ -274,7 +274,7 @@ ElementId Drawing::findParameter(const ElementType* type, const AString& name) c
     return family ? family->getDefaultParams()->lookup_(paper, name) : ElementId();
 }
 
-// The module tells users why not; that is the reason here, too.
+// The module's message to the user also serves as the reason.
 template <class Place>
 static Instance* placeOr(Drawing* drawing, const ElementType* type, const Element* host, Place placeIn) {
     DLLAccess_Tarnhold* module = getModule(drawing);
@@ -362,7 +362,7 @@ double Drawing::volumeOf(const Element* form) {
 double Drawing::volumeOfAll(const Element* element) {
     Arr<GShownNode> solids;
     const auto isSolid = [](const GNode* node) -> int {
-        if (node->getDisplayCode() != DisplayCode::Normal)  // such as what a component cuts out of its host
+        if (node->getDisplayCode() != DisplayCode::Normal)  // for instance volumes cut out of the host
             return GNodeSearchAnswer::Skip;
         return asKindOf<const Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
     };

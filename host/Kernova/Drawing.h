@@ -1,5 +1,5 @@
-// Draws what families and buildings are made of, in a few words: for the host program, first programs and tests. All of
-// it goes into one document, within its open transaction; lengths are in feet.
+// Draws the content of families and buildings with short calls, for the demo program, first steps and tests. Everything
+// is added to one document, within its open transaction. Lengths are in feet.
 //
 //     Drawing drawing(&doc);
 //     const ElementId width = drawing.addParameter("Width", 3);
@@ -9,8 +9,8 @@
 //     drawing.load("Window.family");
 //     drawing.place(drawing.findType("Window", "1500 x 1200"), {8, 0, 0}, wall);
 //
-// A call that can't do its work returns null, an invalid id or an error, draws nothing, and says why in `reason`. So do
-// calls with null pointers and with elements of other documents.
+// If a call fails, it returns null, an invalid id or an error, draws nothing and sets `reason`. This includes null
+// pointers and elements from other documents.
 #pragma once
 
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -42,11 +42,11 @@ class Truss;
 struct Drawing {
     ADocument* paper;
     ElementEvaluator evaluator;
-    AString reason;  // why the last call could not do its work; empty after one that did
+    AString reason;  // why the last call failed; empty if it succeeded
 
     explicit Drawing(ADocument* doc) : paper(doc) {}
 
-    // A new element, made for this document.
+    // Adds a new element that was created for this document.
     template <class T>
     T* draw(T* element) {
         return drawElement(element) ? element : nullptr;
@@ -56,57 +56,58 @@ struct Drawing {
     // The plane x = position (axis 0), y = position (axis 1) or z = position (axis 2).
     RefPlane* addPlane(int axis, double position, const AString& name = AString());
     SketchPlane* addSketchPlane(const DatumPlane* plane);
-    // A closed outline of lines. The first goes from the first point to the second.
+    // A closed outline of straight lines. The first line connects the first two points.
     VarSketch* addSketch(const SketchPlane* plane, const std::vector<XYZ>& points);
-    // A line in the plane that stands alone, as bar shapes are made of.
+    // A single line in the plane, as used for bar shapes.
     CurveElem* addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to);
     LinearConstraint* addDimension(const Element* first, const Element* second, const XYZ& dir,
                                    const Sketch* sketch = nullptr, bool locked = false);
-    // Of the family that the document is about: lengths, parameters of any other kind (ParamDef.h), and types with
-    // values of their own.
+    // For the family of this document: length parameters, parameters of any other kind (ParamDef.h), and types with
+    // their own values.
     ElementId addParameter(const AString& name, double value);
     ElementId addParameter(const AString& name, Owner<ParamDef> definition, const ParamStorage& value);
     Err addType(const AString& name, const kvo::Map<ElementId, ParamStorage>& values = {});
 
-    // Makes the document's family one for curtain grids, drawn as seen from in front, Z up. A panel fills its cell: the
-    // grid moves the planes at its left, right, lower and upper edge. Its category may be doors or windows. A mullion
-    // runs upwards from the first plane to the second. Err_NotApplicable outside families.
+    // Turns the document's family into one for curtain grids, drawn in front view with Z up. A panel fills its cell:
+    // the grid moves the planes at its left, right, bottom and top edges. The category may be doors or windows. A
+    // mullion runs upwards from the first plane to the second. Err_NotApplicable outside families.
     Err makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top);
     Err makeMullion(const RefPlane* bottom, const RefPlane* top);
 
-    // A family file, in a transaction of its own or within the open one. The message, which may be null, gets the
-    // reason.
+    // Loads a family file, in its own transaction or within the open one. `message` may be null; otherwise it receives
+    // the reason for a failure.
     Err load(const AString& path, AString* message = nullptr);
-    // With the types that its catalog lists, instead of its own (FileOpenFamilyData.h).
+    // Loads the types listed in the catalogue instead of the family's own (FileOpenFamilyData.h).
     Err loadWithCatalog(const AString& path, const AString& catalogPath, AString* message = nullptr);
     ElementType* findType(const AString& family, const AString& type) const;
-    ElementId findParameter(const ElementType* type, const AString& name) const;  // -1 when it has none of that name
-    // A component of the type, as high above the point as its family is drawn: a window at its sill. Doors and windows
-    // need their wall, and look to its outside; what belongs on faces stands on the nearest one of its host.
+    ElementId findParameter(const ElementType* type, const AString& name) const;  // -1 if there is none with that name
+    // Places a component. The height at which the family is drawn is added to the point, so a window is placed at its
+    // sill height. Doors and windows need a wall and face its exterior; face-based components are placed on the host's
+    // nearest face.
     Instance* place(const ElementType* type, const XYZ& point, const Element* host = nullptr);
-    // A beam, or something else along a line, also on a face of a host: on walls from left to right.
+    // Places a beam or another line-based component, also on a face of a host. On walls, draw from left to right.
     Instance* placeAlong(const ElementType* type, const XYZ& from, const XYZ& to, const Element* host = nullptr);
 
-    // What places its members by itself. The types are those of beams, trusses and railings.
+    // Elements that place their own members. The types are those of beams, trusses and railings.
     BeamSystem* addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
                           const XYZ& direction, double spacing);
     Truss* addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end);
-    // On a level, or on a floor; the type names the supports and how far apart they stand.
+    // On a level or a floor. The type defines the supports and their spacing.
     Railing* addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end);
 
-    // Bent as the loaded family of bar shapes says.
+    // The bar is bent according to the loaded bar shape family.
     Rebar* addBar(const AString& family, double diameter, const Trf& place);
     // Components that are built together.
     Assembly* addAssembly(const std::vector<const Element*>& members);
     DBViewSchedule* addSchedule(const ScheduleSchema& schema);
 
-    double valueOf(const Dimension* dimension);  // 0 when there is none
+    double valueOf(const Dimension* dimension);  // 0 if there is none
 
-    // These ask the element alone, whatever document it is in. Of null there is neither a reference nor a volume.
+    // These work for elements of any document. For null, they return an empty reference and a volume of 0.
     static GeomRef refTo(const Element* element) { return element ? element->getWholeElementGeomRef() : GeomRef(); }
     static double volumeOf(const Element* form);
-    static double volumeOfAll(const Element* element);  // of all solids that it shows in three dimensions
-    static Err move(Element* element, const XYZ& way);  // it alone, such as the line of a dimension
+    static double volumeOfAll(const Element* element);  // the volume of all solids visible in 3D
+    static Err move(Element* element, const XYZ& way);  // moves only this element, such as the line of a dimension
 
 private:
     bool drawElement(Element* element);

@@ -1,4 +1,4 @@
-// The failures that levels, sketches, dimensions and forms post.
+// The failures posted by levels, sketches, dimensions and forms.
 #pragma once
 #include "TovelDB/Transactions/FailureDefinition.h"
 

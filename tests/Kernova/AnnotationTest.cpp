@@ -1,4 +1,4 @@
-// Texts, labels and leaders as an instance draws them.
+// Texts, labels and leaders as drawn by an instance.
 #include "Annora/Leader.h"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteAttributes.h"
@@ -22,7 +22,7 @@ const GText* onlyText(const GGroup& group) {
     return static_cast<const GText*>(group.getSubNode(0));
 }
 
-// As wide as a wide font draws them, at most a quarter more.
+// The estimate must cover the width in a wide font, with at most a quarter to spare.
 TEST(Texts, HaveRoomForTheirLetters) {
     const struct {
         const char* text;

@@ -1,4 +1,5 @@
-// Framing that meets: one list for all members of a join, in memory and on disk, and structure that carries it.
+// Joins of framing: all members store the same list, both in memory and in files, and structural members are joined to
+// their supports.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -128,7 +129,7 @@ TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {
     }
 }
 
-// What the family module is asked, in this order.
+// Records the calls to the family module, in order.
 struct WatchingModule : NeutralModule {
     std::vector<std::string> calls;
     void joinStructuralEnd(ADocument*, const ElemRecAccess& target, StructChangedElems& changedElements, bool*,
@@ -168,7 +169,7 @@ TEST_F(BeamJoinTest, JoiningAsksTheFamilyModuleAboutTheStructureNearby) {
                                 "join " + name(0) + ".0 " + name(2) + ".0", "join " + name(1) + ".0 " + name(2) + ".0",
                                 "collect " + name(0), "apply 1"}));
 
-    // Without a list: whatever changed since it was last asked.
+    // Without a list, joins everything that has changed since the last call.
     change([&] { EXPECT_EQ(joins->forceAutojoin(), Err_Success); });
     module.calls.clear();
     change([&] { beams[2]->getCurveDriverForWrite()->setLineEnd(beams[2], 1, {-6, 0, 0}); });
@@ -180,7 +181,7 @@ TEST_F(BeamJoinTest, JoiningAsksTheFamilyModuleAboutTheStructureNearby) {
     EXPECT_TRUE(module.calls.empty());
 }
 
-// Refuses a pair of elements, or of positions.
+// Refuses a pair of elements or of positions.
 struct RefusingModule : NeutralModule {
     Arr<ElementId> pair;
     Arr<EndInfo> positions;

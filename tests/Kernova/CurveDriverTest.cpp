@@ -6,7 +6,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "World.h"
 
-// Whoever joins, offsets or trims by a curve counts on these directions.
+// Joining, offsetting and trimming depend on these directions.
 TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
     CurveElem* member = nullptr;
     change([&] {
@@ -38,7 +38,7 @@ TEST_F(World, AReferenceIsTheSameAgainWhenItWasPicked) {
         ASSERT_TRUE(line->convertPickToGeomRef(pick, &again));
         EXPECT_EQ(again, ref);
     }
-    // The end of a line is dragged alone, and says so beforehand.
+    // The end of a line can be dragged on its own, and its atoms are listed beforehand.
     Pick end;
     line->convertGeomRefToPick(GeomRef(line->getId(), -1, false, 1), &end);
     Arr<Atom> atoms;

@@ -1,4 +1,5 @@
-// A damaged file is refused with a reason, or opens and can be used, saved and opened again. It never ends the program.
+// A damaged file is either refused with a reason, or can be opened, edited, saved and reopened. It never crashes the
+// program.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
@@ -23,7 +24,7 @@ TEST_F(DamagedFilesTest, AreRefusedOrCanBeUsed) {
     expectSound(&doc, 150, [](ADocument*) {});
 }
 
-// Whoever relies on a part asks whether it is there.
+// Code that uses a part must check that it exists.
 TEST_F(DamagedFilesTest, MayLackWhatAnElementNeeds) {
     ElementId sketch, angle, group;
     change([&] {

@@ -12,7 +12,7 @@ TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
         sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
         first = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
         second = addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch, true);
-    });  // one that repeats the other does no harm
+    });  // a redundant one does no harm
     const Owner<ADocument> opened = reopen();
     for (ADocument* document : {&doc, opened.get()}) {
         auto* later = document->getElementAs<Dimension>(second->getId());
@@ -20,7 +20,7 @@ TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
             later->setSegValue(evaluator, 0, 4);
             later->setSegLockedValue(evaluator, 0, 4);
         };
-        EXPECT_NE(changeIn(document, contradict), Err_Success);  // an error that nobody resolves takes the change back
+        EXPECT_NE(changeIn(document, contradict), Err_Success);  // an unresolved error rolls the change back
         EXPECT_EQ(later->getSegLockedValue(evaluator, 0), 3);
         EXPECT_EQ(changeIn(document, contradict, true), Err_Success);
         EXPECT_TRUE(document->getElementAs<Dimension>(first->getId())->isSegLocked(evaluator, 0));
@@ -50,7 +50,7 @@ TEST_F(World, ADimensionHoldsLinesApartUnlessItOnlyMeasures) {
 TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
     struct Case {
         std::vector<int> deleted;
-        double lengths[2];  // 0: no such segment; of a dimension that goes along, none
+        double lengths[2];  // 0: no such segment; both are 0 if the dimension is deleted, too
     };
     for (const Case& c : {Case{{1}, {4, 2}}, Case{{0, 1}, {2, 0}}, Case{{0, 2, 3}, {0, 0}}}) {
         LinearConstraint* dimension = nullptr;
@@ -62,7 +62,7 @@ TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
                 &doc, {refTo(planes[2]), refTo(planes[0]), refTo(planes[3]), refTo(planes[1])}, {1, 0, 0}, {0, 0, 1});
         });
         const ElementId id = dimension->getId();
-        EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references stand in order of position
+        EXPECT_DOUBLE_EQ(valueOf(dimension), 2);  // references are sorted by position
         change([&] {
             Arr<ElementId> ids;
             for (int i : c.deleted)

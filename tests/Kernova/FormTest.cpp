@@ -60,8 +60,7 @@ TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
     EXPECT_TRUE(vecAlmostEqual(projectPerpToBasis(basis, {3, 4, 10}), {3, 4, 0}));
 }
 
-// Moves a plane while the document is regenerated, as the solver of a family does, and notes what a dimension said
-// then.
+// Moves a plane during the regeneration, like the solver of a family, and records the value that a dimension has then.
 class MovePlaneStep : public RegenStep {
 public:
     MovePlaneStep(ElementId plane, const XYZ& way, ElementId dimension, double* read)
@@ -114,7 +113,7 @@ TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
     }
 }
 
-// The sketch moves the line, nobody else does: whoever reads it has to notice.
+// Only the sketch moves the line, and elements that depend on it must notice.
 TEST_F(World, WhatStandsOnASideFollowsTheDimensionsOfTheForm) {
     RefPlane* right = nullptr;
     ExtrusionElem* knob = nullptr;
@@ -197,7 +196,7 @@ TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
         whole = GeomCombinationUtils::onTwoPrimitives(box(0, 2, false), box(1, 4, false));
         ASSERT_TRUE(whole);
         EXPECT_EQ(GeomCombinationUtils::onPrimAndCombination(hole, whole), Err_Success);
-        EXPECT_FALSE(GeomCombinationUtils::onTwoPrimitives(hole, box(7, 8, false)));  // it belongs to the first
+        EXPECT_FALSE(GeomCombinationUtils::onTwoPrimitives(hole, box(7, 8, false)));  // already combined
     });
     EXPECT_NEAR(volumeOf(whole), 3.5, 1e-9);
     change([&] { move(hole->getSketch()->getCurveElem(1), {1, 0, 0}); });
@@ -234,7 +233,7 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
         path->addCurve(Owner<GCurve>(new GLine({0, 0, 0}, {6, 0, 0})));
         VarSketch* profile = addSketch(addSketchPlane(addPlane(0, 3)), {{3, 0, 0}, {3, 1, 0}, {3, 1, 2}, {3, 0, 2}});
         VarSketch* along = addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 0}, {1, 0, 0}, {1, 0, 2}, {0, 0, 2}});
-        EXPECT_FALSE(SweepElem::create(&doc, path, along));  // it must stand square on the path
+        EXPECT_FALSE(SweepElem::create(&doc, path, along));  // it must be perpendicular to the path
         rail = SweepElem::create(&doc, path, profile);
         ASSERT_TRUE(rail);
     });
@@ -254,7 +253,7 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
     expectBox({-6, 4, 6}, {-5, 13, 8});
 }
 
-// A board 4 x 1 x 1 with a hole of 1 x 1 x 1 in it.
+// A board of 4 x 1 x 1 with a hole of 1 x 1 x 1.
 TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
     const auto box = [&](double from, double to, bool isVoid) {
         return ExtrusionElem::create(
@@ -276,7 +275,7 @@ TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
     };
     change([&] { EXPECT_EQ(transformElements(&doc, {whole->getId()}, Trf::translation({0, 5, 0})), Err_Success); });
     expectAt(whole, {0, 5, 0}, {4, 6, 1});
-    change([&] {  // with one of them, which moves once
+    change([&] {  // selected together with one of its members, which must move only once
         EXPECT_EQ(transformElements(&doc, {whole->getId(), members[0]}, Trf::translation({0, -5, 0})), Err_Success);
     });
     expectAt(whole, {0, 0, 0}, {4, 1, 1});
@@ -302,7 +301,7 @@ TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
     }
 }
 
-// From (0, 0) over (6, 0) and (6, 4) to (9, 4), drawn in any order and direction.
+// From (0, 0) via (6, 0) and (6, 4) to (9, 4), drawn in any order and direction.
 TEST_F(World, SweepDoesNotAskHowItsPathWasDrawn) {
     const XYZ corners[] = {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {9, 4, 0}};
     const std::vector<std::pair<int, int>> drawings[] = {
@@ -324,7 +323,7 @@ TEST_F(World, SweepDoesNotAskHowItsPathWasDrawn) {
     }
 }
 
-// The profile stands at the front or at the back.
+// The profile is at the front or at the back.
 TEST_F(World, SweepRunsRoundAFrame) {
     for (const double front : {0, 3}) {
         SweepElem* frame = nullptr;

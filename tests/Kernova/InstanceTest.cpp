@@ -18,7 +18,7 @@
 #include "World.h"
 #include "tests/support/Block.h"
 
-// A type whose solid is a block of a given length, and its instances.
+// A type with a block of a given length as its solid, and its instances.
 class BlockType : public InsertableObj {
     A_CLASS(BlockType)
 public:
@@ -91,7 +91,7 @@ BlockType::BlockType(ADocument* doc, double length) : InsertableObj(doc), m_leng
     getGeomStepsForWrite().addGStep(new BlockGStep(this));
 }
 
-// What another element names or measures on an instance stands in the type, and is shared with its other instances.
+// References to and dimensions on an instance use the geometry of its type, which is shared with other instances.
 TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
     BlockType* type = nullptr;
     Block* block = nullptr;
@@ -156,7 +156,7 @@ TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
     ASSERT_TRUE(block->getGeometry());
     EXPECT_NEAR(volumeOf(block), 2, 1e-9);
     EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
-    // Each face knows the one that it was copied from.
+    // Each face can be traced to its original.
     FaceHist history;
     const Face* face = block->getGeometry()->getFace(0);
     ASSERT_TRUE(CopyGeomToInstGStep::getCopyStep(block)->getFaceHistForIdAndType(

@@ -1,4 +1,5 @@
-// Levels, views and free names are found without looking at every element, and who may refer to whom is one rule.
+// Levels, views and free names are found without searching all elements, and a single rule defines which elements may
+// refer to each other.
 #include "Formex/CurveTools.h"
 #include "Formex/PlaneTools.h"
 #include "Kernova/Datums/DatumTracking.h"

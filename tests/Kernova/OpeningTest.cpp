@@ -47,7 +47,7 @@ TEST_F(OpeningTest, DrawnOpeningCutsItsHostUntilItGoes) {
     EXPECT_NEAR(volumeOf(wall), 86, 1e-9);
 }
 
-// An opening of the wall goes where the wall goes; one that was drawn on a plane stays there, and that is said.
+// An opening drawn on the wall follows it. One drawn on a plane stays there, and a warning says so.
 TEST_F(OpeningTest, AnOpeningOfTheWallFollowsIt) {
     Opening* own = nullptr;
     change([&] {
@@ -97,7 +97,7 @@ TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
         hole = ExtrusionElem::create(&doc, outline(2), -1, 1, true);
         opening = ComplexOpening::create(&doc, wall->getId(), hole->getId());
         ASSERT_TRUE(opening);
-        EXPECT_EQ(opening->addVoid(hole->getId()), Err_InvalidInput);  // it cuts already
+        EXPECT_EQ(opening->addVoid(hole->getId()), Err_InvalidInput);  // it already cuts the host
         EXPECT_EQ(opening->addVoid(ExtrusionElem::create(&doc, outline(10), -1, 1, true)->getId()), Err_Success);
     });
     EXPECT_NEAR(volumeOf(wall), 79, 1e-9);

@@ -8,7 +8,7 @@ TEST_F(World, PointStaysOnItsFaceUntilTheFaceIsGone) {
     VarSketch* sketch = nullptr;
     change([&] {
         level = addLevel(0);
-        // The top rises by one in ten.
+        // The top has a slope of 1 in 10.
         sketch = addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 0}, {20, 0, 0}, {20, 0, 5}, {0, 0, 3}});
         ramp = ExtrusionElem::create(&doc, sketch, -5, 5);
     });

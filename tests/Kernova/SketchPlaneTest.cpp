@@ -25,7 +25,7 @@ TEST_F(World, SketchPlaneIsReusedOnlyForTheSameReferenceAndFrame) {
         Owner<SketchPlane> candidate(new SketchPlane(document, newOnDatumPlaneRef(level), ElementId(), &frame));
         const SketchPlane* offered = candidate.get();
         const ElementId chosen = chooseSketchPlane(document, 1, ElementId(), candidate);
-        EXPECT_EQ(bool(candidate), document->getElement(chosen) != offered);  // what was not taken stays ours
+        EXPECT_EQ(bool(candidate), document->getElement(chosen) != offered);  // unused candidates are still ours
         return chosen;
     };
     Trf quarter, over;
@@ -85,7 +85,7 @@ TEST_F(World, SketchPlaneStaysWhenItsFaceGoes) {
     EXPECT_FALSE(plane->planeRefCanMoveAlongNorm_());
 }
 
-// Moves by the last motion of its plane whenever it is regenerated, as instances on sketch planes do.
+// Follows the last motion of its plane in each regeneration, like instances on sketch planes.
 class Rider : public Element {
 public:
     Rider(ADocument* doc, const SketchPlane* plane) : Element(doc), m_plane(plane) {}

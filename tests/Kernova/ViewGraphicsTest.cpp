@@ -1,4 +1,4 @@
-// What views leave of the model.
+// The parts of the model that views show.
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Pictal/GFace.h"
 #include "Pictal/GRep.h"
@@ -33,7 +33,7 @@ struct FillingFinisher : GenericFaceFinisherBase {
     int m_filled = 0;
 };
 
-// A chair is a box of 2 x 2 x 2 on the floor.
+// The chair is a box of 2 x 2 x 2 on the floor.
 struct ViewGraphicsTest : World {
     ViewGraphicsTest() {
         change([&] {

@@ -1,4 +1,4 @@
-// A family document with reference planes, sketches and forms, as small as the tests need it.
+// A small family document with reference planes, sketches and forms.
 #pragma once
 #include "Formex/Geometry.h"
 #include "Kernova/Drawing.h"
@@ -21,7 +21,7 @@ struct DocumentHolder {
     ADocument doc;
     std::vector<std::unique_ptr<TempFile>> files;
 
-    // What a file keeps of the document.
+    // The document after saving and reopening it.
     Owner<ADocument> reopen() {
         files.push_back(std::make_unique<TempFile>());
         EXPECT_EQ(DocumentFile::saveAs(&doc, files.back()->path), Err_Success);
@@ -42,7 +42,7 @@ struct World : DocumentHolder, Drawing, testing::Test {
         });
     }
 
-    // Takes the first resolution of every failure, as a user who agrees to all would.
+    // Applies the first resolution of every failure, like a user who accepts everything.
     struct Agree : IFailuresPreprocessor {
         FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
             Arr<FailureMessageAccessor> messages;

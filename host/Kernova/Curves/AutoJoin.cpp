@@ -25,7 +25,7 @@ namespace {
 struct Member {
     const Element* element;
     const CurveDriver* driver;
-    Outline box;  // of the curve with its width
+    Outline box;  // the curve's box, including its width
     bool isAsking;
 };
 
@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    // The driver names those that must go, or none when its own end must.
+    // The driver either names the members that must leave the join, or none if its own end must leave.
     void leaveUnfitJoins(const Member& member) {
         for (int end = 0; end < 2; ++end) {
             Arr<EndInfo> join;
@@ -75,7 +75,7 @@ private:
         }
     }
 
-    // Only what lies near one of those that ask.
+    // Collects only members near an asking element.
     static std::vector<Member> collect(ADocument* doc, const kvo::Set<ElementId>& asking) {
         DocumentJoinHandler* curves = DocumentJoinHandler::get(doc);
         kvo::Set<ElementId> ids;
@@ -107,7 +107,7 @@ private:
                !member.driver->shouldUnjoinEndInAutojoin(member.element, end, other.element) &&
                elemsCoexist(member.element, other.element);
     }
-    // The lower id is named first, so that it doesn't matter which of them asks.
+    // The lower id comes first, so the result doesn't depend on which element asks.
     static bool moduleAllows(const Member& member, int position, const Member& other, int otherPosition) {
         if (other.element->getId() < member.element->getId())
             return moduleAllows(other, otherPosition, member, position);
@@ -164,7 +164,8 @@ private:
         return setJoin(m_doc, join);
     }
 
-    // On its side, unless the end has another carrier at that time. Whether it has left one for it.
+    // Joins the end to the carrier's side, unless it already has another carrier in the same phase. Returns whether it
+    // left a former one.
     bool endOn(const Member& member, int end, const Member& carrier, const kvo::Set<int>& near,
                Arr<EndInfo>* join) const {
         Arr<EndInfo> former;
@@ -184,7 +185,7 @@ private:
         return !former.empty();
     }
 
-    // What is built in the place of another one meets those that it met. They may have been built before, and end at a
+    // An element that replaces another meets whatever the other one met, even if that was built earlier and ends at a
     // distance.
     void addReplaced(const Member& member, int end, const Member& other, Arr<EndInfo>* meeting) const {
         if (!member.driver->isJoinedAnewInEachPhase() || elemsCoexist(member.element, other.element) ||
@@ -205,8 +206,8 @@ private:
         return member.driver->isJoinedAnewInEachPhase() && met.getCreatedPhaseId() != joined.getCreatedPhaseId();
     }
 
-    // Those that meet the member stay joined to walls that are there in other phases or options than it, that were
-    // built in another phase, or that stand above or below it.
+    // Elements that meet the member also stay joined to walls that exist in other phases or options, were built in
+    // another phase, or are above or below the member.
     void addThoseJoinedOtherwise(const Member& member, Arr<EndInfo>* meeting) const {
         for (int i = 0, count = meeting->size(); i < count; ++i) {
             const EndInfo met = (*meeting)[i];
@@ -227,14 +228,14 @@ private:
                std::min(span[1], other[1]) <= std::max(span[0], other[0]) + kVecTolerance;
     }
 
-    // A wall that was made too low is kept until there is another one.
+    // An end keeps the side of a wall that became too low until there is another wall to join.
     bool hasGoneFrom(const Member& member, int end, ElementId sideId, const kvo::Set<int>& near) const {
         return std::any_of(near.begin(), near.end(), [&](int i) {
             return m_members[i].element->getId() == sideId && !endsOnSide(member, end, m_members[i]);
         });
     }
 
-    // What meets a wall at its top and what meets it at its foot do not meet each other.
+    // Members that meet a wall at its top don't meet members at its base.
     bool isAtHeightOf(const Member& other, int otherEnd, const Arr<EndInfo>& join) const {
         Arr<EndInfo> all;
         other.driver->getElemsAtControlJoin(otherEnd, &all);
@@ -256,7 +257,7 @@ private:
     void noteNewPairs(const Arr<EndInfo>& join) {
         for (int i = 0; i < join.size(); ++i)
             for (int k = i + 1; k < join.size(); ++k) {
-                const bool firstIsSide = join[i].isSide();  // ends know what they are joined to
+                const bool firstIsSide = join[i].isSide();  // ends know what they are joined to, sides don't
                 const EndInfo &member = join[firstIsSide ? k : i], &other = join[firstIsSide ? i : k];
                 const Element* element = m_doc->getElement(member.getElementId());
                 if (!element->getCurveDriver()->isAttachedAtEndTo(member.getEnd(), other.getElementId()))
@@ -265,7 +266,7 @@ private:
             }
     }
 
-    // Lines without a width only meet by their ends.
+    // Curves without a width are only joined at their ends.
     static bool endsOnSide(const Member& member, int end, const Member& other) {
         if (other.driver->getJoinWidth(other.element) <= 0.0)
             return false;
@@ -278,8 +279,8 @@ private:
         };
         return side >= 0 && endsBeside(0) && endsBeside(1) && moduleAllows(member, end, other, 2 + side);
     }
-    // Both ends of a short line may lie within the width of another. Only the one nearer to that one's line joins it,
-    // as both can't come onto it.
+    // Both ends of a short line may lie within the width of another line. Only the nearer end is joined, because they
+    // can't both end on it.
     static bool isLeftToOtherEnd(const Member& member, int end, const Member& other) {
         const GCurve &own = *member.driver->getCurve(), &theirs = *other.driver->getCurve();
         double distances[2];
@@ -300,7 +301,7 @@ private:
     PlanIndex<int> m_index;
 };
 
-// Beams and columns can't tell how they lie before they have been regenerated for the first time.
+// Beams and columns have no position until they have been regenerated once.
 class JoinNewMembers : public AfterExecutionCallback {
 public:
     explicit JoinNewMembers(const Arr<ElementId>& ids) : m_ids(ids) {}

@@ -1,4 +1,4 @@
-// Joins what meets, after it was drawn or moved to new neighbours. Copies of joined elements join by themselves.
+// Joins elements that meet, after they were drawn or moved. Copying handles the joins of copies itself.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,19 +8,20 @@
 class ADocument;
 class CDAutoJoin;
 
-// Looks at the given elements, and the members of groups, or at all, as DocumentJoinHandler::forceAutojoin does.
+// Joins the given elements (members of groups included), or every element if `all` is set.
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 
-// The same once the regeneration has laid them. Those that are gone by then are left out.
+// The same after the next regeneration has positioned them. Elements that have been deleted by then are skipped.
 void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids);
 
-// The part of it that joins driving curves. Ends within the vertex tolerance of each other become one join; an end that
-// lies on another curve, within half its width, is joined to that curve's side. The drivers decide who is joined to:
-// the higher priority first, then the lower id. Joins that exist keep their order; new members come last, lower ids
-// first, but a curve comes before those that end on its side. The family module may refuse new pairs.
+// Joins driving curves. Ends within the vertex tolerance of each other become one join. An end that lies on another
+// curve, within half its width, is joined to that curve's side. Where several curves qualify, the drivers decide:
+// higher priority first, then lower id. Existing joins keep their order; new members are appended in order of id, but a
+// curve precedes the ones that end on its side. The family module may refuse new pairs.
 Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made);
 
-// Asks an element whether it is joined by the regeneration itself, for all kinds of joins or for none in particular.
+// Asks an element whether the regeneration joins it automatically, either for all kinds of joins or for none in
+// particular.
 class NeedAutoJoinData {
 public:
     void setNeedAllAutoJoins() { m_all = true; }

@@ -1,7 +1,7 @@
-// Tells after which changes of an element its automatic joins of a kind have to be looked at again. A module derives
-// from it, registers what it knows in the constructor, and keeps one object of each class.
+// Defines which changes of an element require its automatic joins to be checked again. Modules derive from this class,
+// register the dependencies in the constructor and keep one object of each derived class.
 //
-// The document's join handler looks at everything that changed, which is more; this answers who wants to know less.
+// The document's join handler checks every changed element. This filter is for callers that need a narrower answer.
 #pragma once
 
 #include "Kernova/Curves/CurveEnumerations.h"
@@ -18,11 +18,11 @@ public:
     AutoJoinDependencyFilter(const AutoJoinDependencyFilter&) = delete;
     virtual ~AutoJoinDependencyFilter();
 
-    // Is asked only for elements of its class.
+    // Called only for elements of the filter's class.
     virtual bool passesFilter(const Element* element) const = 0;
     virtual const ARuntimeClass* getFilterClass() const = 0;
 
-    // All kinds of joins of the element that may change when the atom is touched.
+    // All kinds of joins that may change when the atom is touched.
     static kvo::Set<AutoJoinId::Enum> getAutoJoins(const Element* element, const Atom& atom);
 
 protected:

@@ -1,16 +1,16 @@
-// What is joined where: the record that every curve driver keeps of a join, and what auto-joining reports.
+// Records of joins: what each curve driver stores for a join, and what auto-joining reports.
 #pragma once
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 
-// Where a member can be joined: at its ends 0 and 1, along its sides, and from 4 on at a control between.
+// The positions at which a member can be joined: its ends 0 and 1, its sides, and from 4 on the controls in between.
 enum JoinedSide : int { LeftSide = 2, RightSide = 3 };
 constexpr bool isEnd(int control) { return control == 0 || control == 1; }
 constexpr bool isSide(int control) { return control == LeftSide || control == RightSide; }
 constexpr int getOtherSide(int side) { return side == LeftSide ? RightSide : LeftSide; }
 
-// One member of a join, and where it is joined.
+// One member of a join and the position at which it is joined.
 class EndInfo {
     A_RECORD(EndInfo)
 
@@ -24,7 +24,7 @@ public:
     bool getFlag() const { return m_flag; }
     void setEnd(int end) { m_end = end; }
 
-    // The same end of the same element; the flag is data.
+    // Compares element and end only; the flag is ignored.
     bool operator==(const EndInfo& other) const { return m_elemId == other.m_elemId && m_end == other.m_end; }
     bool operator<(const EndInfo& other) const {
         return m_elemId == other.m_elemId ? m_end < other.m_end : m_elemId < other.m_elemId;
@@ -36,17 +36,17 @@ private:
     bool m_flag = false;
 };
 
-// One join as each member knows it: the same ordered list for all, the asking member included. The order says who is
-// cut.
+// A join as stored by each of its members. All members, including the owner, store the same ordered list; later members
+// are cut by earlier ones.
 class CDJoinInfo {
     A_RECORD(CDJoinInfo)
 
 public:
     int numElemsAtJoin() const { return m_members.size(); }
-    const EndInfo& getElemAtJoin(int index) const;  // an invalid one, with a warning, for an index outside the join
+    const EndInfo& getElemAtJoin(int index) const;  // invalid, with a warning, if the index is out of range
     const Arr<EndInfo>& getMembers() const { return m_members; }
     int find(const EndInfo& member) const;
-    bool isMidJoin() const;  // someone is joined along its side
+    bool isMidJoin() const;  // whether a member is joined along its side
 
     void setMembers(const Arr<EndInfo>& members) { m_members = members; }
     void setElemsAtJoin(const Arr<EndInfo>& members) { setMembers(members); }
@@ -56,14 +56,14 @@ private:
     Arr<EndInfo> m_members;
 };
 
-// Says which elements auto-joining may join. The number tells who asks.
+// Decides which elements auto-joining may join. `question` identifies the caller.
 class AutoJoinFilter {
 public:
     virtual ~AutoJoinFilter() = default;
     virtual bool accepts(ElementId element, int question) const = 0;
 };
 
-// A join of two elements that auto-joining made, or is to make. Ends of -1: the element as a whole.
+// A join of two elements that auto-joining has made or is going to make. An end of -1 means the whole element.
 class CDAutoJoin {
 public:
     CDAutoJoin() = default;

@@ -1,4 +1,4 @@
-// Edits of driving curves, whatever element they belong to.
+// Edits the driving curve of any kind of element.
 #pragma once
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"

@@ -1,4 +1,4 @@
-// The centre lines of fittings. Several may share one element.
+// The centre lines of fittings. One element can hold several.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

@@ -72,7 +72,7 @@ bool isUsableCurve(const GCurve& curve) {
            curve.isValid();
 }
 
-// What a family makes along a line, such as a kerb, is straight.
+// Line-based families, such as kerbs, can only be straight.
 bool canFollow(const Element& element, const GCurve& curve) {
     const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
@@ -87,13 +87,13 @@ void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
         if (atoms)
             atoms->insert(atom);
     }
-    // Within a regeneration, ends follow what they meet.
+    // During regeneration, ends follow whatever they meet.
     if (const ADocument* doc = element->getDocument(); doc && !doc->getRegenStepRepository()->isRegenerating())
         MemberOwner::onMemberDrawn(element);
 }
 }  // namespace
 
-// Walls and the lines of an outline are changed one after another, and hang together again after the last.
+// Walls and outline lines are changed one at a time and only connect again after the last change.
 static ADocument* findToSettle(const Element& element) {
     return asKindOf<Instance>(&element) ? element.getDocument() : nullptr;
 }
@@ -103,7 +103,8 @@ GCurve* CurveDriver::getCurveForWrite(Element* element) {
     return m_oCurve.get();
 }
 
-// What stands along an arc counts its angle from the arc's x vector. With another radius it stays in its direction.
+// Elements along an arc store their angle relative to the arc's x vector. When the radius changes, their direction must
+// not.
 static void keepDirections(const GArc* former, Owner<GCurve>* curve) {
     const auto* arc = asKindOf<GArc>(curve->get());
     if (!former || !arc || std::fabs(former->getRadius() - arc->getRadius()) < kVecTolerance ||
@@ -181,7 +182,7 @@ Err CurveDriver::getCenterCurveImpl(const Element*, Owner<GCurve>& out, VCurveSh
     return Err_Success;
 }
 
-// A copy is changed and set, so that a refused edit leaves the curve as it was.
+// Works on a copy, so a refused edit leaves the curve unchanged.
 Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
     const auto* line = asKindOf<GLine>(getCurve());
     if (!line)
@@ -293,7 +294,8 @@ Err CurveDriver::getPntAndTangAtControl(int control, XYZ* point, XYZ* tangent, b
     return Err_Success;
 }
 
-// Along the curve, or from the control into the member: these differ at the end only.
+// The tangent along the curve or, if not `alongCurve`, from the control into the member. They differ only at the far
+// end.
 Err CurveDriver::getTangAtControl(int control, XYZ* tangent, bool unit, bool alongCurve) const {
     const Err err = getPntAndTangAtControl(control, nullptr, tangent, unit);
     if (err == Err_Success && !alongCurve && !isTangAtControlSameAsCurve(control))
@@ -512,7 +514,7 @@ bool CurveDriver::isEndPick(const Element* element, const Pick& pick, int* end) 
     return true;
 }
 
-// ---- Element's questions --------------------------------------------------------------------------------------------
+// ---- Element queries ------------------------------------------------------------------------------------------------
 
 void CurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
     atoms->push_back(Atom(AtomType::Curve, element->getId()));
@@ -521,7 +523,7 @@ void CurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) const {
             atoms->push_back(Atom(type, element->getId(), end));
 }
 
-// The curve's own step has no parents: while it waits, the curve was moved from outside.
+// The curve's own step has no parents. If it is pending, the curve was moved from outside.
 void CurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const {
     steps->push_back(new DoNothingStep(AtomType::Curve, element->getId()));
 }
@@ -534,8 +536,8 @@ void CurveDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::
         addJoinedElemIds(referenced);
 }
 
-// Ends that meet on the side of another member can be moved apart along it. When that one goes, those that are apart
-// are free.
+// Ends that meet on the side of another member can be moved apart along it. Once that member is gone, ends that are
+// apart are no longer joined.
 static void leaveDistantEnds(const ADocument& doc, const Element& element, const XYZ& own, Arr<EndInfo>* members) {
     constexpr double reach = 0.1;
     for (int i = members->size() - 1; i >= 0; --i) {

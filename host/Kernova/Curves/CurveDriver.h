@@ -1,5 +1,5 @@
-// The cell that owns the driving curve of an element, its end joins and the atoms that stand for the curve.
-// (12) is the whole curve, (13, end) an end, (14, end) an end that neighbours determine.
+// The cell that owns an element's driving curve, its joins, and the atoms of the curve: (12) for the whole curve, (13,
+// end) for an end, (14, end) for an end that neighbours determine.
 #pragma once
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/CurveEnumerations.h"
@@ -28,7 +28,7 @@ class CurveDriver : public CellInterface {
 public:
     CurveDriver();
     ~CurveDriver() override;
-    void fieldsReplaced_() override;  // refuses a record without a curve
+    void fieldsReplaced_() override;  // rejects a record without a curve
 
     // The curve
     virtual const GCurve* getCurve() const { return m_oCurve.get(); }
@@ -41,19 +41,20 @@ public:
     virtual void getCenterLineEnds(const Element* element, XYZ* start, XYZ* end) const;
     virtual Err getNormal(const Element* element, XYZ* normal) const;
 
-    // Takes the curve over in every case. `check` refuses invalid and too short ones; `touch` touches 12 and 13, and
-    // names them in `atoms` when it is given. What is in a wall keeps its part of the length.
+    // Always takes ownership of the curve. `check` rejects invalid curves and curves that are too short. `touch`
+    // touches atoms 12 and 13 and adds them to `atoms` if given. Elements in a wall keep their relative position along
+    // it.
     Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
                  kvo::Set<Atom>* atoms = nullptr);
     virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);
-    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);  // 0: its beginning
+    virtual Err setLineEnd(Element* element, int end, const XYZ& point, bool touch = true);  // end 0 is the start
     virtual Err setCurveEndParam(Element* element, int end, double param, bool touch = true);
     virtual Err setCurveEndParams(Element* element, double start, double end, bool touch = true);
     virtual Err changeLineVec(Element* element, const XYZ& vector, bool touch = true);
     virtual Err transformCurve(Element* element, const Trf& trf, bool touch = true);
     virtual void touchWholeCurveAtoms(Element* element) const;
 
-    // Controls: 0 and 1 are the ends, 4 and more lie between
+    // Controls: 0 and 1 are the ends, 4 and above are in between
     void getControlParamIds(Arr<int>* controls) const;
     Err getControlPnt(int control, XYZ* point) const;
     double getMidParam(int control) const;
@@ -70,7 +71,7 @@ public:
     void getElemsAtControlJoin(int control, Arr<EndInfo>* members, bool* midJoin = nullptr) const;
     Err getControlJoinInfo(int control, CDJoinInfo* info) const;
     Err getConstControlJoinInfo(int control, const CDJoinInfo** info) const;
-    void getControlJoinIds(Arr<int>* controls) const;  // the controls that are joined
+    void getControlJoinIds(Arr<int>* controls) const;  // the joined controls
     int getNumSideJoins() const { return m_sideJoins.size(); }
     const CDJoinInfo& getSideJoinInfo(int index) const;
     int findSideJoinIndexForGroup(ElementId other, int otherEnd) const;
@@ -81,60 +82,63 @@ public:
     void addJoinedElemIds(kvo::Set<ElementId>* ids) const;
     void flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved);
 
-    // Ends that neighbours determine
+    // Ends determined by neighbours
     bool isEndDetermByNbrs(const Element* element, int end, Arr<ElementId>* neighbors) const;
     virtual void appendEndParamByIntStepParents(const ControlledConstDocAccess& doc, ElementId element, int end,
                                                 const Arr<ElementId>& neighbors, Arr<Atom>* parents) const;
 
-    // The ends, this one first, that are dragged together because they are joined. With the flag braces stay.
+    // The ends that are dragged together because they are joined, this one first. `withoutBraces` leaves braces out.
     virtual void getElemJoinsAtEndForJoinDragControl(ADocument* doc, const Element* element, int end,
                                                      Arr<EndInfo>* ends, bool withoutBraces) const;
 
-    // Geometric joins: solids cleaned up against each other without moving an end
+    // Geometric joins: solids are cleaned up against each other, but no end moves
     bool addGeomJoined(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
                        kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const;
-    // At one end or, with -1, at both: one join, or all but those to keep. With a map it only names them there.
+    // Removes one geometric join, or all except `kept`, at one end (-1: both ends). If `named` is given, the joins are
+    // only listed there.
     bool removeGeomJoined(Element* element, int end, const EndInfo* joined = nullptr,
                           kvo::Map<int, Arr<ElementId>>* kept = nullptr, bool flag = false,
                           kvo::Map<EndInfo, kvo::Set<EndInfo>>* named = nullptr) const;
-    // Those without a real join; false when there are none. The map names, by end, what does not count.
+    // Ends that are joined geometrically only; false if there are none. The map lists, per end, elements to ignore.
     virtual bool getGeomJoinedToAtEnd(const Element*, int, Arr<EndInfo>*) const { return false; }
     virtual bool hasGeomJoinedRef(const Element*, kvo::Map<int, Arr<ElementId>>* = nullptr) const { return false; }
-    // Takes away what else holds the end, besides its join.
+    // Removes whatever holds the end in place besides its join.
     virtual Err structDetachEnd(int /*slotOrEnd*/, bool* changed) {
         *changed = false;
         return Err_Success;
     }
 
-    // What auto-joining asks
+    // Queries used by auto-joining
     virtual double getWidth(const Element*) const { return 0.0; }
     double getJoinWidth(const Element* element) const { return getWidth(element); }
-    // The heights at which another element, or any when it is null, may meet what stands on the curve. False: those of
-    // the curve itself.
+    // The heights at which another element (null: any element) may meet this one. False means the height of the curve
+    // itself.
     virtual bool getJoinHeights(const Element* /*element*/, const Element* /*other*/, double (&/*span*/)[2]) const {
         return false;
     }
-    // Others are joined to the highest first; -1: not to this one. As a rule only elements of one class join.
+    // Elements are joined to the highest priority first; -1 means they can't be joined to this one. By default only
+    // elements of the same class are joined.
     virtual int getAutoJoinPriority(const Element* element, const Element* other) const;
     virtual bool noJoinAtEnd(int) const { return false; }
-    // Whether each view shows the element as it is joined in its phase: then it may end on several others, of which one
-    // is built when the other has gone.
+    // Whether views show the element as joined in their phase. Such an element may end on several others, for instance
+    // on a wall and on the wall that replaces it.
     virtual bool isJoinedAnewInEachPhase() const { return false; }
     bool shouldPreferSilentUnjoin(const Element* element, int end) const {
         return shouldPreferSilentUnjoinImpl(element, end);
     }
-    // Whether the end must not be joined to the other. It may name others that must leave the join of the end instead.
+    // Whether the end must not be joined to the other element. Instead, the driver may name members that must leave the
+    // end's join.
     bool shouldUnjoinEndInAutojoin(const Element* element, int end, const Element* other,
                                    kvo::Set<ElementId>* processed = nullptr, Arr<Element*>* toUnjoin = nullptr,
                                    Arr<int>* theirEnds = nullptr) const {
         return shouldUnjoinEndInAutojoinImpl(element, end, other, processed, toUnjoin, theirEnds);
     }
-    virtual void updateAfterJoinChange(Element* element, int end);  // once for each end whose join changed
+    virtual void updateAfterJoinChange(Element* element, int end);  // called once for each end whose join has changed
 
     // References and picks
-    virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // the caller's
+    virtual SegInPlaneRef* createRef(const Element* element, int index) const;  // owned by the caller
     SegInPlaneRef* createRefForEnd(const Element* element, int end) const { return createRef(element, end); }
-    // -1 stands for the whole curve, 0 and 1 for its ends.
+    // -1 means the whole curve, 0 and 1 its ends.
     virtual Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const;
     Err getAppropriateEndPick(const Element* element, int end, Owner<Pick>* pick) const {
         return getAppropriatePick(element, end, pick);
@@ -147,7 +151,7 @@ public:
     }
 
     virtual bool canSplit(const Element* element, const XYZ& point, double* param) const;
-    // What to say of a curve slightly off an axis; the null id: nothing.
+    // The warning for a curve slightly off an axis; a null id means none.
     virtual FailureDefinitionId getInaccurateCurveIDS(const Element*) const { return FailureDefinitionId(); }
     virtual bool suppressInaccurateCurveCheck(const Element*) const { return false; }
     virtual void dumpCurveDriver(ADumpContext& out) const;
@@ -186,7 +190,7 @@ protected:
     virtual bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess&, const Arr<ElementId>&) const {
         return false;
     }
-    // The plane in which the control of a joined end may be dragged.
+    // The plane in which the control of a joined end can be dragged.
     virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
                                                       double* point, double* normal, bool* flag) const;
 
@@ -195,6 +199,6 @@ private:
 
     Owner<GCurve> m_oCurve;
     kvo::Map<int, CDJoinInfo> m_controlJoins;  // by control
-    Arr<CDJoinInfo> m_sideJoins;               // others that end along this curve
-    kvo::Map<int, double> m_midParams;         // raw parameters of the controls between the ends
+    Arr<CDJoinInfo> m_sideJoins;               // curves that end along this one
+    kvo::Map<int, double> m_midParams;         // raw curve parameters of the controls between the ends
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The end that lies nearest to the point, among those of the elements.
+// Of all the elements' ends, the one nearest to the point.
 EndInfo findNearestEnd(const ADocument* doc, const Arr<ElementId>& ids, const XYZ& point) {
     EndInfo nearest;
     double distance = std::numeric_limits<double>::max();

@@ -1,4 +1,4 @@
-// Joins of a driving curve when an element is replaced by others.
+// Updates the joins of a driving curve after a neighbour was replaced by other elements.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,7 +8,7 @@
 class ADocument;
 class Element;
 
-// At one end of an element, the end of another has come in the place of that of a third.
+// At one end of an element, the end of a new element has replaced that of an old one.
 struct Substitution {
     ElementId elementId;
     int end;
@@ -18,7 +18,7 @@ struct Substitution {
     int newEnd;
 };
 
-// What the element was joined to, it is joined to that of the new ones whose end lies there. The list, which may be
-// null, takes what was joined again.
+// Joins the element to whichever of the new elements ends nearest to it. `substitutions` may be null; otherwise it
+// receives the joins that were replaced.
 Err updateCurveDriverForSubstitution(ADocument* doc, Element* element, ElementId oldId, const Arr<ElementId>& newIds,
                                      const void* data = nullptr, Arr<Substitution>* substitutions = nullptr);

@@ -27,9 +27,9 @@ bool canEndAt(const GCurve& curve, int end, const XYZ& point) {
 
 namespace {
 
-enum class Crossing { None, Behind, Found };  // behind: one of the two would have to turn round
+enum class Crossing { None, Behind, Found };  // Behind: one of the two curves would have to be reversed
 
-// Where the curve meets those of the neighbours. Members that go straight on do not cross; then the next one decides.
+// Intersects the curve with its neighbours. Collinear members have no intersection; the next neighbour is tried then.
 Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& neighbors, double* param) {
     const CurveDriver& driver = *element.getCurveDriver();
     const GCurve& curve = *driver.getCurve();
@@ -47,7 +47,7 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
         if (!intersectCurvesNearPnt(curve, *theirs, curve.getEnd(end), false, false, &crossing, param)) {
             const double reach = driver.getJoinWidth(&element) + other->getJoinWidth(neighbor);
             if (isBetweenEnds && vecDist(curve.getEnd(end), theirs->getEnd(otherEnd)) > reach)
-                result = Crossing::Behind;  // side by side
+                result = Crossing::Behind;  // parallel but apart
             continue;
         }
         if (canEndAt(curve, end, crossing) && (!isBetweenEnds || canEndAt(*theirs, otherEnd, crossing)))
@@ -57,8 +57,8 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
     return result;
 }
 
-// An end that was turned away from its corner leaves it, or it would jump there when they cross again. By the end of
-// the change the other end may have made way.
+// Unjoins an end that was turned away from its corner; otherwise it would jump there as soon as the curves intersect
+// again. Runs at the end of the change, because the other end may have moved out of the way by then.
 class LeaveCorner : public AfterExecutionCallback {
 public:
     explicit LeaveCorner(const EndInfo& end) : m_end(end) {}
@@ -102,7 +102,7 @@ Err CurveEndParamByIntStep::executeOrGetParents(const ControlledDocAccess& doc, 
     if (crossing != Crossing::Found || !isElsewhere(param, *driver->getCurve(), m_end) ||
         element->getCurveDriverForWrite()->setCurveEndParam(element, m_end, param, false) != Err_Success)
         return Err_Success;
-    // This end may have been in the way of the other one.
+    // This end may have blocked the other one.
     const int other = 1 - m_end;
     Arr<ElementId> neighbors;
     if (driver->isEndDetermByNbrs(element, other, &neighbors) &&

@@ -1,5 +1,5 @@
-// Puts the end of a driving curve where it crosses the curves of those it is joined to. It belongs to the atom of the
-// end that others determine, and leaves alone the atoms that say that the curve was placed from outside.
+// Moves the end of a driving curve to its intersection with the curves it is joined to. The step belongs to the atom of
+// the neighbour-determined end; it doesn't touch the atoms that signal a move from outside.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -16,11 +16,11 @@ public:
 
 protected:
     int getEnd() const { return m_end; }
-    Arr<ElementId> m_neighbors;  // the first that the curve crosses says where it ends
+    Arr<ElementId> m_neighbors;  // the first one that the curve intersects determines the end
 
 private:
     int m_end;
 };
 
-// Whether the curve reaches the point with that end, and does not have to turn round.
+// Whether the curve can be extended or trimmed to the point at that end without reversing its direction.
 bool canEndAt(const GCurve& curve, int end, const XYZ& point);

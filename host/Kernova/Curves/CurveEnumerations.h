@@ -1,4 +1,4 @@
-// Ends of driving curves, the shifts of these curves to a face, and their joins.
+// Ends of driving curves, offsets from the curve to a face, and kinds of joins.
 #pragma once
 
 struct AutoJoinId {

@@ -22,7 +22,7 @@ DocumentJoinHandler* DocumentJoinHandler::get(ADocument* doc) {
 
 DocumentJoinHandler::DocumentJoinHandler(ADocument* doc) : AppInfo(doc) {
     for (ElemIter it(*doc); !it.isDone(); it.increment())
-        m_toJoin.add(it.elementId());  // nobody noted yet what changed
+        m_toJoin.add(it.elementId());  // changes made before now were not recorded
 }
 
 Outline DocumentJoinHandler::getPlace(const Element& element) {
@@ -60,7 +60,7 @@ Err DocumentJoinHandler::forceAutojoin(const Arr<ElementId>* elements) {
         return err;
     joinStructure(getADocument(), ids, joins);
     if (!elements)
-        m_toJoin.clear();  // joining changed them
+        m_toJoin.clear();  // joining has changed them
     return Err_Success;
 }
 
@@ -69,7 +69,8 @@ void DocumentJoinHandler::findAll(kvo::Set<ElementId>* ids) { m_places.findAll(g
 void DocumentJoinHandler::findNear(const Outline& place, kvo::Set<ElementId>* ids) {
     kvo::Set<ElementId> candidates;
     m_places.findNear(getADocument(), place, &candidates);
-    // What belongs to a family that nobody edits stands for itself. It shows only through the family's instances.
+    // Content of a family that isn't being edited is only visible through the family's instances, so it must not be
+    // joined.
     for (const ElementId id : candidates)
         if (m_places.getPlaceOf(id).intersects(place) && !getADocument()->getElement(id)->isInUserInaccessibleFamily())
             ids->insert(id);

@@ -1,5 +1,5 @@
-// Knows where the driven curves and the structural members of a document lie, so that joining asks only what is near.
-// It is notified of every element that changes, and looks at those when somebody asks.
+// Keeps a spatial index of the driving curves and structural members of a document, so that joining only checks nearby
+// elements. It is notified of every change and updates itself on the next query.
 #pragma once
 
 #include "Kernova/Curves/ElementPlaces.h"
@@ -9,24 +9,24 @@
 class DocumentJoinHandler : public AppInfo {
     A_CLASS(DocumentJoinHandler)
 public:
-    static DocumentJoinHandler* get(ADocument* doc);  // made on first request
+    static DocumentJoinHandler* get(ADocument* doc);  // created on first request
 
-    // Joins the given elements, or all that changed since this was last done, with what they meet: curves with curves,
-    // then framing with the columns, beams and foundations near it. The structure's solids are cleaned up after that.
+    // Joins the given elements, or all that changed since the last call, with whatever they meet: first curves with
+    // curves, then framing with nearby columns, beams and foundations. Finally, the structural solids are cleaned up.
     Err forceAutojoin(const Arr<ElementId>* elements = nullptr);
 
-    // The box of the driving curve with its width; that of the solid for columns and foundations without a curve,
-    // architects' columns too. Empty for others.
+    // The box of the driving curve including its width. For columns (architectural ones, too) and foundations without a
+    // curve, the box of the solid. Empty for other elements.
     static Outline getPlace(const Element& element);
-    // The box of the element's solid; its place when there is none yet.
+    // The box of the element's solid, or its place if it has no solid yet.
     static Outline getBox(const Element& element);
 
-    // Whether a join with the second makes no circle of references.
+    // Whether a join with the second element would not cause circular references.
     bool canFirstReferenceSecondAtJoin(ElementId, ElementId) const { return true; }
 
     void findAll(kvo::Set<ElementId>* ids);
     void findNear(const Outline& place, kvo::Set<ElementId>* ids);
-    // An upright plane, such as that of a grid line. Some of them only stand near it.
+    // For a vertical plane, such as that of a grid line. May also return elements that are only near it.
     void findAcross(const Plane& plane, kvo::Set<ElementId>* ids);
 
     // AppInfo

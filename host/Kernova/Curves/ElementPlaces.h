@@ -1,5 +1,5 @@
-// Knows where elements of a document lie on the ground, so that a question about a place asks only those around it. Its
-// owner passes on every change of an element, and it looks at those when it is asked.
+// A spatial index of elements by their position in plan, so that queries only look at nearby elements. The owner passes
+// on every change; the index updates itself on the next query.
 #pragma once
 
 #include "Kernova/Curves/PlanIndex.h"
@@ -15,16 +15,16 @@ class Plane;
 
 class ElementPlaces {
 public:
-    // Empty for elements that nobody looks for here.
+    // Returns an empty box for elements that don't belong in the index.
     using GetPlace = Outline (*)(const Element& element);
     explicit ElementPlaces(GetPlace getPlace) : m_getPlace(getPlace) {}
 
     void onElementChanged(ElementId id) { m_changed.add(id); }
 
     void findAll(const ADocument* doc, kvo::Set<ElementId>* ids);
-    // Seen from above. Some of them may only lie near the place: `getPlaceOf` tells.
+    // Searches in plan. May also return elements that are only near the place; check them with `getPlaceOf`.
     void findNear(const ADocument* doc, const Outline& place, kvo::Set<ElementId>* ids);
-    // The same in ascending order, for an index that only knows elements of one class.
+    // The same in ascending order, for an index that holds elements of one class only.
     template <class T>
     Arr<const T*> findNear(const ADocument* doc, const Outline& place) {
         Arr<const T*> found;
@@ -32,12 +32,12 @@ public:
             found.push_back(static_cast<const T*>(element));
         return found;
     }
-    // The same for those that an upright plane goes through.
+    // The same for elements that a vertical plane intersects.
     void findAcross(const ADocument* doc, const Plane& plane, kvo::Set<ElementId>* ids);
     const Outline& getPlaceOf(ElementId found) const { return m_entries.at(found).place; }
 
 private:
-    // An element is as large as its type says.
+    // An element's size depends on its type, so changes of the type matter, too.
     struct Entry {
         Outline place;
         ElementId typeId;

@@ -1,8 +1,10 @@
-// Lines that are almost, but not quite, along an axis: drawn so by mistake, they make corners that do not close.
+// Lines that are almost but not exactly parallel to an axis. They are usually drawn by mistake and lead to corners that
+// don't close.
 #pragma once
 
 class Element;
 class GCurve;
 
-// Tells the user when the element was drawn so, and its driver has a word for it. Moves bring no second one.
+// Warns the user if the element was drawn like that and its driver defines a message. Moving it doesn't repeat the
+// warning.
 void warnOfInaccurateCurve(const Element* element, const GCurve* before = nullptr);

@@ -1,4 +1,4 @@
-// What happens when members cannot stay joined: a message names them, and offers to take the join apart.
+// Messages for members that can't stay joined, with the offer to unjoin them.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -6,11 +6,11 @@
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 
-// Takes an end out of its join, on both sides.
+// Unjoins an end, on both sides of the join.
 class UnjoinWalls : public FailureResolution {
     A_CLASS(UnjoinWalls)
 public:
-    // The second member may be invalid: then the first one leaves everybody.
+    // If the second member is invalid, the first one leaves the whole join.
     UnjoinWalls(const EndInfo& leaving, const EndInfo& other);
     Err execute(const ControlledDocAccess& doc) override;
     bool isCallbackStillNecessary(const ADocument* doc) const override;
@@ -20,7 +20,7 @@ private:
     EndInfo m_other;
 };
 
-// The same when nobody answers.
+// The same, applied when the user doesn't choose a resolution.
 class SilentUnjoin : public FailureResolution {
     A_CLASS(SilentUnjoin)
 public:
@@ -32,8 +32,9 @@ private:
     EndInfo m_leaving;
 };
 
-// An error that shows the involved elements. The resolution, which it takes over, may be null.
+// Posts an error that highlights the involved elements. Takes ownership of the resolution, which may be null.
 Err reportJoinError(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved, UnjoinWalls* resolution);
-// A question: the second resolution is offered, and the first one runs when nobody has taken it. Takes both over.
+// Posts a question that offers the second resolution; the first one is applied if it isn't chosen. Takes ownership of
+// both.
 Err postUnjoinCallback(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved,
                        const ResourceId& caption, FailureResolution* silent, FailureResolution* offered);

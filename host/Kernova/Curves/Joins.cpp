@@ -22,7 +22,7 @@
 
 namespace {
 
-// Nobody ends on a side any more when only that is left.
+// A side join needs at least one member that ends on it.
 bool endsSomewhere(const Arr<EndInfo>& members) {
     return members.size() > 1 &&
            std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
@@ -34,7 +34,7 @@ bool endsSomewhere(const Arr<EndInfo>& members) {
 
 class CDJoins {
 public:
-    // Every list that names one of the members.
+    // All lists that name one of the members.
     static Arr<EndInfo> findAllInvolved(const ADocument* doc, const Arr<EndInfo>& members) {
         Arr<EndInfo> all = members;
         for (int i = 0; i < all.size(); ++i)
@@ -57,7 +57,7 @@ public:
         return index < 0 ? Arr<EndInfo>() : driver->m_sideJoins[index].getMembers();
     }
 
-    // An empty list takes the member out of the join that it had with the others.
+    // An empty list removes the member from its join with the others.
     static void setList(ADocument* doc, const EndInfo& member, const Arr<EndInfo>& others, const Arr<EndInfo>& list) {
         Element* element = doc->getElement(member.getElementId());
         CurveDriver* driver = element ? element->getCurveDriverForWrite() : nullptr;
@@ -70,7 +70,7 @@ public:
                 index = driver->m_sideJoins.size();
             else
                 driver->m_sideJoins.removeAt(index);
-            // Places along the curve that were apart may have become one.
+            // Separate joins along the curve may have merged.
             for (int other = findSideJoin(*driver, others); other >= 0; other = findSideJoin(*driver, others))
                 driver->m_sideJoins.removeAt(other);
             if (!list.empty()) {
@@ -86,7 +86,7 @@ public:
         driver->updateAfterJoinChange(element, member.getEnd());
     }
 
-    // ---- The records as they stand
+    // ---- The records as stored
     struct List {
         EndInfo owner;
         Arr<EndInfo> members;
@@ -119,7 +119,7 @@ public:
         for (CDJoinInfo& join : driver->m_sideJoins)
             rename(join);
     }
-    // Returns what it can't take over, as the copy has other joins there.
+    // Returns the joins that can't be transferred because the copy has others in their place.
     static Arr<Arr<EndInfo>> takeJoinsWithOthers(const CurveDriver& former, CurveDriver* copy,
                                                  const kvo::Set<ElementId>& twins) {
         Arr<Arr<EndInfo>> left;
@@ -158,7 +158,7 @@ public:
         }
         return left;
     }
-    // False when it is not there any more.
+    // Returns false if the list no longer exists.
     static bool forget(ADocument* doc, const List& list) {
         Element* element = doc->getElement(list.owner.getElementId());
         CurveDriver* driver = element->getCurveDriverForWrite();
@@ -179,7 +179,7 @@ public:
     }
 
 private:
-    // A curve has one side join for each place where others end on it: they know it by their ends.
+    // A curve has one side join for each point where others end on it, identified by their ends.
     static int findSideJoin(const CurveDriver& driver, const Arr<EndInfo>& others) {
         for (const EndInfo& info : others)
             if (!info.isSide()) {
@@ -191,7 +191,7 @@ private:
     }
 };
 
-// Whoever was involved and is not a member any more is on its own.
+// Elements that were involved but are no longer members become unjoined.
 static void replaceJoin(ADocument* doc, const Arr<EndInfo>& involved, const Arr<EndInfo>& members) {
     const Arr<EndInfo> list = members.size() > 1 ? members : Arr<EndInfo>();
     for (const EndInfo& member : involved)
@@ -274,12 +274,12 @@ static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) 
             if (leaving.empty()) {
                 if (hasOthers)  // the element may have lost the step that ends it there
                     CDJoins::setList(doc, list.owner, list.members, list.members);
-                for (const EndInfo& member : list.members)  // a copy that was made before this one
+                for (const EndInfo& member : list.members)  // for copies made before this one
                     if (CDJoins::findList(doc, member, list.members).empty())
                         CDJoins::setList(doc, member, list.members, list.members);
                 continue;
             }
-            // A copy names others that do not name it.
+            // The copy lists members that don't list the copy.
             for (const EndInfo& other : leaving) {
                 Arr<EndInfo> theirs = CDJoins::findList(doc, other, list.members);
                 const int before = theirs.size();
@@ -302,7 +302,7 @@ static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& original
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
-// Ends that still name a copy which has got another corner, as its original has. They join it again there.
+// Ends that still name a copy whose corner has moved with its original. They are joined to it again at the new corner.
 class JoinAnewCopies : public AfterExecutionCallback {
 public:
     explicit JoinAnewCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
@@ -324,7 +324,7 @@ private:
     Arr<EndInfo> m_ends;
 };
 
-// A copy that is made again like its original stays in the corners that it has with others.
+// A copy that is recreated from its original keeps its own corners with other elements.
 static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     if (!former.getCurveDriver() || !copy->getCurveDriver())
         return;
@@ -337,7 +337,8 @@ static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<El
     if (!others.empty())
         former.getDocument()->postAfterExecutionCallback(new JoinAnewCopies(others), nullptr);
 }
-// Unless its original was drawn away from its own: a partition is as short in all places.
+// If the original was moved away from its neighbour, the copy leaves its own neighbour, too: a partition has the same
+// length everywhere.
 static void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const CurveDriver *former = before ? before->getCurveDriver() : nullptr, *now = original.getCurveDriver();
     if (!former || !now || !former->getCurve() || !now->getCurve())
@@ -378,7 +379,7 @@ public:
     }
 
 private:
-    // Its members, and nobody else, know the same join.
+    // Whether all members, and no other element, store the same list.
     bool isAgreedOn(const CDJoins::List& list) const {
         return list.members.size() > 1 && list.members.contains(list.owner) &&
                std::all_of(list.members.begin(), list.members.end(), [&](const EndInfo& member) {
@@ -392,7 +393,7 @@ private:
     }
     void rebuild(const CDJoins::List& list) {
         if (isAgreedOn(list) || !CDJoins::forget(m_doc, list))
-            return;  // put right with the list of another member
+            return;  // repaired together with another member's list
         Arr<EndInfo> members;
         for (const EndInfo& member : list.members)
             if (holds(member) && !members.contains(member))
@@ -411,7 +412,7 @@ private:
 
     ADocument* m_doc;
     Arr<CDJoins::List> m_lists;
-    kvo::Set<EndInfo> m_taken;  // ends whose join is settled
+    kvo::Set<EndInfo> m_taken;  // ends whose join is final
 };
 
 const RegisterLoadRepair kRepairJoins(repairJoins);
@@ -470,8 +471,8 @@ int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ*
     const bool standsItself = vecUnit(&intoMember);
     if (distance > reach || (isUpright && standsItself && !isColumn))
         return -1;
-    // A member that stands upright is on no side; it counts as on the first. So does what ends on one that stands, or
-    // on a column that leans towards it.
+    // Left and right are undefined for a vertical member; it counts as being on the first side. The same applies to
+    // members that end on a vertical one or on a column that leans towards them.
     double turn = standsItself ? 1.0 : vecCross(along, intoMember).z;
     if (std::fabs(turn) <= std::sin(kTenthOfDegree)) {
         if (!isColumn && !isUpright && !isStrutOn(member, end, other))
@@ -500,7 +501,7 @@ Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Eleme
         driver->getTangAtControl(end, &outwards, true, false))
         return Err_Failure;
     outwards = -outwards;
-    // Along a side the other goes on both ways: the straighter one counts.
+    // A member joined at its side runs in both directions; the one closer to straight on counts.
     const Err err = isSide(otherEnd) ? otherDriver->getTangAtPntProj(at, &intoOther, true, nullptr)
                                      : otherDriver->getTangAtControl(otherEnd, &intoOther, true, false);
     if (err)
@@ -509,7 +510,7 @@ Err getJoinAngle(const Element*, const CurveDriver* driver, int end, const Eleme
         intoOther = -intoOther;
     const XYZ turn = vecCross(outwards, intoOther);
     double size = std::atan2(vecLength(turn), vecDot(outwards, intoOther));
-    // A member that stands upright has no left; there the turn is positive.
+    // Left is undefined for a vertical member; its angle is always positive.
     if (turn.z < 0.0 && size < M_PI)
         size = -size;
     if (angle)
@@ -561,7 +562,7 @@ bool joinIntersectsElem(const Element* element, int end, const Element* member, 
 
 // ---- Reversed curves ----------------------------------------------------------------------------------------------
 
-// What lay left lies right now. With a set, only joins with someone of it change.
+// Swaps left and right. If `moved` is given, only joins with one of its elements change.
 void CurveDriver::flipSideJoinSides(Element* element, const kvo::Set<ElementId>* moved) {
     const Arr<CDJoinInfo> joins = m_sideJoins;
     for (const CDJoinInfo& join : joins) {

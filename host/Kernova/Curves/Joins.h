@@ -1,4 +1,4 @@
-// How driven curves are joined: who comes first, on which side of a curve another ends, at what angle they meet.
+// How driving curves are joined: the order of members, the side on which a curve ends, the angle at which they meet.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -12,55 +12,53 @@ class CurveDriver;
 class Element;
 class GCurve;
 
-// Makes the members one join, in this order: those behind are cut by those before. Every member gets the same list, and
-// is reported once. Ends that were in the join before and are not named any more leave it.
+// Joins the members in this order: later ones are cut by earlier ones. All members store the same list, and each is
+// notified once. Former members that are not in the list leave the join.
 Err setJoin(ADocument* doc, const Arr<EndInfo>& members);
-// The same for the members that are there already; Err_InvalidInput, and no change, when others are named.
+// Reorders the members of an existing join. Returns Err_InvalidInput and changes nothing if the members differ.
 Err setJoinOrder(ADocument* doc, const Arr<EndInfo>& members);
-// Takes one end out of its join.
 Err unjoinEnd(ADocument* doc, const EndInfo& member);
-// Releases an end of an element, or the element as a whole with its sides, from whatever it is joined to. Err_Failure
-// without a driving curve.
+// Unjoins an end of an element, or the whole element including its sides. Err_Failure if it has no driving curve.
 Err detachEntEnd(ADocument* doc, Element* element, int end, bool = true);
 Err detachAll(ADocument* doc, Element* element, bool = false, kvo::Set<ElementId>* = nullptr);
 
-// For an element that is in no document, such as a copy: nobody else is notified.
+// For an element outside a document, such as a copy: the other members are not notified.
 void forgetJoins(Element* element);
 
-// Makes the members of each join agree again. An entry holds while its element is there and its end belongs to no other
-// join. True, and a warning, when something was wrong.
+// Makes the records of all members consistent. An entry is valid as long as its element exists and its end belongs to
+// no other join. Returns true, with a warning, if anything was repaired.
 bool repairJoins(ADocument* doc);
 
-// Where a point of a member lies when heights at which both may meet count as that of the other's curve.
+// The member's point, lowered to the height of the other's curve if the two may meet at that height.
 XYZ lowerToCurve(const XYZ& point, const Element* member, const Element* other);
 
-// The other's curve, at the height of the member's when both may meet wherever their curves lie: the line of a wall is
-// not always as high as the wall.
+// A copy of the other's curve, at the height of the member's curve if the two may meet at any height: the location line
+// of a wall can be anywhere within its height.
 Owner<GCurve> copyCurveAtHeightOf(const Element& member, const Element& other);
 
-// The side of the other's curve on which the member's body lies: 0 left, 1 right of its direction seen from above. -1
-// when they are parallel or do not touch. Also gives the point of the curve and its raw parameter.
+// The side of the other's curve on which the member's body lies, seen from above along its direction: 0 left, 1 right,
+// -1 if they are parallel or don't touch. Also returns the point on the curve and its raw parameter.
 int whichSideIsJoinOn(const Element* member, int end, const Element* other, XYZ* point = nullptr,
                       double* param = nullptr);
 int whichSideIsJoinOn(const ADocument* doc, ElementId member, int end, ElementId other, XYZ* point = nullptr,
                       double* param = nullptr);
 
-// Whether the end of a beam or brace leans against another one in the same upright plane, as that of a knee brace does.
+// Whether the end of a beam or brace leans against another member in the same vertical plane, like a knee brace.
 bool isStrutOn(const Element* member, int end, const Element* other);
 
-// The angle by which the other turns off from the member's outward direction, in (-pi, pi]: 0 straight on, positive to
-// the left. `isSquare` asks for a square cut: the corner is sharper than the limit in degrees, or there is none. The
-// other flags are false.
+// The angle between the member's outward direction and the other member, in (-pi, pi]: 0 straight on, positive to the
+// left. `isSquare` requests a square cut, because the corner is sharper than the limit (in degrees) or because there is
+// no corner. The other flags are set to false.
 Err getJoinAngle(const Element* member, const CurveDriver* driver, int end, const Element* other,
                  const CurveDriver* otherDriver, int otherEnd, double* angle, bool* isSquare, bool* = nullptr,
                  bool* = nullptr, bool* = nullptr, double sharpLimit = 20.0, double = 30.0);
 
-// Whether each point lies within both half widths together of the line through the other.
+// Whether each point is within the sum of both half widths of the line through the other point.
 bool isInsideIntersectingWidth(const XYZ& pointA, const XYZ& directionA, double halfWidthA, const XYZ& pointB,
                                const XYZ& directionB, double halfWidthB, bool = false);
-// Whether the end reaches the other's end, or lies beside it within both half widths.
+// Whether the two ends touch, or lie beside each other within the sum of both half widths.
 bool endIntersectsJoin(const Element* member, int end, const Element* other, int otherEnd);
-// The same for a member's end and an end or side of an element. The width is the member's; negative: the one that its
-// driver knows.
+// The same for a member's end and an end or side of an element. A negative width means the width from the member's
+// driver.
 bool joinIntersectsElem(const Element* element, int end, const Element* member, int memberEnd, double tolerance,
                         Arr<XYZ>* points = nullptr, double width = -1.0);

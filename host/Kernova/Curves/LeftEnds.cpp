@@ -8,8 +8,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 
-// At a corner each of two beams may end on the side of the other. Then the one that leaves still slides along the
-// other.
+// Two beams at a corner may each end on the side of the other. The one that leaves would otherwise keep sliding along
+// the other.
 static Arr<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
     Arr<EndInfo> joined, ends;
     doc->getElement(own.getElementId())->getCurveDriver()->getElemsAtControlJoin(own.getEnd(), &joined);

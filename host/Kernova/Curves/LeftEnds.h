@@ -1,5 +1,5 @@
-// Beams that meet at a corner follow each other when somebody moves one of them. Those that a floor of joists or a row
-// lays elsewhere have not been moved by anybody: they leave the corner alone.
+// Beams that meet at a corner follow each other when a user moves one of them. If a beam system or a row moves its
+// beams, other beams at the corner must stay where they are.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -8,8 +8,7 @@
 
 class ADocument;
 
-// The line of the member has been laid, or will be, from its former place to another one. The ends of others that it
-// met at its own part from it unless they lie there as well, and are joined again to what they meet. False: there are
-// none.
+// The member's line moves from `before` to `now`. Ends that met it at the old position are unjoined, unless they are at
+// the new one as well, and are then joined again to whatever they meet. Returns false if there were none.
 bool leaveEndsBehind(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
                      const kvo::Closure1<ElementId, bool>& goesAlong);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A member as it looks from above the joint.
+// A member projected onto the plane of the joint.
 struct FlatMember {
     Owner<GCurve> center;
     OwnerArr<GCurve> edges;
@@ -35,15 +35,15 @@ struct FlatMember {
             }
         if (!center || getOutermostCurves(edges, center.get(), end, plane.getNorm(), &left, &right))
             return Err_Failure;
-        // A member that lies beside its line has nothing on the other side of it: the line bounds it there.
+        // If the whole member is on one side of its line, the line bounds the other side.
         left = left ? left : center.get();
         right = right ? right : center.get();
         return Err_Success;
     }
 };
 
-// Where members of different sizes go on almost straight, their sides cross far away. Then both end where half of the
-// turn is made.
+// If members of different sizes continue almost straight, their sides intersect far away. Both are then cut off at half
+// the angle.
 bool isFarFromSquare(const XYZ& across, const XYZ& way) {
     return vecLength(way) > kVecTolerance && std::fabs(vecDot(across, way)) > 0.5 * vecLength(across) * vecLength(way);
 }
@@ -74,7 +74,7 @@ Err getMiterCorners(const Element* member, int end, const Element* other, int ot
     if (flat.make(member, end, plane) || otherFlat.make(other, otherEnd, plane))
         return Err_Failure;
 
-    // Left meets left where one member ends and the other begins.
+    // Left meets left where one member ends and the other starts.
     const bool isContinued = end != otherEnd;
     const GCurve* besideLeft = isContinued ? otherFlat.left : otherFlat.right;
     const GCurve* besideRight = isContinued ? otherFlat.right : otherFlat.left;

@@ -1,4 +1,4 @@
-// What a curve driver keeps when points steer its curve. Each of them has a grip, and lines between them show their
+// The data of a curve driver whose curve is controlled by points. Each point has a grip; connecting lines show their
 // order.
 #pragma once
 
@@ -17,13 +17,13 @@ public:
     const Arr<XYZ>& getPoints() const { return m_points; }
     bool showsLines() const { return m_showsLines; }
 
-    // Grips know a point by its tag, which differs from the numbers of the places along a curve.
+    // Grips identify a point by its tag, which must not collide with the numbers of positions along a curve.
     static constexpr int kFirstTag = 1000;
     static int idxToTag(int index) { return kFirstTag + index; }
     static int tagToIdx(int tag) { return tag - kFirstTag; }
-    const XYZ* findPoint(int tag) const;  // null when no point has it
+    const XYZ* findPoint(int tag) const;  // null if no point has the tag
 
-    // The lines from point to point, without those that are too short to be drawn. False when there are none.
+    // The lines that connect the points, without lines too short to draw. Returns false if there are none.
     bool generateGraphics(OwnerArr<GCurve>* lines) const;
 
 private:

@@ -1,5 +1,5 @@
-// Where two elements of a kind stand in each other, quantities count both there. The class of each kind says when that
-// is so, and what the warning says: `overlap`, `kWarningType` and `kMessage`.
+// Warns that two elements of the same kind overlap, because quantities then count the shared volume twice. The class of
+// each kind defines `overlap`, `kWarningType` and `kMessage`.
 #pragma once
 
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -15,7 +15,7 @@ public:
     OverlapWarning() = default;
     OverlapWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
 
-    // For who was drawn, moved or turned.
+    // Call this for elements that were drawn, moved or rotated.
     static void updateAround(const Kind& changed, ADocument* doc) {
         kvo::Set<ElementId> near;
         DocumentJoinHandler::get(doc)->findNear(DocumentJoinHandler::getPlace(changed), &near);

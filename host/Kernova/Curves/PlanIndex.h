@@ -1,4 +1,4 @@
-// Finds things by where they lie on the ground: each box is entered in the squares that it covers.
+// A spatial index in plan: each box is entered in all grid squares that it covers.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -20,7 +20,7 @@ public:
             m_rangeY.add(box.getMin().y, box.getMax().y);
         }
     }
-    // With the box that it was entered with.
+    // The box must be the one that the item was entered with.
     void remove(Item item, const Outline& box) {
         forEachSquare(box, [&](std::int64_t square) {
             const auto found = m_squares.find(square);
@@ -31,19 +31,19 @@ public:
                 m_squares.erase(found);
         });
     }
-    // Also finds some that only lie in the same square.
+    // May also return items that only share a square with the box.
     void findNear(const Outline& box, kvo::Set<Item>* items) const {
         if (isLarge(box))
             return takeAll(items);
         forEachSquare(box, [&](std::int64_t square) { take(square, items); });
         take(Large, items);
     }
-    // Those in the squares through which an upright plane goes, from one end of all that was entered to the other.
+    // All items in the squares that a vertical plane crosses, within the range of everything entered.
     void findAcross(const XYZ& origin, const XYZ& normal, kvo::Set<Item>* items) const {
         const bool runsAlongX = std::fabs(normal.y) >= std::fabs(normal.x);
         const Range &along = runsAlongX ? m_rangeX : m_rangeY, &aside = runsAlongX ? m_rangeY : m_rangeX;
         if (!(double(along.last) - double(along.first) < double(m_squares.size())))
-            return takeAll(items);  // one of them stands far away
+            return takeAll(items);  // an item is very far away
         const double start = runsAlongX ? origin.x : origin.y, startAside = runsAlongX ? origin.y : origin.x;
         const double slope = runsAlongX ? -normal.x / normal.y : -normal.y / normal.x;
         const auto getAside = [&](std::int64_t cell) { return startAside + (cell * Size - start) * slope; };
@@ -60,12 +60,12 @@ public:
 private:
     static constexpr double Size = 16.0;
     static constexpr double kMaxSquares = 256.0;
-    static constexpr std::int64_t Large = INT64_MIN;  // the square of all boxes that would cover too many
+    static constexpr std::int64_t Large = INT64_MIN;  // shared by all boxes that would cover too many squares
 
     static std::int64_t getCell(double coordinate) { return std::int64_t(std::floor(coordinate / Size)); }
     static std::int64_t getSquare(std::int64_t x, std::int64_t y) { return x * 1000003 + y; }
 
-    // Of squares in which something was entered. It does not shrink.
+    // The range of squares ever used. It never shrinks.
     struct Range {
         std::int64_t first = INT64_MAX, last = INT64_MIN;
         void add(double low, double high) {

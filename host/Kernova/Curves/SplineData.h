@@ -1,5 +1,5 @@
-// What a curve driver keeps when its element follows a spline: the driving curve has the ends, the spline the shape
-// between them.
+// The data of a curve driver whose element follows a spline: the driving curve has the ends, the spline the shape in
+// between.
 #pragma once
 
 #include "Pictal/GCurve.h"
@@ -10,14 +10,14 @@ class SplineData : public AObject {
     A_CLASS(SplineData)
 public:
     explicit SplineData(Owner<GCurve> curve = nullptr) : m_oCurve(std::move(curve)) {}
-    const GCurve* getGeomCurve() const { return m_oCurve.get(); }  // null when there is no shape yet
+    const GCurve* getGeomCurve() const { return m_oCurve.get(); }  // null if there is no shape yet
 
 private:
     friend struct TempSplineUtil;
     Owner<GCurve> m_oCurve;
 };
 
-// For an element that is about to change its spline, and has pre-touched itself.
+// For callers that are about to change the spline and have called `preTouch` on the element.
 struct TempSplineUtil {
-    static GCurve* getGeomCurveForWrite(CurveDriver* driver);  // null when the driver keeps no spline
+    static GCurve* getGeomCurveForWrite(CurveDriver* driver);  // null if the driver has no spline
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-// The member of a join that stands for the far end of the element, or for its side beyond the place.
+// Replaces the element by its copy if the member is the element's far end or the part of its side beyond the split.
 EndInfo moveToCopy(const ADocument* doc, const EndInfo& member, const Arr<EndInfo>& all, const Element* element,
                    const Element* copy, double param) {
     if (member.getElementId() != element->getId() || member.getEnd() == 0)
@@ -29,7 +29,7 @@ EndInfo moveToCopy(const ADocument* doc, const EndInfo& member, const Arr<EndInf
     return member;
 }
 
-// Everything that the copy takes over, as it will be.
+// All joins that the copy takes over, as they will be after the split.
 Arr<Arr<EndInfo>> collectJoins(const ADocument* doc, const Element* element, const Element* copy, double param) {
     const CurveDriver* driver = element->getCurveDriver();
     Arr<Arr<EndInfo>> joins;

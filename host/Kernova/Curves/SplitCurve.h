@@ -9,12 +9,12 @@
 class ADocument;
 class Element;
 
-// The element keeps the first part of its curve, up to a place between 0 and 1; the copy, which is in the document,
-// takes the rest, with what is joined there. Both are joined where they part, and dimensions follow the map. Non-zero,
-// and nothing has changed, when a part would be too short.
+// The element keeps the first part of its curve, up to `place` (between 0 and 1). The copy, which is already in the
+// document, gets the rest and its joins. Both are joined where they were split, and dimensions are updated with `refs`.
+// If a part would be too short, returns an error and changes nothing.
 Err splitHorizAtRuntime(ADocument* doc, Element* element, Element* copy, double place, ElementId = ElementId(),
                         ElementId = ElementId(), const kvo::Map<GeomRef, GeomRef>& refs = {});
 
-// Dimensions to a reference of the first column measure to that of the second from now on; for a curve those to its far
-// end.
+// Redirects dimensions from the references in the first column to those in the second. For a curve, this affects
+// dimensions to its far end.
 void remapDimRefs(ADocument* doc, const kvo::Map<GeomRef, GeomRef>& refs);

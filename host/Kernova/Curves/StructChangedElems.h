@@ -1,5 +1,4 @@
-// Elements that changed, found by where they stand, so that joining asks only those near the element that they may
-// join.
+// A spatial index of changed elements, so that joining only checks elements near each other.
 #pragma once
 
 #include "Kernova/Curves/PlanIndex.h"
@@ -12,12 +11,12 @@ class Element;
 
 class ChangedElemsWithQuadTree {
 public:
-    // Elements that lie no further apart than the tolerance count as touching.
+    // Elements within the tolerance of each other count as touching.
     explicit ChangedElemsWithQuadTree(const Arr<Element*>& elements, double tolerance = kVecTolerance);
 
     const Arr<Element*>& getElements() const { return m_elements; }
 
-    // Visits those whose box comes as near to the element's as the reach, in the order of the list.
+    // Iterates over the elements whose box is within reach of the element's, in the order of the list.
     void initIterForElement(const ElemRecAccess& element, double reach);
     Element* next();  // null at the end
 
@@ -32,7 +31,7 @@ private:
 class StructChangedElems : public ChangedElemsWithQuadTree {
 public:
     explicit StructChangedElems(const Arr<Element*>& elements, double tolerance = kVecTolerance);
-    // The place of an element in the list, for what is recorded beside it when braces are broken up; -1 for others.
+    // The element's index in the list, for data kept per brace while braces are split up; -1 for other elements.
     int getBraceBreakupIdx(ElementId id) const;
 
 private:

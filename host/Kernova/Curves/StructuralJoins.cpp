@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double Reach = 1.250000001;  // from box to box
+constexpr double Reach = 1.250000001;  // distance between boxes, in feet
 
 class StructureJoiner {
 public:
@@ -50,7 +50,7 @@ private:
         return StructChangedElems(framing);
     }
 
-    // A changed member joins what stands near it. To a changed target, also framing comes that did not change.
+    // A changed member is joined to everything near it. Near a changed target, unchanged framing is joined, too.
     void joinEndsToTargets() {
         kvo::Set<ElementId> targets = m_changed, framing = m_changed;
         for (ElementId id : m_changed) {
@@ -70,7 +70,7 @@ private:
         }
     }
 
-    // Ends that went to a column meanwhile have left their join.
+    // Ends that have been attached to a column in the meantime have left their join.
     void cleanUpNewJoin(const CDAutoJoin& join) {
         EndInfo member = join.getFirst(), other = join.getSecond();
         Element* element = m_doc->getElement(member.getElementId());

@@ -1,4 +1,4 @@
-// Joins framing with what carries it. Which ends fit, and how the solids are cleaned up, the family module knows.
+// Joins framing with its supports. The family module decides which ends fit and how solids are cleaned up.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,8 +8,8 @@ class ADocument;
 class CDAutoJoin;
 class Element;
 
-// Beams, braces, columns and foundations.
+// True for beams, braces, columns and foundations.
 bool isStructuralMember(const Element& element);
 
-// For the changed elements, after their curves were joined. `joins`: what is new among those.
+// Joins the changed elements. Call this after their curves have been joined; `joins` are the new joins from that step.
 void joinStructure(ADocument* doc, const Arr<ElementId>& changed, const Arr<CDAutoJoin>& joins);

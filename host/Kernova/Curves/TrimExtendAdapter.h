@@ -1,4 +1,4 @@
-// What the trim and extend tools need from an element: the curve that they may cut or lengthen.
+// Gives the trim and extend tools access to the curve of an element.
 #pragma once
 
 class CurveDriver;
@@ -8,7 +8,7 @@ class TrimExtendAdapter {
 public:
     virtual ~TrimExtendAdapter();
     virtual const CurveDriver* getCurveDriver() const = 0;
-    virtual CurveDriver* getCurveDriverForWrite() = 0;  // null when the adapter only reads
+    virtual CurveDriver* getCurveDriverForWrite() = 0;  // null if the adapter is read-only
 };
 
 class CurveDrivenElementTrimExtendAdapter : public TrimExtendAdapter {

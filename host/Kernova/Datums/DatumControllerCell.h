@@ -1,5 +1,5 @@
-// Marks a family whose datum planes and points are handled in space: planes show at their edges, and points carry
-// planes.
+// Marks a family whose datum planes and points are edited in 3D: planes can be selected at their edges, and points
+// carry planes.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -7,9 +7,9 @@
 class DatumControllerCell : public Cell {
     A_CLASS(DatumControllerCell)
 public:
-    // A family has one; mass families stand on the ground and show their planes in the size of a site.
+    // Each family has one. Mass families are placed on the ground and show their planes at site scale.
     static void createDatumControllerCellForFamily(ADocument* doc, ElementId familyId, bool isMass);
-    static const DatumControllerCell* get(const Element* family);  // null without one
+    static const DatumControllerCell* get(const Element* family);  // null if there is none
 
     bool isMass() const { return m_isMass; }
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }

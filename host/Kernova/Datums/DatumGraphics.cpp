@@ -1,5 +1,5 @@
-// Levels and grids in the views that see them from the side: a line, and at its end the head that their type names.
-// Without one a grid has its name in a circle, a level its name and height on its line.
+// Draws levels and grids in views that see them edge-on: a line, with the head defined by their type at its end.
+// Without a head, a grid shows its name in a circle, and a level shows its name and height above the line.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/Level.h"
@@ -26,7 +26,7 @@
 
 namespace {
 
-// On paper.
+// In feet on paper.
 constexpr double kGap = 3 * kMm, kLength = 15 * kMm;
 
 class DatumDrawer {
@@ -48,7 +48,8 @@ public:
     }
 
 private:
-    // A grid is as long in plans as it was drawn. All else is marked beside the building, to the right or above it.
+    // In plans, a grid keeps the length at which it was drawn. All other lines are drawn next to the building, to the
+    // right or above it.
     bool findEnds() {
         if (vecDot(m_along, m_right) + 1e-3 * vecDot(m_along, m_up) < 0.0)
             m_along = -m_along;
@@ -73,7 +74,7 @@ private:
         return true;
     }
 
-    // Labels of levels that are close to each other stand side by side.
+    // If levels are close to each other, their labels are placed side by side.
     double findPlaceBesideOthers() const {
         std::vector<const Level*> levels;
         for (const ElementId id : m_doc->getElementTable().getIds(Level::s_GetARunTimeClass()))
@@ -128,7 +129,7 @@ private:
         GText::measure(text, m_textSize / m_view.getViewScale_(), &width, &height);
         return width;
     }
-    // The share of the text that stands to the left of the point.
+    // `share` is the fraction of the text to the left of the point.
     void addText(const AString& text, const XYZ& point, double share) {
         Owner<GText> node(new GText(text, m_textSize, m_view.getViewScale_()));
         node->setCoord(point - share * getWidth(text) * m_right);

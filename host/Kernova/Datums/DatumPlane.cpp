@@ -30,8 +30,8 @@ A_CLASS_DEF(RefPlane, RefPlaneBase, A_CREATE)
 A_FIELDS(RefPlane, 1, A_F(m_sketchPlaneId), A_F(m_definesOrigin), A_F(m_isWallClosure), A_F(m_constVIn3d))
 
 namespace {
-// The frame of the plane through a line and a cut vector. Its normal is the line's direction times the cut vector: up
-// for a level that is drawn along X with Y as its cut vector.
+// The frame of the plane through a line and a cut vector. The normal is the cross product of the line's direction and
+// the cut vector: a level drawn along X with cut vector Y faces up.
 Trf frameThrough(const XYZ& from, const XYZ& to, const XYZ& cutVec) {
     XYZ along = to - from;
     XYZ normal = vecCross(along, cutVec);
@@ -62,7 +62,7 @@ private:
     const RefPlaneBase* m_plane;
 };
 
-// A plane bounds nothing, so it leaves the type's outline alone.
+// A plane has no extent, so it doesn't change the type's outline.
 Err RefPlaneFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
     addRefPlaneToFamSym(args, Plane(m_plane->getFrame()), m_plane->getReferenceName(), m_plane->isReference());
@@ -77,7 +77,7 @@ Err RefPlaneFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     return Err_Success;
 }
 
-// Parameters name levels and named reference planes; another document has its own under the same name.
+// Parameters refer to levels and named reference planes. The target document may have planes with the same names.
 const NamedElemXCopyCoreAdder kCopiedByName(DatumPlane::s_GetARunTimeClass());
 }  // namespace
 
@@ -196,7 +196,7 @@ FamilyHelper* DatumPlane::getFamilyHelper() {
     return m_oFamilyHelper.get();
 }
 const FamilyHelper* DatumPlane::getFamilyHelper() const { return const_cast<DatumPlane*>(this)->getFamilyHelper(); }
-// Levels and grids show nothing in a family's types.
+// Levels and grids are not visible in a family's types.
 Owner<FamilyHelper> DatumPlane::createFamilyHelper() { return Owner<FamilyHelper>(new SilentFamilyHelper); }
 
 // ---- References: the whole plane is the only one -----------------------------------------------------------------

@@ -1,5 +1,5 @@
-// A plane that other elements are placed and measured by: a level, a reference plane or a grid.
-// Its frame is the truth: X and Y lie in the plane, Z is the normal; everything else is derived from it.
+// A plane used to place and measure other elements: a level, a reference plane or a grid. Everything is derived from
+// its frame: X and Y are in the plane, Z is the normal.
 #pragma once
 #include "Ostrel/AString.h"
 #include "Ostrel/Owner.h"
@@ -19,15 +19,15 @@ public:
     XYZ getOrigin() const;
     const Trf& getFrame() const { return m_frame; }
 
-    // The plane, and the two ends of its line in plan when asked for.
+    // Returns the plane and, if requested, the two ends of its line in plan.
     Err getDatumPlane(Plane* plane, XYZ* bubbleEnd, XYZ* freeEnd) const;
     const Surface* getSurface() const;
 
-    // Takes the plane, and its bounds when it has some; `touch` tells the elements that follow.
+    // Takes ownership of the plane and its bounds, if any. `touch` notifies dependent elements.
     void acquireSurface(Owner<Surface> surface, bool touch);
     bool hasOwnSurface() const { return bool(m_oSurface); }
 
-    // The plane is referred to as a whole, so that it has one reference only.
+    // The plane can only be referenced as a whole, so it has a single reference.
     int getRefFaceId() const { return -1; }
     GeomRef getGeomRef() const;
     Atom atom() const;
@@ -35,7 +35,7 @@ public:
     const AString& getDatumName() const { return m_name; }
     void setDatumName(const AString& name);
 
-    // Turns or shifts the plane and tells the elements that follow it; Err_InvalidInput when a number is not a length.
+    // Rotates or moves the plane and notifies dependent elements. Err_InvalidInput if a coordinate is out of range.
     Err transformDatum(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
@@ -67,7 +67,7 @@ private:
     XYZ m_freeEnd;
     AString m_name;
     ElementId m_viewId;
-    Owner<Surface> m_oSurface;                 // with bounds of its own; null for an endless plane
-    mutable Owner<Surface> m_oDerivedSurface;  // made from the frame when asked for
+    Owner<Surface> m_oSurface;                 // with its own bounds; null for an unbounded plane
+    mutable Owner<Surface> m_oDerivedSurface;  // created from the frame on demand
     mutable Owner<FamilyHelper> m_oFamilyHelper;
 };

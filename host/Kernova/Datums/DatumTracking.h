@@ -1,4 +1,4 @@
-// The levels and other datum planes of a document.
+// Tracks the levels and other datum planes of a document.
 #pragma once
 
 #include "TovelDB/Document/DocumentEnumerations.h"

@@ -1,5 +1,5 @@
-// Through it callers read what an element refers to; it keeps which elements were read.
-// All variants are one class: they differ only in the code that they are made with.
+// Callers use it to read what an element refers to; it records which elements were read. All variants are the same
+// class and differ only in the code passed to the constructor.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
@@ -24,7 +24,7 @@ public:
 
 private:
     int m_code = 0;
-    ElementId m_first;  // mostly the only one: families read their dimensions one by one
+    ElementId m_first;  // usually the only one, because families read their dimensions one at a time
     kvo::Set<ElementId> m_others;
 };
 

@@ -1,4 +1,4 @@
-// The references of a family that are known by name in all families.
+// The predefined references, which have the same names in every family.
 #pragma once
 
 struct FamilyPredefRef {

@@ -26,7 +26,8 @@ namespace {
 
 bool isBetween(char letter, char first, char last) { return letter >= first && letter <= last; }
 
-// Counts on from its end: B after A, AA after Z, A10 after A9. Empty when the name ends in neither.
+// Increments the end of the name: B after A, AA after Z, A10 after A9. Empty if the name ends in neither a letter nor a
+// number.
 AString getNext(const AString& name) {
     std::string text = name.str();
     const bool isNumber = !text.empty() && isBetween(text.back(), '0', '9');

@@ -1,4 +1,4 @@
-// A vertical grid line of a project. Columns on it go along when it moves. A copy has the next letter or number.
+// A vertical grid line of a project. Columns on it move with it. A copy gets the next letter or number.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
 
@@ -8,7 +8,7 @@ public:
     Grid() = default;
     Grid(ADocument* doc, const XYZ& from, const XYZ& to, const AString& name);
 
-    // Grids drawn as one chain share a cell that names it; -1 for a single grid.
+    // Grids drawn as one chain share an element that names it; -1 for a single grid.
     ElementId getGridChainId() const { return m_chainId; }
     void setGridChainId(ElementId chain);
 

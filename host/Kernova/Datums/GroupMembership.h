@@ -1,4 +1,5 @@
-// Says that an element is part of something larger, its group: deleted with it, and only copied together with it.
+// Marks an element as part of a larger one, its group. The element is deleted with the group and can only be copied
+// together with it.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -10,7 +11,7 @@ class GroupMembership : public Cell {
     A_CLASS(GroupMembership)
 public:
     ElementId getMemberOfId() const { return m_groupId; }
-    // Offers the owner of the member's partition, and says whether the member is in that of its group.
+    // Passes in the owner of the member's partition. Returns whether the member belongs to the partition of its group.
     virtual bool isSubordinateOfGroup(PartitionMembershipOwner* owner) const;
     virtual int getRank() const { return 0; }
 
@@ -27,11 +28,12 @@ private:
     ElementId m_groupId;
 };
 
-// A point that belongs to an adaptive instance: it drives one of its points, or stands for its coordinate system.
+// A point that belongs to an adaptive instance: it either drives one of the instance's points or represents its
+// coordinate system.
 class PointAdaptiveInstanceMembershipBase : public GroupMembership {
     A_CLASS(PointAdaptiveInstanceMembershipBase)
 public:
-    static const PointAdaptiveInstanceMembershipBase* findInElement(const Element* point);  // null: it belongs to none
+    static const PointAdaptiveInstanceMembershipBase* findInElement(const Element* point);  // null if there is none
 
     bool isCSysElem() const;
     virtual const AdaptiveElementData* getAdaptiveElementData() const = 0;  // null for the coordinate system

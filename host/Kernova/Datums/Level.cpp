@@ -68,7 +68,7 @@ Arr<const Level*> getLevels(const ADocument* doc, ElementId designOption, Elemen
         if (inOption && element->getUnplacedOwnerId_() == unplacedOwner)
             levels.push_back(static_cast<const Level*>(element));
     }
-    // The collector goes by id, so equal elevations stay in that order.
+    // The collector sorts by id, so levels of equal elevation stay in that order.
     std::stable_sort(levels.begin(), levels.end(),
                      [](const Level* a, const Level* b) { return a->getElevation() < b->getElevation(); });
     return levels;
@@ -89,7 +89,7 @@ const Level* findNearestLevel(const ADocument* doc, double height, ElementId des
                               const std::function<bool(const Level&)>& mayBe) {
     const Level* nearest = nullptr;
     double least = 0.0;
-    for (const Level* level : getLevels(doc, designOption, unplacedOwner)) {  // upwards
+    for (const Level* level : getLevels(doc, designOption, unplacedOwner)) {  // lowest first
         const double distance = std::abs(height - level->getElevation());
         if ((mayBe && !mayBe(*level)) || (nearest && distance > least + kVecTolerance))
             continue;

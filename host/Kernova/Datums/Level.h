@@ -1,4 +1,4 @@
-// A storey height. Levels are listed in order of elevation, equal ones by id.
+// The height of a storey. Levels are sorted by elevation, then by id.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
 #include "Ostrel/Arr.h"
@@ -15,12 +15,12 @@ public:
     static Level* create(ADocument* doc, ElementId requestedId, ElementId typeId, const XYZ& cutVec, const XYZ& from,
                          const XYZ& to, const AString& name, double bubbleSize, bool withExtents);
 
-    // What "relative" elevations are measured from: the project's zero for mode 0.
+    // The height from which "relative" elevations are measured; for mode 0, the project's zero.
     static double getReferenceHeightForRelativeElevation(const ADocument* doc, int mode);
 
     double getElevation() const;
 
-    // Refuses with Err_InvalidInput what is not a length; otherwise all that belongs to the level goes along.
+    // Everything that belongs to the level moves with it. Err_InvalidInput if the elevation is out of range.
     Err setElevation_(double elevation);
 
     bool hasViews() const { return m_hasViews; }
@@ -34,17 +34,18 @@ private:
 // Levels of a design option (-2: the main model) and an unplaced owner, lowest first.
 void findAllLevels(const ADocument* doc, Arr<ElementId>* levels, ElementId designOption, ElementId unplacedOwner);
 ElementId findLowestLevel(const ADocument* doc, ElementId designOption, ElementId unplacedOwner);
-// Of two levels that are as near, the upper one. Null when none may be it.
+// If two levels are equally near, returns the upper one. Null if `mayBe` accepts none.
 const Level* findNearestLevel(const ADocument* doc, double height, ElementId designOption, ElementId unplacedOwner,
                               const std::function<bool(const Level&)>& mayBe = nullptr);
 
-// The level for something at a height. One that must stand at the default offset gets the level from which that comes
-// nearest, anything else the highest level that is not above it, or the lowest. `found`: it fits within the tolerance.
+// Finds the level for an element at a height. With `forceDefaultOffset`, this is the level nearest to `height -
+// defaultOffset`; otherwise the highest level that isn't above it, or the lowest level. `found` is set if the level is
+// within the tolerance.
 Err findLevelNear(const ADocument* doc, double height, double defaultOffset, double tolerance, bool forceDefaultOffset,
                   ElementId* level, bool* found, ElementId designOption, ElementId unplacedOwner);
 
-// The base level of a new document with its plan view (returned); the level's id goes to `level`.
+// Creates the first level of a new document and its plan view, and returns the view's id.
 ElementId addBaseLevelAndPlanView(ADocument* doc, ElementId* level, bool withCeilingPlan);
 
-// Sizes of annotation in feet on paper, by AnnotationSetting; metric documents have round metric ones.
+// Sizes of annotation in feet on paper, by AnnotationSetting. Metric documents use round metric sizes.
 double annotationSetting(const ADocument* doc, int setting);

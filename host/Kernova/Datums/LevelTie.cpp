@@ -112,7 +112,7 @@ Err LevelTie::onFinishStep(Element* element) {
     return Err_Success;
 }
 
-// A copy stands where it was put, whatever its original has followed.
+// A copy stays where it was placed, so it must not follow the level of its original.
 void LevelTie::leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (Element* copy = doc->getElement(id); findTie(copy))
@@ -122,7 +122,7 @@ void LevelTie::leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
 static const RegisterCopyRepair kNewCopies(LevelTie::leaveLevelsOfOriginals, nullptr, nullptr,
                                            RegisterCopyRepair::For::NewCopies);
 
-// ---- In lists ------------------------------------------------------------------------------------------------------
+// ---- In schedules --------------------------------------------------------------------------------------------------
 
 void LevelTie::listAllParams_(Arr<ElementId>* ids) const { ids->push_back(SCHEDULE_LEVEL_PARAM); }
 
@@ -137,9 +137,9 @@ Err LevelTie::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const
     return Err_Success;
 }
 
-// ---- When the level goes -------------------------------------------------------------------------------------------
+// ---- When the level is deleted -------------------------------------------------------------------------------------
 
-// A copy can do without: it finds its own.
+// A copy doesn't need the level, because it finds its own.
 void LevelTie::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                   DependencySets*, kvo::Set<ElementId>* referenced) const {
     kvo::Set<ElementId>* ids = args && args->areRequiredElementsAsked() ? referenced : parents;
@@ -152,7 +152,7 @@ bool LevelTie::updateForDeletion(Element* element, UpdateForDeletionArgs*,
     if (m_levelId.isValid() && isDeleted(m_levelId)) {
         element->preTouch();
         m_levelId = ElementId();
-        element->markAtomTouched(AtomType::Finish);  // which finds another one
+        element->markAtomTouched(AtomType::Finish);  // finds another level
     }
     return false;
 }

@@ -1,5 +1,5 @@
-// What is drawn on no level finds one by the height of its foot, and belongs to its storey from then on (`Storeys.h`).
-// Whenever the foot has come to another height by itself, the level is found again.
+// An element drawn without a level is assigned one by the height of its base, and belongs to that storey from then on
+// (`Storeys.h`). When the base moves to another height independently, the level is determined again.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -7,10 +7,10 @@
 class LevelTie : public Cell {
     A_CLASS(LevelTie)
 public:
-    enum class Finds { Nearest, NextBelow };  // what rests on a storey, or at its top; what runs through it
-    explicit LevelTie(Finds finds = Finds::Nearest) : m_finds(finds) {}  // as soon as the element is regenerated
-    static ElementId getLevelId(const Element* element);                 // -1: there is none
-    // With its level.
+    enum class Finds { Nearest, NextBelow };  // NextBelow is for elements that pass through storeys
+    explicit LevelTie(Finds finds = Finds::Nearest) : m_finds(finds) {}  // takes effect in the next regeneration
+    static ElementId getLevelId(const Element* element);                 // -1 if there is none
+    // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
     static void leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
 
@@ -28,7 +28,7 @@ public:
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 protected:
-    virtual bool findFoot(const Element& element, double* height) const;  // false while it has no shape
+    virtual bool findFoot(const Element& element, double* height) const;  // false until the element has a shape
     virtual ElementId findLevel(const Element& element, double foot) const;
 
 private:
@@ -36,6 +36,6 @@ private:
 
     Finds m_finds = Finds::Nearest;
     ElementId m_levelId;
-    double m_levelHeight = 0.0;  // when the element last followed it
+    double m_levelHeight = 0.0;  // when the element last followed the level
     double m_footHeight = 0.0;
 };

@@ -36,9 +36,9 @@ Err DummyPlaneRef::getFrame(const ControlledConstDocAccess&, Trf* frame) const {
     return Err_Success;
 }
 
-// What lies on the faces of an instance goes along with the instance. But it stays when a beam gets longer, or a panel
-// because a line of its grid was moved: they have their own frames in the middle, and their faces count from the line
-// of the beam, or from where the grid does.
+// Elements on the faces of an instance move with it, but must stay where they are when a beam gets longer or a panel is
+// resized by its grid. The frames of beams and panels are at their centre, which moves in these cases, so positions are
+// measured from the beam's line or the grid's origin instead.
 static void countFromFixedPoint(const Element& element, Trf* frame) {
     if (!asKindOf<const Instance>(&element))
         return;
@@ -75,7 +75,7 @@ void GeomPlaneRef::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess&
         element->getPlaneFromGeomRef(m_ref, nullptr, atoms);
 }
 
-// The axes of an upright face turn with its normal. Those of a face that looks up or down are the body's.
+// The axes of a vertical face turn with its normal. Faces that look up or down use the axes of the body.
 Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal) {
     const XYZ origin = body.getOrigin() + vecDot(point - body.getOrigin(), normal) * normal;
     const double hand = body.det() < 0.0 ? -1.0 : 1.0;

@@ -1,4 +1,4 @@
-// What a sketch plane stands on: a datum plane, a planar face of an element, or nothing (a free plane).
+// What a sketch plane is based on: a datum plane, a planar face of an element, or nothing (a free plane).
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -17,7 +17,7 @@ class Plane;
 class PlaneRef : public AObject {
     A_CLASS(PlaneRef)
 public:
-    // The frame of the referenced plane; non-zero when the reference is lost.
+    // Returns the frame of the referenced plane, or an error if the reference is lost.
     virtual Err getFrame(const ControlledConstDocAccess& doc, Trf* frame) const = 0;
     virtual const GeomRef* getDefiningGeomRef() const { return nullptr; }
     virtual ElementId getRefElemId() const { return ElementId(); }
@@ -27,7 +27,7 @@ public:
     Err getPlane(const ControlledConstDocAccess& doc, Plane* plane) const;
 };
 
-// A free plane: it lies where its sketch plane says and nothing moves it.
+// A free plane: its position is defined by the sketch plane alone, and nothing moves it.
 class DummyPlaneRef : public PlaneRef {
     A_CLASS(DummyPlaneRef)
 public:
@@ -41,7 +41,7 @@ private:
     Trf m_frame;
 };
 
-// A plane or planar face named by a geometry reference.
+// A plane or planar face identified by a geometry reference.
 class GeomPlaneRef : public PlaneRef {
     A_CLASS(GeomPlaneRef)
 public:
@@ -57,12 +57,12 @@ private:
     GeomRef m_ref;
 };
 
-// The plane of a face, as what stands on the face counts its place: from the frame of the body that has it, so that the
-// edges of the face can be dragged. Left-handed on a mirrored body.
+// The plane of a face, in the coordinates used for elements placed on it. They start at the frame of the body, so the
+// edges of the face can be dragged without moving these elements. Left-handed for a mirrored body.
 Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal);
 
-// 1, or -1 for a body that was mirrored: round faces are built again then, and count their angles the other way round.
-// 0 for bodies that keep them, as those of components do, and for those whose planes can't tell.
+// 1, or -1 for a mirrored body whose curved faces are rebuilt and measure their angles in the opposite direction. 0 for
+// bodies that keep their faces when mirrored, such as those of components, and for bodies whose planes don't show it.
 int getHandOfBody(const Element& element);
 
 Owner<PlaneRef> newOnDatumPlaneRef(const DatumPlane* plane);

@@ -38,14 +38,14 @@ A_FIELDS(PointOnEdgeFaceIntersectionData, 1)
 
 namespace {
 
-// The face with the way from its own coordinates to the model's: faces of instances stand in their types.
+// Returns the face and the transform from its coordinates to the model. Faces of instances are stored in their types.
 const Face* findFace(const ControlledConstDocAccess& doc, const GeomRef& ref, Trf* placement) {
     const Element* element = doc->getElement(ref.getElementId());
     return element && !ref.isWholeElement() ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement)) : nullptr;
 }
 
-// A plane that an element answers for, whose axes go with the element and turn over with it, or a face. Null for
-// neither. Its coordinates count from where those of sketch planes do, or from the middle of a beam.
+// The surface of a face, or a plane provided by the element itself, whose axes move and flip with the element. Null for
+// anything else. Coordinates start where those of sketch planes do or, with `isFromMiddle`, at the centre of a beam.
 Owner<Surface> findSurface(const ControlledConstDocAccess& doc, const GeomRef& ref, bool* isReversed = nullptr,
                            bool isFromMiddle = false) {
     const Element* element = doc->getElement(ref.getElementId());
@@ -159,7 +159,7 @@ void PointOnFaceData::slideTo(const Trf& wanted) {
 
 // ---- On a curve ----------------------------------------------------------------------------------------------------
 
-// X along the curve; the others as the smallest turn from the world's axes gives them.
+// X runs along the curve. Y and Z result from the smallest rotation of the world axes.
 Err PointOnCurveElementData::getTrf(Trf& trf, Owner<FailureMessage>&, bool*, Arr<double>*) const {
     Owner<GCurve> curve;
     bool isPoint = false;
@@ -183,7 +183,7 @@ void PointOnCurveElementData::slideTo(const Trf& wanted) {
         m_param = param;
 }
 
-// ---- Where two meet ------------------------------------------------------------------------------------------------
+// ---- On an intersection --------------------------------------------------------------------------------------------
 
 PointOnIntersectionBase::PointOnIntersectionBase(const GeomRef& first, const GeomRef& second, int order)
     : m_refs{first, second}, m_order(order == 1) {}
@@ -331,7 +331,7 @@ public:
             return Err_Success;
         Owner<PointElementReference> carrier = copyObject(m_carrier);
         const Err err = point->setPointElementReference(std::move(carrier), nullptr, false);
-        return err == Err_InvalidInput ? Err_Success : err;  // what would carry it is gone by now
+        return err == Err_InvalidInput ? Err_Success : err;  // the new carrier has been deleted in the meantime
     }
 
 private:
@@ -369,7 +369,7 @@ Err getPrimaryPlaneFromPointElement_RestrictedUse(const PointElement* point, Pla
                  : Err_Failure;
 }
 
-// ---- Held by a coordinate system -----------------------------------------------------------------------------------
+// ---- Constrained to a coordinate system ----------------------------------------------------------------------------
 
 bool AdaptiveConstraintUtils::isPlaneConstraintType(int type) {
     return type >= AdaptivePointConstraintType::PlaneXY && type <= AdaptivePointConstraintType::PlaneZX;
@@ -379,7 +379,7 @@ bool AdaptiveConstraintUtils::isAxisConstraintType(int type) {
     return type >= AdaptivePointConstraintType::AxisX && type <= AdaptivePointConstraintType::AxisZ;
 }
 
-// Types and tags have the same numbers.
+// Constraint types and geometry tags have the same numbers.
 GeomRef AdaptiveConstraintUtils::getCSysGeomRef(const PointElement* csys, int type) {
     static_assert(int(AdaptivePointConstraintType::PlaneXY) == PointGeomTag::PlaneXY &&
                   int(AdaptivePointConstraintType::AxisZ) == PointGeomTag::AxisZ);

@@ -1,5 +1,5 @@
-// What can carry a point. Each carrier stores its own choice of place, such as a parameter on a curve, and finds the
-// point again from it; a carrier that is gone leaves the point where it was.
+// Everything that can carry a point. Each carrier stores the position in its own terms, such as a parameter on a curve,
+// and computes the point from it. If a carrier is deleted, the point stays where it was.
 #pragma once
 
 #include "Kernova/Datums/PointElement.h"
@@ -32,18 +32,18 @@ private:
     PointOnSketchData() = default;
 
     ElementId m_sketchPlaneId;
-    Trf m_place;  // in the frame of the plane
+    Trf m_place;  // relative to the frame of the plane
 };
 
-// A place on a face, or in a plane of another point.
+// A position on a face or in a plane of another point.
 class PointOnFaceRef {
     A_RECORD(PointOnFaceRef)
 public:
     const GeomRef& getGeomRef() const { return m_ref; }
-    // Fails when the pick names no face. The point is laid onto it.
+    // Fails if the pick isn't a face. The point is projected onto the face.
     Err setDataXYZ(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point);
     Err setData(const ControlledConstDocAccess& doc, const GeomRef& face, const XYZ& point);
-    Err evaluate(const ControlledConstDocAccess& doc, Trf* frame) const;  // Z outwards, X in the first direction
+    Err evaluate(const ControlledConstDocAccess& doc, Trf* frame) const;  // Z outwards, X along u
 
 private:
     int getHand(const ControlledConstDocAccess& doc, const Surface& surface) const;
@@ -51,8 +51,8 @@ private:
     GeomRef m_ref;
     double m_u = 0.0;
     double m_v = 0.0;
-    int m_hand = 0;               // of the body, when the place was taken
-    bool m_isFromMiddle = false;  // read from a file in which places on beams and panels counted from there
+    int m_hand = 0;               // the body's hand when the position was stored
+    bool m_isFromMiddle = false;  // older file: measured from the centre of beams and panels
 };
 
 class PointOnFaceData : public PointElementReference {
@@ -61,7 +61,7 @@ public:
     explicit PointOnFaceData(const PointOnFaceRef& ref) : m_ref(ref) {}
 
     const GeomRef& getGeomRef() const { return m_ref.getGeomRef(); }
-    const Face* getFace(Trf* placement) const;  // from its own coordinates to the model's; null for planes of points
+    const Face* getFace(Trf* placement) const;  // `placement` maps it to the model
 
     Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
     void addParents(Arr<Atom>* parents) const override;
@@ -74,7 +74,7 @@ private:
     PointOnFaceRef m_ref;
 };
 
-// On a curve element or on an axis of another point. The parameter runs from 0 to 1, on axes it is the distance.
+// On a curve element or an axis of another point. The parameter runs from 0 to 1 on curves; on axes it is the distance.
 class PointOnCurveElementData : public PointElementReference {
     A_CLASS(PointOnCurveElementData)
 public:
@@ -107,10 +107,9 @@ private:
     PointOnEdgeData() = default;
 };
 
-// ---- Where two carriers meet ---------------------------------------------------------------------------------------
+// ---- On an intersection --------------------------------------------------------------------------------------------
 
-// Of several meetings the one nearest to the point counts. The order flag says which of the references leads: 0 the
-// first, 1 the second.
+// Of several intersections, the one nearest to the point is used. `m_order` is the index of the driving reference.
 class PointOnIntersectionBase : public PointElementReference {
     A_CLASS(PointOnIntersectionBase)
 public:
@@ -154,11 +153,10 @@ private:
 };
 
 struct PointOnIntersectionBaseUtils {
-    // Whether they meet. At least one must be a curve; the output, which may be null, says whether the second is a
-    // face.
+    // Whether the two can intersect. At least one must be a curve. `secondIsFace` may be null.
     static bool canIntersectGeomRefs(const ControlledConstDocAccess& doc, const GeomRef& first, const GeomRef& second,
                                      bool* secondIsFace);
-    // The meeting nearest to the point. Fails without one.
+    // Returns the intersection nearest to `near`; fails if there is none.
     static Err getCurveFaceIntersectionFromGeomRefs(const ControlledConstDocAccess& doc, const GeomRef& curve,
                                                     const GeomRef& face, const XYZ& near, XYZ* point);
     static Err getCurveCurveIntersectionFromGeomRefs(const ControlledConstDocAccess& doc, const GeomRef& first,
@@ -168,27 +166,30 @@ struct PointOnIntersectionBaseUtils {
 // ---- Carriers and their points -------------------------------------------------------------------------------------
 
 struct PointElementReferenceUtil {
-    // The point goes to where the other one is, and lies on the same. Onto itself nothing changes.
+    // Moves the point to the position of the other one and attaches it to the same carrier. Copying a point to itself
+    // does nothing.
     static Err copyTrfAndHostingInfo(const PointElement* from, PointElement* to);
-    // A carrier for the point on a face, edge or curve; null when the reference is none of these.
+    // Creates a carrier for a point on a face, edge or curve; null for any other reference.
     static Owner<PointElementReference> createNewHostCell(const ControlledConstDocAccess& doc, const GeomRef& ref,
                                                           const XYZ& point);
-    // The curve of a reference, also of an axis of a point. The flag says that it is a point, without a direction.
+    // The curve of a reference, which can also be an axis of a point. `isPoint` is set if it is a point and has no
+    // direction.
     static Err getGCurveFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref, Owner<GCurve>* curve,
                                     bool* isPoint);
-    // Steps may not exchange the carrier of a point: it is done when the regeneration has ended. Null frees the point.
+    // Regeneration steps can't replace a point's carrier, so this is postponed until the regeneration has finished.
+    // Null frees the point.
     static void postCBToReplaceCell(const PointElement* point, Owner<PointElementReference> carrier);
     static void postCBToCreateAxes(const PointElement* point, bool create);
 };
 
-// The plane in which a point lies: its XY plane.
+// The XY plane of the point.
 Err getPrimaryPlaneFromPointElement_RestrictedUse(const PointElement* point, Plane* plane);
 
-// What the coordinate system of an instance holds its points by.
+// The constraints between an adaptive instance's coordinate system and its points.
 struct AdaptiveConstraintUtils {
     static bool isPlaneConstraintType(int type);
     static bool isAxisConstraintType(int type);
-    // Of the point that stands for the coordinate system.
+    // `csys` is the point that represents the coordinate system.
     static GeomRef getCSysGeomRef(const PointElement* csys, int type);
     static Owner<Pick> getCSysFacePick(const PointElement* csys, int type);
 };

@@ -33,7 +33,7 @@ A_FIELDS(ReferencePoint, 1)
 
 namespace {
 
-// What the point lies on, or the instance that it belongs to, takes it along.
+// A point moves with its carrier, or with the instance that it belongs to.
 class PointMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -43,7 +43,7 @@ public:
             return Err_Success;
         }
         Trf frame = trf * point()->getCoordinateSystem();
-        if (frame.det() < 0)  // a frame has no mirror image; its normal stays on the side where it was
+        if (frame.det() < 0)  // a frame can't be mirrored; the normal stays on the same side
             frame.setVec(1, -frame.getY());
         return point()->setCoordinateSystem(frame);
     }
@@ -53,7 +53,7 @@ public:
         return true;
     }
 
-    bool canMovePickImpl(const Pick&) const override {  // a component is locked with its points
+    bool canMovePickImpl(const Pick&) const override {  // a locked component locks its points, too
         ElementId ownerId;
         const Element* owner =
             point()->isFlexGeomRefMember(&ownerId) ? point()->getDocument()->getElement(ownerId) : nullptr;
@@ -63,7 +63,7 @@ public:
 protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs*) const override {
         const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point());
-        if (membership && membership->isCSysElem())  // always where its instance is
+        if (membership && membership->isCSysElem())  // it always follows its instance
             return true;
         Arr<ElementId> hosts;
         if (const PointElementReference* carrier = point()->getPointElementReference())
@@ -77,7 +77,7 @@ private:
 };
 }  // namespace
 
-// Keeps a point on what carries it.
+// Keeps a point on its carrier.
 class PlacePointStep : public RegenStep {
 public:
     explicit PlacePointStep(const Atom& atom) : RegenStep(atom) {}
@@ -111,7 +111,7 @@ void PointElementReference::addPositionParents(Arr<Atom>* parents) const {
     for (const GeomRef& ref : refs) {
         GeomSegInPlaneRef(ref).addPositionAtoms(parents, getDocument_());
         const Element* element = getDocument_()->getElement(ref.getElementId());
-        if (element && element->hasGeomSteps())  // its sides lie where its own steps leave them
+        if (element && element->hasGeomSteps())  // its faces are where its own steps leave them
             parents->append(Atom(AtomType::Finish, element->getId()));
     }
 }
@@ -164,7 +164,7 @@ Err PointElement::setPointElementReference(Owner<PointElementReference> referenc
         reference->getHosts(&hosts);
     }
     if (ElementId ownerId; isFlexGeomRefMember(&ownerId) && hosts.contains(ownerId))
-        return Err_InvalidInput;  // what hangs on the point can't carry it
+        return Err_InvalidInput;  // the carrier depends on the point itself
     if (place && reference->getTrf(&frame) != Err_Success)
         return Err_InvalidInput;
     preTouch();
@@ -205,7 +205,7 @@ void PointElement::store(T PointElement::*member, const T& value) {
     this->*member = value;
 }
 
-// The adaptive points of a family are known by their names in the project.
+// In projects, the adaptive points of a family are identified by their names.
 void PointElement::setPointName(const AString& name) {
     store(&PointElement::m_name, name);
     auto* family = getDocument() ? getDocument()->getElementAs<FamilyBase>(getFamilyId()) : nullptr;
@@ -231,7 +231,7 @@ Err PointElement::move(const double* vector, Arr<Atom>* atoms) {
 }
 Err PointElement::movePick(const double* vector, const Pick&, Arr<Atom>* atoms) { return move(vector, atoms); }
 
-// A point is dragged in its own plane.
+// By default, a point is dragged in its own plane.
 Err PointElement::getPreferredMoveNormVector(const Pick*, double* normal, bool* found) const {
     std::copy_n(m_frame.getZ().data(), 3, normal);
     if (found)
@@ -256,7 +256,7 @@ void PointElement::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 FamilyHelper* PointElement::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* PointElement::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// A plane of its own, for others to lie in.
+// The planes of a point, in which other elements can be drawn.
 Err PointElement::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const int plan = ref.getGeomTag() - PointGeomTag::PlaneXY;
     if (plan < 0 || plan > 2)
@@ -279,7 +279,7 @@ void PointElement::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
-// Without its carrier the point stays where it is.
+// If the carrier is deleted, the point stays where it is.
 void PointElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
     Arr<ElementId> hosts;
@@ -290,8 +290,8 @@ void PointElement::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
-// The point itself must not wait for a solved sketch, whose dimensions may lead to it. It looks when all is done, and
-// follows in another pass.
+// The point must not wait for a solved sketch, because the sketch's dimensions may depend on the point. It checks its
+// carrier after everything else has finished and, if needed, follows in another pass.
 Err PointElement::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_oReference)
         m_oReference->addPositionParents(parents);

@@ -1,5 +1,5 @@
-// Points that content hangs on. What carries a point is a cell of its own, which can be exchanged; a point that is
-// moved slides on its carrier.
+// Points that control other content. The carrier of a point is a replaceable cell; a point that is moved slides along
+// its carrier.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/AString.h"
@@ -14,20 +14,20 @@
 
 class VarSketch;
 
-// The plane, curve, edge, face or grid that carries a point; see PointCarriers.h.
+// The plane, curve, edge, face or grid that carries a point. See PointCarriers.h.
 class PointElementReference : public Cell {
     A_CLASS(PointElementReference)
 public:
-    // Where the point lies on its carrier now; non-zero when the carrier is lost. The outputs after the frame may be
-    // null, and are for carriers that have something to say there.
+    // The current position of the point on its carrier; an error if the carrier is lost. The outputs after the frame
+    // may be null; only some carriers set them.
     virtual Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const = 0;
     virtual void addParents(Arr<Atom>* parents) const = 0;
     virtual void getHostGeomRefs(Arr<GeomRef>*) const {}
-    virtual void getHosts(Arr<ElementId>* hosts) const;  // the elements of those references
-    // Takes the place on the carrier that is nearest to the frame, as far as the carrier leaves a choice.
+    virtual void getHosts(Arr<ElementId>* hosts) const;  // the elements of these references
+    // Moves the point to the position on the carrier nearest to the frame, as far as the carrier permits.
     virtual void slideTo(const Trf& /*wanted*/) {}
 
-    // The same, with the atoms that tell when the carrier lies where a solved sketch has put it.
+    // The same, plus the atoms that signal when a solved sketch has positioned the carrier.
     void addPositionParents(Arr<Atom>* parents) const;
     Err getTrf(Trf* trf) const;
 };
@@ -40,16 +40,16 @@ public:
     const Trf& getCoordinateSystem() const { return m_frame; }
     Err setCoordinateSystem(const Trf& frame);
 
-    // Null frees the point; it stays where it is.
+    // Null frees the point, which then stays where it is.
     const PointElementReference* getPointElementReference() const { return m_oReference.get(); }
     Err setPointElementReference(Owner<PointElementReference> reference, Owner<CellInterface> owner, bool keepPosition);
 
-    // The adaptive instance that the point belongs to.
+    // Whether the point belongs to an adaptive instance, and to which one.
     bool isFlexGeomRefMember(ElementId* instanceId = nullptr) const;
-    // Makes a point of the document's family adaptive, or a plain one again.
+    // Makes a point of the document's family adaptive, or turns it back into an ordinary one.
     Err setFlexiblePoint(bool isAdaptive, bool isUsedForPlacement);
 
-    // Where the dimensions of its sketch hold it: nobody outside is notified.
+    // Moves the point to where the dimensions of its sketch put it, without notifying other elements.
     void placeBySketch(const XYZ& position);
     ElementId getSketchAnyId() const;
     VarSketch* getSketchSolver() const;
@@ -81,11 +81,11 @@ public:
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
     Err listParams(Arr<ElementId>* ids) const override;
-    // Those that say where it lies on its carrier.
+    // The parameters for the point's position on its carrier.
     void listPlacementParameters(Arr<ElementId>* ids) const;
 
 protected:
-    Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a carrier that its sketch has moved
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // detects that a sketch has moved the carrier
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     bool isParameterModifiableImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
@@ -112,7 +112,7 @@ class ReferencePoint : public PointElement {
 public:
     ReferencePoint() = default;
 
-    // Added to the document; the cells become its own.
+    // Adds the point to the document. It takes ownership of the cells.
     static ReferencePoint* create(ADocument* doc, const Trf& frame, int status, Owner<CellInterface>* membership,
                                   OwnerArr<CellInterface>* cells, ElementId requestedId);
 
@@ -120,7 +120,7 @@ private:
     ReferencePoint(ADocument* doc, const Trf& frame) : PointElement(doc, frame) {}
 };
 
-// The planes and axes of a point that others can refer to, by the tags of their references.
+// The planes and axes of a point that other elements can reference, as geometry tags.
 struct PointGeomTag {
     enum Enum : int {
         PlaneXY = 1,

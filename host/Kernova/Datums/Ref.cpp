@@ -52,14 +52,14 @@ void Ref::addRefAtoms(const GeomRef& ref, Arr<Atom>* atoms, const ControlledCons
     if (!element)
         return;
     if (ref.getNextRef()) {
-        element->getPlaneFromGeomRef(ref, nullptr, atoms);  // the link, and the file behind it
+        element->getPlaneFromGeomRef(ref, nullptr, atoms);  // the atoms of the link and of the linked file
         return;
     }
     Pick pick;
     const double still[3] = {0.0, 0.0, 0.0};
     if (element->convertGeomRefToPick(ref, &pick))
         element->movePick(still, pick, atoms);
-    // A reference line is placed by the sketch that it has to itself; other curves are read where they are drawn.
+    // A reference line is positioned by its own sketch; other curves are read where they are drawn.
     const auto* curve = asKindOf<CurveElem>(element);
     if (curve && curve->isReferenceLine() && curve->getSketchSolver())
         atoms->push_back(Sketch::getAbsorbedCurvesAtom(curve->getSketchAnyId()));
@@ -78,7 +78,7 @@ void Ref::addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc
             atoms->append(Atom(AtomType::DrivenElemParams, element->getId()));
             atoms->append(Sketch::getAbsorbedCurvesAtom(form->getSketchId()));
         }
-        // A side of an instance lies where its type has it, and where the instance stands.
+        // The position of an instance's face depends on its type and on its placement.
         const ElementId type = element && getGeomRef(i)->isInSymbol() ? element->getGeomRefSymbolId() : ElementId();
         if (type.isValid()) {
             atoms->append(Atom(AtomType::InstanceTransform, element->getId()));
@@ -95,12 +95,12 @@ ElementId SegInPlaneRef::getElementId() const {
 }
 
 namespace {
-// The line in which a plane shows in another one.
+// The line in which a plane intersects another one.
 Err intersectPlanes(const Plane& shown, const Plane& plane, GLine* line) {
     XYZ along = vecCross(shown.getNorm(), plane.getNorm());
     if (vecUnit(&along) != Err_Success)
         return Err_Failure;
-    // From the plane's origin, square to the line and inside the plane, to the shown plane.
+    // Starts at the plane's origin and goes to the shown plane, within the plane and perpendicular to the line.
     const XYZ across = vecCross(along, plane.getNorm());
     const double slope = vecDot(across, shown.getNorm());
     const double distance = vecDot(shown.getOrigin() - plane.getOrigin(), shown.getNorm());
@@ -114,7 +114,7 @@ XYZ projectToPlane(const XYZ& point, const Plane& plane) {
     return point - vecDot(point - plane.getOrigin(), normal) * normal;
 }
 
-// The ends of what a reference to a curve means: one point twice for an end, and for a point.
+// The ends of the referenced curve. For a point or the end of a curve, both are the same.
 Err getCurvePoints(const ControlledConstDocAccess& doc, const GeomRef& ref, bool wholeCurve, XYZ* start, XYZ* end) {
     if (const auto* point = doc->getElementAs<PointElement>(ref.getElementId())) {
         *start = *end = point->getPosition();
@@ -125,7 +125,7 @@ Err getCurvePoints(const ControlledConstDocAccess& doc, const GeomRef& ref, bool
         return Err_Failure;
     const int subTag = wholeCurve ? -1 : ref.getSubTag();
     if (subTag < 0 && curve->curveType() != 1)
-        return Err_Failure;  // an arc does not show as a line
+        return Err_Failure;  // an arc doesn't appear as a line
     *start = curve->getEnd(subTag == 1 ? 1 : 0);
     *end = curve->getEnd(subTag == 0 ? 0 : 1);
     return Err_Success;
@@ -137,7 +137,7 @@ Err GeomSegInPlaneRef::getSeg(const Plane& plane, const ControlledConstDocAccess
     const Element* element = doc->getElement(m_ref.getElementId());
     if (!element)
         return Err_Failure;
-    // Some lines are only there in a view, and some faces in pieces.
+    // Some lines only exist in certain views, and some faces are split.
     const Err ofElement = element->getEffectiveSegInPlane(*this, plane, view, line, nullptr, nullptr, nullptr);
     if (ofElement != Err_NotApplicable)
         return ofElement;
@@ -150,7 +150,7 @@ Err GeomSegInPlaneRef::getSeg(const Plane& plane, const ControlledConstDocAccess
     start = projectToPlane(start, plane);
     end = projectToPlane(end, plane);
     if (vecAlmostEqual(start, end))
-        return Err_Failure;  // a point has no line of its own
+        return Err_Failure;  // a point doesn't define a line
     line->setEnds(start, end);
     return Err_Success;
 }
@@ -187,8 +187,8 @@ Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef
 
 namespace {
 
-// Solids are made again, and their edges may run the other way then. The faces keep their tags: the curve runs as the
-// loop of the first of them does, but in a mirrored host as it did before.
+// When a solid is rebuilt, its edges may change direction, but faces keep their tags. So the curve runs like the loop
+// of the face with the lower tag; in a mirrored host, it keeps its previous direction.
 Owner<GCurve> getCurveOfEdge(const Element& element, const Edge& edge) {
     const Face *first = edge.getFace(0), *second = edge.getFace(1);
     if (!first || (second && second->getTag() < first->getTag()))

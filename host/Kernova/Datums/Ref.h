@@ -1,5 +1,5 @@
-// References that dimensions, sketches and planes keep to geometry of other elements.
-// A reference names geometry by GeomRef; where it lies is found again each time it is asked.
+// References from dimensions, sketches and planes to the geometry of other elements. A reference identifies geometry by
+// its GeomRef; the position is computed on every call.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -20,7 +20,7 @@ class Plane;
 class Ref : public AObject {
     A_CLASS(Ref)
 public:
-    // The reference that says what is measured; null when there is none.
+    // The reference that is measured; null if there is none.
     virtual const GeomRef* getDefiningGeomRef() const { return getNumGeomRefs() > 0 ? getGeomRef(0) : nullptr; }
     virtual int getNumGeomRefs() const { return 0; }
     virtual const GeomRef* getGeomRef(int) const { return nullptr; }
@@ -28,23 +28,24 @@ public:
 
     void addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 
-    // All atoms after which the position of the referenced geometry can be read in a regeneration.
+    // All atoms that must be up to date before a regeneration step can read the position of the referenced geometry.
     void addPositionAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 
     // The atoms that change when the referenced geometry moves.
     static void addRefAtoms(const GeomRef& ref, Arr<Atom>* atoms, const ControlledConstDocAccess& doc);
 };
 
-// A reference that shows as a line in a plane: a plane or face cut by it, an edge or curve laid into it.
+// A reference that appears as a line in a plane: a plane or face intersected with it, or an edge or curve projected
+// into it.
 class SegInPlaneRef : public Ref {
     A_CLASS(SegInPlaneRef)
 public:
     ElementId getElementId() const;
 
-    // The line in the plane. `view` is the view it is drawn in, -1 for none.
+    // The line in the plane. `view` is the view in which it is drawn, or -1.
     virtual Err getSeg(const Plane& plane, const ControlledConstDocAccess& doc, GLine* line, ElementId view) const = 0;
 
-    // The same for a measuring direction in the plane: a point gives the line across the direction.
+    // The same for a given measuring direction: for a point, the line is perpendicular to it.
     virtual Err getSegGivenDimDir(const Plane& plane, const XYZ& dir, const ControlledConstDocAccess& doc, GLine* line,
                                   ElementId view) const = 0;
 };
@@ -65,30 +66,31 @@ public:
 
 private:
     GeomRef m_ref;
-    bool m_wholeCurve = false;  // an end of a curve stands for the whole curve
+    bool m_wholeCurve = false;  // a reference to an end of a curve means the whole curve
 };
 
-// A reference to a driven curve or to one of its ends (the sub-tag of its geometry reference).
+// A reference to a driving curve or to one of its ends (the sub-tag of the geometry reference).
 class CurveSegInPlaneRef : public GeomSegInPlaneRef {
     A_CLASS(CurveSegInPlaneRef)
 public:
     using GeomSegInPlaneRef::GeomSegInPlaneRef;
 
-    // The atoms that say "placed from outside" for the curve and for its ends.
+    // The atoms that signal a move from outside, for the curve and its ends.
     void addAtomsToKeepFixed(Arr<Atom>* atoms, const ControlledConstDocAccess& doc) const;
 };
 
-// Where a reference lies along a direction, measured in the plane with that normal. Some lines are only in a view.
+// The position of a reference along a direction, measured in the plane with the given normal. Some lines only exist in
+// a view.
 Err getPositionAlongDir(const ControlledConstDocAccess& doc, const SegInPlaneRef& ref, const XYZ& dir,
                         const XYZ& normal, double* position, ElementId view = ElementId());
 
-// A copy of the curve or edge that a reference names; null for anything else.
+// A copy of the referenced curve or edge; null for anything else.
 Owner<GCurve> getCurveOfGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);
 
-// Witness references of a dimension, checked.
+// Checked access to the witness references of a dimension.
 class WitnessRefOp {
 public:
-    // Throws InvalidOperationException when the reference is missing or is no SegInPlaneRef.
+    // Throws InvalidOperationException if the reference is missing or isn't a SegInPlaneRef.
     template <class T>
     static const SegInPlaneRef* getWitnessRef(ElementEvaluator& evaluator, const T& dimension, int index) {
         return checked(dimension.getWitnessRef(evaluator, index), T::s_GetARunTimeClass());

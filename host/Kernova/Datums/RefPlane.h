@@ -1,4 +1,4 @@
-// Reference planes: the skeleton that the content of a family is dimensioned to and drawn on.
+// Reference planes: the skeleton of a family, to which its content is drawn and dimensioned.
 #pragma once
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
@@ -6,7 +6,7 @@
 class RefPlaneBase : public DatumPlane {
     A_CLASS(RefPlaneBase)
 public:
-    // What the plane is to the instances of the family: left, centre, strong reference, ...
+    // How instances of the family expose the plane: as left, centre, strong reference, ...
     FamilyPredefRef::RefName getReferenceName() const { return m_refName; }
     void setReferenceName(FamilyPredefRef::RefName name);
     bool isReference() const { return m_refName != FamilyPredefRef::NotAReference; }
@@ -24,24 +24,24 @@ class RefPlane : public RefPlaneBase {
 public:
     RefPlane() = default;
 
-    // A plane through the line from `from` to `to` and along the cut vector.
+    // A plane through the line from `from` to `to`, parallel to the cut vector.
     RefPlane(ADocument* doc, ElementId view, ElementId sketchPlane, const XYZ& cutVec, const XYZ& from, const XYZ& to);
     RefPlane(ADocument* doc, ElementId view, const Plane& plane);
 
     using DatumPlane::getName;
     const AString& getName() const { return getDatumName(); }
 
-    // Where planes that define the origin cross, instances have their insertion point.
+    // The insertion point of instances is where the planes that define the origin intersect.
     bool definesOrigin() const { return m_definesOrigin; }
     void setDefinesOrigin(bool value);
 
-    // Where the layers of the host wall end that go round the opening of an instance.
+    // Marks the plane at which the host wall's layers end when they wrap round an instance's opening.
     bool isWallClosure() const { return m_isWallClosure; }
     void setWallClosure(bool isClosure);
 
     void setUseConstVForDatumLine3dRep(bool value);
 
-    // Brings the stored graphics up to date at once, outside a regeneration.
+    // Updates the stored graphics immediately, outside a regeneration.
     Err regenRefPlane();
 
 private:

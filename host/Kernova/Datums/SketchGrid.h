@@ -1,4 +1,4 @@
-// The grid of a work plane. They are not built here: the class is only known by its kind.
+// The grid of a work plane. The class exists only so that such elements can be recognised.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

@@ -50,10 +50,10 @@ namespace {
 
 bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, kVecTolerance); }
 
-// The motion that takes one frame to another.
+// The motion that maps one frame to the other.
 Trf motionBetween(const Trf& from, const Trf& to) { return to * from.invert(); }
 
-// After a plane has come to lie otherwise on its reference, or on another one.
+// Call this after the plane has moved relative to its reference, or got another one.
 void refile(const SketchPlane* plane) {
     if (SketchPlaneIndex* index = plane->getId().isValid() ? SketchPlaneIndex::find(plane->getDocument()) : nullptr)
         index->refile(plane);
@@ -80,7 +80,7 @@ protected:
     }
 
 private:
-    // A ledge that hangs in the air has a plane of its own, and goes up with its level.
+    // An element that isn't placed on anything, such as a ledge, has its own plane, which rises with its level.
     static bool isLiftedByStorey(const SketchPlane& plane, const MovePickPredicate& moved) {
         const ADocument* doc = plane.getDocument();
         return std::ranges::any_of(ElemDepFunctions::getChildren(doc, plane.getId()), [&](ElementId id) {
@@ -92,7 +92,7 @@ private:
 
 }  // namespace
 
-// Keeps a sketch plane on what it stands on.
+// Keeps a sketch plane on its reference.
 class FollowPlaneStep : public RegenStep {
 public:
     explicit FollowPlaneStep(ElementId plane) : RegenStep(AtomType::SketchPlane, plane) {}
@@ -187,7 +187,7 @@ Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
 }
 
 void SketchPlane::fieldsReplaced_() {
-    if (!m_oPlaneRef)  // lost in a damaged file
+    if (!m_oPlaneRef)  // missing in a damaged file
         m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
     Element::fieldsReplaced_();
 }
@@ -205,7 +205,7 @@ HostOrLinkElementId SketchPlane::getRefHostOrLinkElemId_() const {
 
 bool SketchPlane::refersToElement(ElementId element) const { return element.isValid() && getRefElemId_() == element; }
 
-// A placeholder takes nothing along.
+// A placeholder doesn't move anything with it.
 bool SketchPlane::planeRefCanMoveAlongNorm_() const {
     return isPlaceholder() || m_oPlaneRef->isFree() || (getRefElem_() && getRefElem_()->isPlaceholder());
 }
@@ -231,7 +231,7 @@ Err SketchPlane::getAdjustingTrf_(Trf* trf) const {
 }
 
 namespace {
-// The plane that the referenced element is drawn or placed on; -1 for what stands by itself.
+// The plane on which the referenced element is drawn or placed; -1 if it has none.
 ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
     const Element* element = doc ? doc->getElement(ref.getRefElemId()) : nullptr;
     const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
@@ -242,14 +242,14 @@ ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
     return plane;
 }
 
-// Something else that is moved takes the component along, as a wall does its doors.
+// Whether another element that is being moved carries the component with it, like a wall its doors.
 bool goesAlong(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs args) {
     XYZ own = args.moveVector ? XYZ(args.moveVector) : XYZ();
     args.moveVector = args.moveVector ? own.data() : nullptr;
     return asKindOf<const Instance>(element) && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &args);
 }
 
-// Whether a plane reference hangs, through what is drawn on planes, on the given one.
+// Whether a plane reference depends on the given plane, directly or through elements drawn on other planes.
 bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
     kvo::Set<ElementId> seen;
     while (ref) {
@@ -263,7 +263,7 @@ bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
     return false;
 }
 
-// Planes that a damaged file lays on themselves: one of them becomes free.
+// In damaged files, planes can depend on each other in a ring. One of them is freed.
 bool repairRings(ADocument* doc) {
     kvo::Map<ElementId, ElementId> behind;
     for (ElemIter it(*doc, SketchPlane::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -281,7 +281,7 @@ bool repairRings(ADocument* doc) {
 const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
-// Members, and what fills the holes of walls and floors.
+// Members and infills of walls and floors.
 static bool mayHaveCountedElsewhere(const Element* element) {
     const auto* host = asKindOf<const HostObj>(element);
     return asKindOf<const Instance>(element) || (host && host->isInfill());
@@ -346,7 +346,7 @@ void SketchPlane::dumpElem(ADumpContext& out, bool full) const {
 
 // ---- Element --------------------------------------------------------------------------------------------------------
 
-// Moved by hand, a plane slides on what it stands on; only a free one also leaves it.
+// Planes slide along their reference when the user moves them. Only free planes can be moved along their normal.
 Err SketchPlane::transformPlane(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->push_back(atom_(getId()));
@@ -380,7 +380,7 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     const auto* behind = asKindOf<const Instance>(getRefElem_())
                              ? nullptr
                              : getDocument()->getElementAs<SketchPlane>(getPlaneBehind(getDocument(), *m_oPlaneRef));
-    // A level takes what is drawn on it up and down, not aside.
+    // Elements drawn on a level follow it vertically, but not horizontally.
     const bool staysBehind = behind && !moved.isMoved(behind->getId()) &&
                              asKindOf<const Level>(behind->getRefElem_()) && args.moveVector &&
                              std::abs(args.moveVector[2]) < kVecTolerance;
@@ -430,7 +430,7 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
         parents->insert(m_sketchId);
     const ElementId ref = getRefElemId_();
     if (ref.isValid()) {
-        // What is drawn on a storey goes with it.
+        // Elements drawn on a storey are deleted with it.
         const bool isOnStorey = !isInAFamily() && getDocument() && getDocument()->getElementAs<Level>(ref);
         if (isOnStorey || (args && args->areRequiredElementsAsked()))
             parents->insert(ref);
@@ -459,7 +459,8 @@ namespace {
 const RegisterFailureDefinition kDefinition =
     defineFailure(CarrierFailures::LeftHanging, FailureSeverity::Warning, {"String_Kernova_LeftHanging", 60311});
 
-// Lamps and signs whose ceiling or wall has been deleted. Rows have deleted by now what stood on their members.
+// Reports lamps and signs whose ceiling or wall has been deleted. Rows have already deleted the components on their
+// members.
 void tellWhatIsLeftHanging(ADocument* doc) {
     kvo::Set<ElementId> left;
     for (const auto& [id, carrier] : findWhatLostItsCarrier(*doc))
@@ -471,15 +472,15 @@ void tellWhatIsLeftHanging(ADocument* doc) {
 const RegisterSettledCheck kTell(tellWhatIsLeftHanging, RegisterSettledCheck::Changes::Nothing);
 }  // namespace
 
-// A plane on a face must not wait for the solid: what is drawn in it may drive the solid's sketch. It looks when all is
-// done, and follows in another pass.
+// A plane on a face must not wait for the solid, because elements drawn in the plane may drive the solid's sketch. It
+// checks the face after everything else has finished and, if needed, follows in another pass.
 Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
     const Element* ref = getRefElem_();
     if (parents && ref && ref->hasGeomSteps())
         parents->push_back(Atom(AtomType::GeomStep, ref->getId(), ref->getGeomSteps().lastBRepGStep()));
     Trf frame;
     if (!parents && ref && m_oPlaneRef->getFrame(getDocument(), &frame) != Err_Success) {
-        if (!getRefHostOrLinkElemId_().isLinked())  // what is missing there may be back tomorrow
+        if (!getRefHostOrLinkElemId_().isLinked())  // a face that is missing in a link may come back
             becomeFree();
     } else if (!parents && ref && !isSameFrame(frame, m_refFrame)) {
         markAtomTouched(AtomType::SketchPlane);
@@ -487,7 +488,7 @@ Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// ---- Choosing -------------------------------------------------------------------------------------------------------
+// ---- Finding a plane to share ---------------------------------------------------------------------------------------
 
 ElementId chooseSketchPlane(ADocument* doc, int, ElementId, Owner<SketchPlane>& candidate, bool mayAdopt,
                             const Element*, Arr<ElementId>* candidates) {

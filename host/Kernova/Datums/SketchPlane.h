@@ -1,5 +1,5 @@
-// The plane that sketches are drawn in and instances stand on.
-// It keeps a frame of its own and follows what it stands on rigidly; when that is lost it stays and becomes free.
+// A plane in which sketches are drawn and on which instances are placed. It stores its own frame and follows its
+// reference as a rigid body. If the reference is lost, the plane stays where it is and becomes free.
 #pragma once
 #include "Kernova/Datums/PlaneRef.h"
 #include "Ostrel/Trf.h"
@@ -17,7 +17,7 @@ public:
     SketchPlane();
     ~SketchPlane() override;
 
-    // The frame is that of the reference, unless another one in the same plane is given.
+    // Uses the frame of the reference, unless another one in the same plane is given.
     SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, const Trf* frame = nullptr);
 
     const Trf& getFrame() const { return m_frame; }
@@ -26,7 +26,7 @@ public:
     void getSketchPlaneVectors_(XYZ* x, XYZ* y, XYZ* z, XYZ* origin) const;
     void getPlane(Plane* plane) const;
 
-    // Read from what the plane lies on, not from the stored frame.
+    // Read from the plane's reference, not from the stored frame.
     Err getNormFromPlaneRef(XYZ* normal) const;
     Err getOriginFromPlaneRef(XYZ* origin) const;
 
@@ -34,22 +34,22 @@ public:
     Element* getRefElem_() const;
     HostOrLinkElementId getRefHostOrLinkElemId_() const;
     bool refersToElement(ElementId element) const;
-    bool planeRefCanMoveAlongNorm_() const;  // only a free plane, or one on a placeholder
+    bool planeRefCanMoveAlongNorm_() const;  // true for free planes and planes on a placeholder
     RestrictedSketchPlaneRefAccess getRestrictedPlaneRefAccess() const;
 
-    // The last rigid motion with which the plane followed its reference; in a regeneration in which it stayed where it
-    // was the identity, so that nobody follows the same motion twice.
+    // The last rigid motion with which the plane followed its reference. If it didn't move in the last regeneration,
+    // this is the identity, so dependent elements never apply a motion twice.
     Err getAdjustingTrf_(Trf* trf) const;
 
-    // Planes that were stored when faces had other frames count as faces do now, and stay.
+    // Updates planes from older files, in which faces had different frames. The planes don't move.
     static bool renewRefFrames(ADocument* doc);
 
-    // Stands on another plane from now on without moving.
+    // Changes the reference without moving the plane.
     Err replacePlaneRefPreservingTrf(Owner<PlaneRef> ref);
 
     static Atom atom_(ElementId sketchPlane);
 
-    // The sketch that owns the plane, -1 for one that stands alone.
+    // The sketch that owns the plane; -1 if it is independent.
     ElementId getSketchId_() const { return m_sketchId; }
     void setSketchId_(ElementId sketch);
     bool isUsed_() const;
@@ -57,9 +57,9 @@ public:
     static void dumpElem(ADumpContext& out, const SketchPlane* plane);
 
     Err transformPlane(const Trf& trf, Arr<Atom>* atoms);
-    bool isKeptInPlaceBy(const Trf& trf) const;  // though it may slide and turn in itself
+    bool isKeptInPlaceBy(const Trf& trf) const;  // although the plane may slide or rotate within itself
 
-    // What becomes of the plane when a selection is transformed. Unless it stays, what lies in it is taken along.
+    // How the plane moves when a selection is transformed. Unless it stays, everything in it moves with it.
     enum class Motion { Stays, OfItsOwn, WithReference };
     Motion getMotion(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
 
@@ -81,7 +81,7 @@ public:
     const FamilyHelper* getFamilyHelper() const override;
 
 protected:
-    Err finishOrGetParents(Arr<Atom>* parents) override;  // notices a face that is gone
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // detects that the referenced face is gone
 
 private:
     friend class FollowPlaneStep;
@@ -91,17 +91,17 @@ private:
     void updateAssocLevel();
 
     Owner<PlaneRef> m_oPlaneRef;
-    Trf m_frame;                      // where the plane lies
-    Trf m_refFrame;                   // where its reference lay when the frame was last brought up to date
+    Trf m_frame;                      // the position of the plane
+    Trf m_refFrame;                   // the position of the reference at the last update
     Trf m_adjustingTrf;               // the last motion
-    bool m_isRefFrameOld = false;     // read from a file in which faces counted from their first corner
-    bool m_mayRefBeInwards = false;   // or in which sides of mirrored forms faced inwards
-    bool m_mayRefBeInMiddle = false;  // or in which those of members counted elsewhere, or did not rise with them
+    bool m_isRefFrameOld = false;     // read from an older file, where face coordinates started at the first corner
+    bool m_mayRefBeInwards = false;   // or where faces of mirrored forms pointed inwards
+    bool m_mayRefBeInMiddle = false;  // or where face coordinates of members started elsewhere or didn't rise with them
     ElementId m_sketchId;
-    bool m_moved = false;  // by hand, since it was last regenerated
+    bool m_moved = false;  // moved by the user since the last regeneration
 };
 
-// Read access to the reference of a sketch plane, for code that copies or follows it.
+// Read access to the reference of a sketch plane, for code that copies it or depends on it.
 class RestrictedSketchPlaneRefAccess {
 public:
     explicit RestrictedSketchPlaneRefAccess(const SketchPlane& plane) : m_plane(plane) {}
@@ -109,21 +109,21 @@ public:
     const PlaneRef* getPlaneRef() const { return m_plane.m_oPlaneRef.get(); }
     Err getPlaneFromPlaneRef(const ControlledConstDocAccess& doc, Plane* plane) const;
     Err getPlaneRefParents(const ControlledConstDocAccess& doc,
-                           Arr<Atom>* parents) const;  // what the reference depends on
+                           Arr<Atom>* parents) const;  // the atoms on which the reference depends
 
 private:
     const SketchPlane& m_plane;
 };
 
-// A permanent sketch plane with the candidate's reference and frame. When there is none, the candidate is added to the
-// document and taken from its owner; otherwise it stays with the caller. A reversed or turned frame is another plane.
+// Returns a permanent sketch plane with the candidate's reference and frame. If there is none, the candidate is moved
+// into the document; otherwise the caller keeps it. Planes with a reversed or rotated frame count as different.
 ElementId chooseSketchPlane(ADocument* doc, int constructionKey, ElementId view, Owner<SketchPlane>& candidate,
                             bool mayAdopt = true, const Element* user = nullptr, Arr<ElementId>* candidates = nullptr);
 
-// A copy that belongs to no document yet.
+// The copy doesn't belong to a document yet.
 Owner<SketchPlane> cloneSketchPlane(const SketchPlane* plane);
 
-// Same reference and frame (option 0) or only the same plane in space (option 1).
+// Whether they have the same reference and frame (option 0) or just the same plane in space (option 1).
 bool sketchPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int option, bool* sameSense = nullptr);
 inline bool sketchPlanesPlanesAreSame(const SketchPlane* first, const SketchPlane* second, int = 1) {
     return sketchPlanesAreSame(first, second, 1);

@@ -1,6 +1,5 @@
-// The permanent sketch planes of a document by what they stand on and how they lie on it. Seen from its reference a
-// plane does not change when the reference moves, so entries stay true. Frames are filed under one number that nearly
-// always differs between different ones.
+// Finds permanent sketch planes by their reference and their position relative to it. That position doesn't change when
+// the reference moves, so entries stay valid. Frames are hashed to a single number.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -48,10 +47,10 @@ private:
     static GeomRef refOf(const SketchPlane& plane);
     static Key keyOf(const SketchPlane& plane);
 
-    // A new one, and that of an opened or copied document, knows no planes yet.
+    // The index is empty after creation and after a document was opened or copied.
     void complete();
 
     bool m_isComplete = false;
-    std::unordered_map<ElementId, std::multimap<double, ElementId>> m_planes;  // by what they stand on
+    std::unordered_map<ElementId, std::multimap<double, ElementId>> m_planes;  // by reference
     std::unordered_map<ElementId, Key> m_keys;
 };

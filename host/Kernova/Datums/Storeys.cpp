@@ -50,7 +50,7 @@ kvo::Set<ElementId> findLevelsOfContent(const Element& component) {
     return named;
 }
 
-// ---- Moving what belongs to a storey --------------------------------------------------------------------------------
+// ---- Moving elements of a storey ------------------------------------------------------------------------------------
 
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
     const ElementId level = getStoreyId(element);
@@ -89,7 +89,7 @@ bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame) {
     return isOnLevel;
 }
 
-// ---- Repeating it higher up -----------------------------------------------------------------------------------------
+// ---- Repeating elements on another storey ---------------------------------------------------------------------------
 
 double getRise(const ADocument& doc, ElementId from, ElementId to) {
     const Level *lower = doc.getElementAs<Level>(from), *upper = doc.getElementAs<Level>(to);
@@ -105,7 +105,7 @@ double getRise(const ADocument& doc, const LevelPartners& partners) {
 
 namespace {
 
-// The level that is higher by the rise, or else the one below that height. -1 when there is none.
+// The level that is higher by exactly `rise`; if not `isExact`, the next one below that height. -1 if there is none.
 ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true) {
     const auto* level = doc.getElementAs<Level>(id);
     ElementId found;
@@ -116,12 +116,12 @@ ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool i
     return isThere || !isExact ? found : ElementId();
 }
 
-// For each level the one that stands for it on the other storey, and what becomes of heights above it.
+// Maps levels to their counterparts on the other storey and adjusts offsets from them.
 class OtherStorey {
 public:
     OtherStorey(const ADocument& doc, const WayToStorey& way) : m_doc(doc), m_way(way) {}
 
-    // -1 when there is none, as above the last storey.
+    // -1 if there is none, for instance above the top storey.
     ElementId find(ElementId level) const {
         const ElementId* partner = kvo::find(m_way.partners, level);
         return partner ? *partner : findLevelAbove(m_doc, level, m_way.rise);
@@ -146,7 +146,8 @@ private:
     const WayToStorey& m_way;
 };
 
-// Its wall moves too, but does not lift it: where there is no such storey, it counts its height from another.
+// The insert's wall moves as well but doesn't lift the insert. If the storey has no level at that height, the insert is
+// measured from another one.
 double raiseInWall(ADocument* doc, InsertableInst* insert, double rise) {
     const ElementId former = insert->getAssocLevelId(), level = findLevelAbove(*doc, former, rise, false);
     const double left = level.isValid() && insert->setAssocLevelIdIfSupported(level) == Err_Success
@@ -155,7 +156,7 @@ double raiseInWall(ADocument* doc, InsertableInst* insert, double rise) {
     return insert->move(XYZ(0.0, 0.0, left).data(), nullptr) == Err_Success ? rise : rise - left;
 }
 
-// The outline of a slab that was drawn on one level goes over to the other. False when it lies in another plane.
+// Moves the outline of a slab from one level to the other. False if it is drawn in a different plane.
 bool raiseSketch(ADocument* doc, const Element& element, ElementId from, ElementId to, double rise) {
     const SketchHelper* helper = element.getSketchHelper();
     Sketch* sketch = helper ? helper->getSketch() : nullptr;
@@ -182,7 +183,7 @@ double raiseContent(ADocument* doc, const Element& component, const OtherStorey&
     return rise;
 }
 
-// How far its levels take the element up.
+// Assigns the element to the new levels and returns how far that has lifted it.
 double changeStorey(ADocument* doc, Element* element, const OtherStorey& there, const kvo::Set<ElementId>& moved) {
     const ElementId former = element->getAssocLevelId(), level = there.find(former);
     const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
@@ -200,7 +201,7 @@ double changeStorey(ADocument* doc, Element* element, const OtherStorey& there, 
         }
         for (const int i : {0, 1})
             heights->setLevelId(doc, i, levels[i]);
-        // The top goes up first, and the foot goes down first: neither may pass the other.
+        // The top goes up first and the base goes down first, so that neither passes the other.
         const int first = offsets[1] > before[1] ? 1 : 0;
         for (const int i : {first, 1 - first})
             if (std::abs(offsets[i] - before[i]) > kVecTolerance)
@@ -217,11 +218,11 @@ double changeStorey(ADocument* doc, Element* element, const OtherStorey& there, 
     if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
         return 0.0;
     const double up = getRise(*doc, former, level);
-    // Walls lie where their lines are.
+    // The height of a wall is that of its line.
     return raiseSketch(doc, *element, former, level, up) || (heights && !element->getCurveDriver()) ? up : 0.0;
 }
 
-// ---- What lies along a line
+// ---- Line-based elements
 
 using LineHeights = Arr<HeightHelper::LineHeight>;
 
@@ -232,7 +233,8 @@ LineHeights getLineHeights(const Element& element) {
     return heights ? heights->getLineHeights() : LineHeights();
 }
 
-// The plane of a level in which the line was drawn; null for others. Former states can't look their types up.
+// The plane on a level in which the line was drawn; null otherwise. Doesn't use the type, because former states of an
+// element can't look it up.
 const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element) {
     const bool isLine = asKindOf<const Instance>(&element) && element.getCurveDriver();
     const auto* plane =
@@ -240,7 +242,7 @@ const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element)
     return plane && doc.getElementAs<Level>(plane->getRefElemId_()) ? plane : nullptr;
 }
 
-// The first level from which the line counts its height.
+// The first level from which the line's height is measured.
 ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
     if (const SketchPlane* plane = getPlaneOnLevel(doc, element))
         return plane->getRefElemId_();
@@ -248,7 +250,7 @@ ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
     return heights.empty() ? ElementId() : heights[0].levelId;
 }
 
-// The line itself has not been moved yet.
+// Called before the line itself is moved.
 void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there) {
     const SketchPlane* plane = getPlaneOnLevel(*doc, *element);
     const auto* level = plane ? doc->getElementAs<Level>(there.find(plane->getRefElemId_())) : nullptr;
@@ -262,14 +264,14 @@ void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there
         element->setAssocLevelIdIfSupported(own);
 }
 
-// The level of an element, or the first one from which its line counts.
+// The first level from which its line is measured or, without a line, the element's own level.
 ElementId getLevelOf(const ADocument& doc, const Element& element) {
     const ElementId ofLine = getLevelOfLine(doc, element);
     return ofLine.isValid() ? ofLine : element.getAssocLevelId();
 }
 
-// What lies on walls and beams goes up as they do. Their storeys may have been raised otherwise than that from which
-// its own line counts. Asked before any of them has gone.
+// Elements on walls and beams rise with them, even if the level of their own line rises by a different amount. This
+// must be evaluated before any of them has moved.
 class LevelsBelow {
 public:
     LevelsBelow(const ADocument& doc, const kvo::Set<ElementId>& carriers) : m_doc(doc) {
@@ -280,9 +282,9 @@ public:
                 m_carriers.enter(id, getPlan(*driver->getCurve()));
         }
     }
-    // Of what carries the element; -1 when it lies on none of them.
+    // The level of whatever carries the element; -1 if it is carried by none of them.
     ElementId find(ElementId id) {
-        const auto [known, isNew] = m_levels.emplace(id, ElementId());  // they may lie on each other in a ring
+        const auto [known, isNew] = m_levels.emplace(id, ElementId());  // first, because there may be rings
         const Element* element = isNew ? m_doc.getElement(id) : nullptr;
         if (!element)
             return known->second;
@@ -300,7 +302,7 @@ private:
         const XYZ widest(2.0, 2.0, 0.0);
         return {box.getMin() - widest, box.getMax() + widest};
     }
-    // A truss or a floor lies on what its members lie on.
+    // A truss or a floor rests on whatever its members rest on.
     ElementId findBelow(const Element& element) {
         const auto* owner = asKindOf<const MemberOwner>(&element);
         if (!owner)
@@ -331,7 +333,7 @@ private:
     kvo::Map<ElementId, ElementId> m_levels;
 };
 
-// How far each element goes up, with its level or with what carries it.
+// How far each element rises, either with its level or with whatever carries it.
 kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
                                       const kvo::Set<ElementId>& unchanged, const OtherStorey& there) {
     kvo::Set<ElementId> carriers = ids;
@@ -351,10 +353,11 @@ kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<Eleme
     return rises;
 }
 
-// From which levels lines counted before they were moved. Where all of them have come, their ends find their heights.
+// Remembers the levels from which lines were measured. Once all elements have moved, the offsets of the lines' ends are
+// restored.
 class CountedHeights {
 public:
-    // With the members that it places.
+    // Includes the members that the element places.
     void note(const ADocument& doc, const Element& element) {
         if (LineHeights heights = getLineHeights(element); !heights.empty())
             m_heights.emplace(element.getId(), std::move(heights));
@@ -433,7 +436,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayT
     const OtherStorey there(*doc, way);
     const kvo::Map<ElementId, double> rises =
         isUpright ? findRises(*doc, ids, way.unchanged, there) : kvo::Map<ElementId, double>();
-    // Levels lift their elements; these move by themselves only for the rest of the way.
+    // Most of the rise comes from the new levels; elements only move by the remaining distance.
     kvo::Map<double, kvo::Set<ElementId>> ways;
     CountedHeights counted;
     for (const ElementId id : ids) {

@@ -1,8 +1,8 @@
-// What belongs to a storey goes up and down with its level, is deleted with it, and names it in lists. Its level is
-// that on which it was drawn (`Element::getAssocLevelId`), or one that it has found by itself (`LevelTie.h`).
-// Components that stand in a host go with that.
+// Elements of a storey move up and down with its level, are deleted with it and show it in schedules. Their level is
+// the one on which they were drawn (`Element::getAssocLevelId`) or one found automatically (`LevelTie.h`). Components
+// in a host follow the host instead.
 //
-// What is repeated higher up, by a group or an array, stands on the levels there.
+// Elements repeated higher up, by a group or an array, belong to the levels there.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,61 +13,62 @@ class Level;
 class Sketch;
 class SketchPlane;
 
-// -1 for what belongs to none.
+// -1 if the element belongs to no storey.
 ElementId getStoreyId(const Element& element);
 
-// -1 also for planes on the faces of walls and the like, which name the level on which these stood at first.
+// Also -1 for planes on faces of walls and the like, which only store the level at which they were created.
 ElementId getOwnLevelId(const Element& element);
 
-// Above which it keeps its height: its own, that in which its line was drawn, or that from which this counts.
+// The level from which the element's height is measured: its own, that of the plane in which its line was drawn, or the
+// one to which the line's ends refer.
 ElementId getBaseLevelId(const Element& element);
 
-// On which a component that was drawn in place stands.
+// The levels on which the content of an in-place component is drawn.
 kvo::Set<ElementId> findLevelsOfContent(const Element& component);
-// From which its line counts at its ends, or the lines of the members that it places.
+// The levels from which the ends of its line, or of its members' lines, are measured.
 kvo::Set<ElementId> findLevelsOfLines(const Element& element);
 
-// A level that is moved as well takes its storey up: here that is moved in plan alone.
+// If the level is being moved as well, it already lifts the element, so only the horizontal part remains.
 Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
-// Planes that were made for the sketch, and go and are deleted with it. It need not lie in them.
+// Planes that were created for the sketch, and that move and are deleted with it. The sketch may currently be in
+// another plane.
 Arr<SketchPlane*> getOwnPlanes(const Sketch& sketch);
-// On a plane of the level that is the sketch's own, and goes with it alone. False when the level lies elsewhere than
-// the frame.
+// Puts the sketch on its own plane on the level. Returns false if the frame isn't at the height of the level.
 bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame);
 
-// For elements that have nothing else to go along with.
+// For elements that depend on nothing but their level.
 class StoreyMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
-    Err transform(const Trf& trf, Arr<Atom>* atoms) override = 0;  // as told
+    Err transform(const Trf& trf, Arr<Atom>* atoms) override = 0;  // applies the transform as given
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
 
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
 };
 
-// For the levels of some elements those on which their twins stand. Originals may have gone over to others meanwhile:
-// `former` has them as they were when their twins were like them.
+// Maps the levels of originals to those of their twins. Originals may have changed levels since; `former` contains them
+// as they were when their twins matched.
 using LevelPartners = kvo::Map<ElementId, ElementId>;
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former);
 
-// From one level to another. 0 when one of them is none.
+// The height difference between two levels; 0 if either id isn't a level.
 double getRise(const ADocument& doc, ElementId from, ElementId to);
-// From levels to their partners on another storey. 0 when there are none.
+// The height difference between levels and their partners on another storey; 0 if there are none.
 double getRise(const ADocument& doc, const LevelPartners& partners);
 
 struct WayToStorey {
-    Trf trf;                   // of what belongs to no storey
-    double rise = 0.0;         // as it was given, whatever has become of the levels since
-    LevelPartners partners;    // where twins have a level, they stay on that, wherever it is by now,
-    double aboveLevels = 0.0;  // and as much above it
-    // What doesn't go, and carries others where they are now.
+    Trf trf;                   // for elements that belong to no storey
+    double rise = 0.0;         // as originally given, even if the levels have moved since
+    LevelPartners partners;    // twins that already have a level keep it, wherever it is now,
+    double aboveLevels = 0.0;  // with this offset from it
+    // Elements that stay in place but carry others.
     kvo::Set<ElementId> unchanged;
 };
-// As transformTwins. What stands on a level, lies in it or counts from it goes over to the one that lies as much
-// higher, if there is one, and keeps its height above it; so does each end of what stands between two. Refused, with a
-// reason, for new walls where there is no level: they can't stand above theirs.
+// Like transformTwins, but for other storeys. Elements that refer to a level are assigned to the level that is higher
+// by `rise`, if there is one, and keep their offset from it; for elements between two levels, this applies to both
+// ends. Fails with a message if new walls have no level there, because they can't be placed above theirs.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayToStorey& way,
                       const kvo::Set<ElementId>* allMoved = nullptr);

@@ -32,7 +32,7 @@ private:
     OwnerArr<PlaneValidator> m_validators;
 };
 
-// A group stands for its members.
+// Groups are replaced by their members.
 kvo::Set<ElementId> withoutGroups(const ADocument& doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> seen = ids, members;
     Arr<ElementId> toAsk(ids.begin(), ids.end());

@@ -1,4 +1,4 @@
-// The work plane of an element, for every class that has one.
+// Access to the work plane of any element that has one.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
@@ -12,15 +12,16 @@ class Sketch;
 
 class WorkPlaneInterface {
 public:
-    // True with the id of the sketch plane (-1: none yet) for an element that is drawn or placed on one.
+    // Returns true if the element is drawn or placed on a sketch plane, and the plane's id (-1 if not set yet).
     static bool hasWorkPlaneParam(const Element* element, ElementId* workPlane, bool forWrite = false);
 
-    // Whether a set of elements can go to another sketch plane together: `all` of them have one, and `allowed` to leave
-    // it. The validator tells which planes will do for every one. Non-zero when one of them has no place in any plane.
+    // Whether a set of elements can be moved to another sketch plane together: `all` is set if each has a sketch plane,
+    // `allowed` if each may leave it. The validator accepts planes suitable for all of them. Returns an error if one of
+    // them can't be in a plane.
     static Err getAllowSketchPlaneChangeInfo(const ADocument* doc, const Sketch* sketch, const kvo::Set<ElementId>& ids,
                                              bool* all, bool* allowed, bool, Owner<PlaneValidator>* validator, bool);
 
-    // Puts the element on another sketch plane; it keeps its place in the plane's frame. Err_NotApplicable: it has no
-    // work plane.
+    // Moves the element to another sketch plane, keeping its position relative to the plane's frame. Err_NotApplicable
+    // if it has no work plane.
     static Err setWorkPlaneParam(Element* element, ADocument* doc, ElementId workPlane, const void* filter = nullptr);
 };

@@ -1,4 +1,4 @@
-// The plane in which a view draws. A plan without one gets that of its level.
+// The plane in which a view draws. A plan without one uses the plane of its level.
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "TovelDB/Document/ADocument.h"

@@ -12,17 +12,17 @@ public:
 
     const GArc* getDimArc() const { return m_oArc.get(); }
 
-    // The direction of a reference seen from the centre, towards the arc.
+    // The direction from the centre to a reference.
     Err getOrientedRefDir(ElementEvaluator& evaluator, int index, XYZ* dir) const;
 
     // Dimension
     Err measureSeg(int seg, double* value) const override;
-    void followReferences() override;  // the centre stays where the references cross
+    void followReferences() override;  // keeps the centre where the references intersect
     Err transformDimension(const Trf& trf, Arr<Atom>* atoms) override;
 
 private:
     bool isDrawnBackwards(int index, const XYZ& startDir) const;
 
     Owner<GArc> m_oArc;
-    Arr<int> m_backwardRefs;  // planes through the centre that were drawn against their own sense
+    Arr<int> m_backwardRefs;  // planes through the centre that were drawn in the opposite direction
 };

@@ -124,7 +124,7 @@ DimSegInfo* Dimension::segForWrite(int seg) {
 
 void Dimension::valueChanged() { markAtomTouched(AtomType::DimensionValue); }
 
-// What holds what has changed: the family's constraints are rebuilt.
+// Call this when something changes that constrains other elements: the family's constraints are rebuilt.
 void Dimension::constraintChanged() {
     valueChanged();
     if (const FamilyBase* family = getFamilyOf(this))
@@ -136,7 +136,7 @@ void Dimension::setSegValue(ElementEvaluator&, int seg, double value) {
         return;
     DimSegInfo& info = *segForWrite(seg);
     info.m_value = value;
-    // The value of a plain lock is a constant of the constraint system; others are read when they are needed.
+    // The value of a plain lock is a constant in the constraint system; other values are read on demand.
     if (info.m_locked && info.m_paramId == ElementId())
         constraintChanged();
     else
@@ -154,8 +154,8 @@ void Dimension::setSegLockedValue(ElementEvaluator&, int seg, double value) {
         valueChanged();
 }
 
-// Whether the segment goes from a plane or a level to something that was drawn. What later hosts stand for is like a
-// plane, and so is what stands around a family that is drawn in place.
+// Whether the segment connects a plane or level with drawn content. The sample host counts as a plane, and so do the
+// surroundings of an in-place family.
 bool Dimension::tiesContentToDatum(ElementEvaluator& evaluator, int seg) const {
     const FamilyBase* family = getFamilyOf(this);
     int numDatums = 0;
@@ -180,7 +180,7 @@ void Dimension::setSegLocked(ElementEvaluator& evaluator, int seg, bool locked) 
     if (locked)
         info.m_lockedValue = info.m_value;
     constraintChanged();
-    // The content follows the plane only in a parametric family. In a sketch the sketch's own solver sees to it.
+    // Content only follows the plane in a parametric family. Within a sketch, the sketch's own solver handles this.
     FamilyBase* family = locked && !m_sketchId.isValid() ? getFamilyOf(this) : nullptr;
     if (family && tiesContentToDatum(evaluator, seg)) {
         family->setShouldStayParametric(true);
@@ -198,7 +198,7 @@ void Dimension::setSegsEqual(bool equal) {
     if (equal && !m_sketchId.isValid())
         makeFamilyParametric(this);
     else if (!equal && family)
-        family->markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
+        family->markAtomTouched(AtomType::FamilyParametricity);  // it may not need parameters any more
 }
 
 Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
@@ -209,7 +209,7 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
     DimSegInfo& info = *segForWrite(seg);
     info.m_paramId = param;
     if (param == ElementId())
-        info.m_locked = false;  // values of the parameter had locked it
+        info.m_locked = false;  // the parameter's values had locked it
     markAtomTouched(AtomType::Param, DIM_LABEL);
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();
@@ -221,7 +221,7 @@ Err Dimension::editSegValue(int seg, double value) {
         return Err_InvalidInput;
     FamilyBase* family = getFamilyOf(this);
     const bool isLabelled = family && m_segs[seg].m_paramId != ElementId();
-    // Direct manipulation leaves locked segments alone.
+    // Direct manipulation doesn't change locked segments.
     const bool isManipulated =
         isLabelled && !m_segs[seg].m_locked && allowDirectManipulationOfFamilyParamsForFamily(family);
     if (isLabelled && !isManipulated)
@@ -232,7 +232,7 @@ Err Dimension::editSegValue(int seg, double value) {
     setSegLockedValue(evaluator, seg, value);
     if (isManipulated)
         return family->updateFamilyForDirectManipulation(getDocument(), {getId()});
-    // Planes and sketches follow when the document regenerates.
+    // Planes and sketches follow in the next regeneration.
     if (m_sketchId.isValid() || bringToSegValue(*this, seg, {}) || family)
         return Err_Success;
     setSegValue(evaluator, seg, before);
@@ -246,7 +246,7 @@ bool Dimension::quilletProtoLockedWhenLabeled() const {
         return true;
     for (const DimSegInfo& seg : m_segs)
         if (seg.m_paramId.isValid() && family->isReportingParam(seg.m_paramId))
-            return false;  // such a label shows what is measured
+            return false;  // a reporting parameter shows the measured value
     return family->areLabeledDimsAlwaysConstraints() || !allowDirectManipulationOfFamilyParamsForElement(this);
 }
 
@@ -264,7 +264,7 @@ Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
     const Trf moved = trf * m_frame;
     if (!DoubleValidation::isPoint_(moved.getOrigin()))
         return Err_InvalidInput;
-    preTouch();  // the frame stays right-handed in a mirror
+    preTouch();  // the frame stays right-handed when mirrored
     m_frame = Trf(moved.getX(), vecCross(moved.getZ(), moved.getX()), moved.getZ(), moved.getOrigin());
     getDocument()->markAtomTouched(refsAtom(getId()));
     return Err_Success;
@@ -312,7 +312,7 @@ void Dimension::setRefDim(bool refDim) {
     m_refDim = refDim;
     for (DimSegInfo& seg : m_segs)
         if (refDim)
-            seg.m_locked = seg.m_amongEquals = false;  // what only measures holds nothing
+            seg.m_locked = seg.m_amongEquals = false;  // a reference dimension constrains nothing
     constraintChanged();
 }
 
@@ -342,7 +342,7 @@ void Dimension::getAllAtoms(Arr<Atom>* atoms) const {
 
 void Dimension::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     const FamilyBase* family = getFamilyOf(this);
-    // Every dimension of a solved sketch, driven now or not: which ones are driven changes without touching them.
+    // Added for every dimension of a solved sketch, because the set of driven ones changes without touching them.
     if (getSketchSolver() && family && family->areDrivenDimsEnabled())
         steps->push_back(new DrivenDimensionStep(getId()));
     steps->push_back(new RefreshDimensionStep(getId()));
@@ -412,7 +412,7 @@ void DimWithSegRefs::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (getSketchAnyId().isValid())
         parents->insert(getSketchAnyId());
-    // With each lost reference the dimension loses a segment, and with the last of these itself.
+    // Each lost reference costs the dimension a segment; without segments it is deleted.
     DependencySets::DependencySet losses{m_refs.size() - 1, {}};
     for (const SegInPlaneRef* ref : m_refs)
         if (ref->getElementId().isValid())
@@ -448,7 +448,7 @@ void DimWithSegRefs::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
 }
 
 void DimWithSegRefs::removeRef(int index) {
-    preTouch();  // undo needs the references in their places
+    preTouch();  // so that undo restores the references to their positions
     OwnerArr<SegInPlaneRef> left;
     for (int i = 0; i < m_refs.size(); ++i)
         if (i != index)

@@ -1,6 +1,6 @@
-// Dimensions measure between references and, locked or labelled, hold them where they are.
-// A segment's value is stored, not measured when read: the plane solver uses it as its target, and it is brought up to
-// date after the planes have moved.
+// Dimensions measure between references and, if locked or labelled, keep them in place. Segment values are stored
+// rather than measured on access: the plane solver uses them as its target, and they are updated after the planes have
+// moved.
 #pragma once
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
@@ -19,7 +19,7 @@ class SegInPlaneRef;
 class Sketch;
 class VarSketch;
 
-// One segment: its value and, independent of each other, its lock, its label and its equality.
+// One segment: its value and, independently of each other, its lock, label and equality.
 class DimSegInfo {
     A_RECORD(DimSegInfo)
 
@@ -44,7 +44,7 @@ class Dimension : public Element {
 public:
     ~Dimension() override;
 
-    // Segments, numbered from 0. An index that is not there gives a debug warning and a neutral answer.
+    // Segments, numbered from 0. An invalid index causes a debug warning and returns a neutral value.
     const Arr<DimSegInfo>& getDimInfo(ElementEvaluator& evaluator) const;
     int getNumSegs(ElementEvaluator& evaluator) const;
     double getSegValue(ElementEvaluator& evaluator, int seg) const;
@@ -58,36 +58,36 @@ public:
 
     void setSegValue(ElementEvaluator& evaluator, int seg, double value);
     void setSegLockedValue(ElementEvaluator& evaluator, int seg, double value);
-    void setSegLocked(ElementEvaluator& evaluator, int seg, bool locked);  // locking takes over the present value
+    void setSegLocked(ElementEvaluator& evaluator, int seg, bool locked);  // locks the segment at its current value
     Err setSegParamId(ElementEvaluator& evaluator, int seg, ElementId param);
     void setSegsEqual(bool equal);
 
-    // What the user does: writes the value, and lets the parameter behind a label or what is measured follow.
-    // Err_NotApplicable when that can't move.
+    // For edits by the user: writes the value and makes the labelled parameter or the measured elements follow.
+    // Err_NotApplicable if they can't.
     Err editSegValue(int seg, double value);
 
-    // References: one more than segments for a linear dimension.
+    // References. A linear dimension has one more than it has segments.
     virtual int getNumWitnessRefs(ElementEvaluator& evaluator) const = 0;
     virtual const Ref* getWitnessRef(ElementEvaluator& evaluator, int index) const = 0;
     virtual Ref* getWitnessRefForWrite(ElementEvaluator& evaluator, int index) = 0;
     int countVisibleWitnessRefsForElem(ElementEvaluator& evaluator, const HostOrLinkElementId& element) const;
 
-    // Where the dimension lies and what it measures along.
+    // The dimension's plane and its measuring direction.
     void getDimPlane(Plane* plane) const;
     XYZ getDimPlaneNormal() const;
     virtual XYZ getDimDir() const;
-    // Takes the dimension along when what it measures is moved or turned. With atoms it only says what that touches.
+    // Called when the measured elements are moved or rotated. If `atoms` is given, it only lists the affected atoms.
     virtual Err transformDimension(const Trf& trf, Arr<Atom>* atoms);
 
-    // Sketches. A dimension of a sketch that is solved belongs to its solver as well.
+    // Sketches. In a solved sketch, the dimension also belongs to the sketch's solver.
     ElementId getSketchAnyId() const { return m_sketchId; }
     Sketch* getSketchAny() const;
     VarSketch* getSketchSolver() const;
     void setSketchId(ElementId sketch);
 
-    bool isWeak() const { return m_weak; }  // made by automatic dimensioning; gives way to every other
+    bool isWeak() const { return m_weak; }  // created by automatic dimensioning; yields to all others
     void setWeak(bool weak);
-    bool isRefDim() const { return m_refDim; }  // only measures, never holds
+    bool isRefDim() const { return m_refDim; }  // only measures, never constrains
     void setRefDim(bool refDim);
     bool displayEq() const { return m_displayEq; }
     void setDisplayEq(bool display);
@@ -95,19 +95,19 @@ public:
     bool isConstraintElem() const { return m_constraintElem; }  // an alignment: a lock without a visible dimension
     void setConstraintElem(bool value);
 
-    // The element whose own control dimension this is, normally -1.
+    // The element that has this as its control dimension; usually -1.
     ElementId getControlledElemId() const { return m_controlledElemId; }
     void setControlledElemId(ElementId element);
 
-    // Every label acts as a lock.
+    // Whether a label acts as a lock.
     bool quilletProtoLockedWhenLabeled() const;
 
-    // The distance or angle between the references of a segment as they lie now.
+    // The current distance or angle between the references of a segment.
     virtual Err measureSeg(int seg, double* value) const = 0;
 
-    // Brings the stored value up to date without telling anybody that it changed.
+    // Updates the stored value without notifying anything.
     void writeMeasuredValue(int seg, double value);
-    // Goes along after what it measures has moved.
+    // Called after the measured elements have moved.
     virtual void followReferences() {}
 
     static Atom valueAtom(ElementId dimension);
@@ -148,7 +148,7 @@ private:
     mutable Owner<MoveHelper> m_oMoveHelper;
 };
 
-// An entry of the list of witness references; it looks, it does not own.
+// An entry in the list of witness references. It doesn't own the reference.
 class WitnessRefInfo {
 public:
     explicit WitnessRefInfo(const SegInPlaneRef* ref = nullptr) : m_pRef(ref) {}
@@ -164,7 +164,7 @@ class DimWithSegRefs : public Dimension {
 public:
     Arr<WitnessRefInfo> getWitnessRefs(ElementEvaluator& evaluator) const;
 
-    // Replaces all references; a lost one takes its segment along.
+    // Replaces all references. A lost reference removes its segment.
     void setWitnessRefs(OwnerArr<SegInPlaneRef> refs);
 
     // Dimension
@@ -177,7 +177,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
-    void fieldsReplaced_() override;  // refuses a record whose segments do not lie between its references
+    void fieldsReplaced_() override;  // rejects records whose number of segments doesn't match the references
 
 protected:
     DimWithSegRefs() = default;

@@ -1,4 +1,4 @@
-// What a dimension shows in its view: its line with a stroke at each reference, lines that lead there, and the values.
+// Draws a dimension in its view: the dimension line with a tick at each reference, extension lines and values.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -37,7 +37,7 @@ public:
           m_normal(dimension.getDimPlaneNormal()),
           m_textSize(annotationSetting(m_doc, AnnotationSetting::LevelAndTextSetting)) {}
 
-    // Null when a reference is not to be found.
+    // Null if a reference can't be found.
     Owner<GRep> draw() {
         const auto* angle = asKindOf<AngularDim>(&m_dimension);
         const bool isDrawn = angle ? drawAngles(*angle) : drawLengths();
@@ -59,7 +59,7 @@ private:
         const XYZ slanted = onPaper(kStroke) / std::sqrt(2.0) * (along + vecCross(m_normal, along));
         addLine(point - slanted, point + slanted);
     }
-    // Over the middle of a line, in as many rows above it as it needs not to touch others.
+    // Centres the text on the line, raised by the given number of rows so that it doesn't overlap others.
     void addText(const AString& text, const XYZ& middle, const XYZ& along, int row = 0);
     double getWidth(const AString& text) const {
         double width = 0.0, height = 0.0;
@@ -100,7 +100,7 @@ bool DimensionDrawer::drawLengths() {
     for (size_t seg = 0; seg + 1 < places.size(); ++seg) {
         const AString text = getText(int(seg), UnitType::Length);
         const bool isNarrow = getWidth(text) > std::fabs(vecDot(places[seg + 1] - places[seg], along));
-        row = isNarrow ? 1 + row % 2 : 0;  // neighbours that are both narrow stand above each other
+        row = isNarrow ? 1 + row % 2 : 0;  // neighbouring narrow segments have their texts in separate rows
         addText(text, 0.5 * (places[seg] + places[seg + 1]), along, row);
     }
     return true;
@@ -113,7 +113,7 @@ void DimensionDrawer::drawLeadTo(const Ref& ref, const XYZ& place) {
             place + sense * std::max(onPaper(kOverrun), std::fabs(way) - onPaper(kGap)) * across);
 }
 
-// From the dimension line to what is measured: 0 when that lies on both sides of the line, or has no end.
+// From the dimension line to the measured geometry: 0 if that extends to both sides of the line or has no end.
 double DimensionDrawer::findWayTo(const GeomRef& ref, const XYZ& place, const XYZ& across) const {
     Outline box;
     const Element* element = m_doc->getElement(ref.getElementId());
@@ -169,7 +169,7 @@ void DimensionDrawer::addText(const AString& text, const XYZ& middle, const XYZ&
     m_graphics->attachSubNode(std::move(node));
 }
 
-// In buildings nothing keeps them so.
+// In buildings, the segments can become unequal, because nothing constrains them.
 bool DimensionDrawer::areSegsEqual() const {
     for (int seg = 1; seg < m_dimension.getNumSegs(m_evaluator); ++seg)
         if (!almostEqual(m_dimension.getSegValue(m_evaluator, seg), m_dimension.getSegValue(m_evaluator, 0)))
@@ -177,8 +177,8 @@ bool DimensionDrawer::areSegsEqual() const {
     return true;
 }
 
-// Equal segments say so, and those of families which parameter they stand for. Drawings say once in which unit they
-// are; only feet are written out.
+// Equal segments show EQ, and segments in families show the name of their parameter. Only feet are written with their
+// unit; otherwise the drawing states it once.
 AString DimensionDrawer::getText(int seg, int unitType) const {
     const auto* withTexts = asKindOf<LinearDimString>(&m_dimension);
     if (withTexts && !withTexts->getSegText(seg).isEmpty())
@@ -194,7 +194,7 @@ AString DimensionDrawer::getText(int seg, int unitType) const {
     return label.isEmpty() ? value : label + " = " + value;
 }
 
-// Not where something that it measures was demolished, or stands in another option.
+// Hides the dimension if something that it measures was demolished or is in a different option.
 bool isAllThere(const Dimension& dimension, const DBView& view) {
     ElementEvaluator evaluator;
     for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i) {
@@ -207,7 +207,7 @@ bool isAllThere(const Dimension& dimension, const DBView& view) {
     return true;
 }
 
-// One that belongs to no view is drawn where its family is. What only holds lines together is no drawing.
+// Dimensions without a view are drawn in their family. Invisible constraints are not drawn.
 Owner<GRep> drawDimension(const Element& element, const DBView& view) {
     const auto& dimension = static_cast<const Dimension&>(element);
     XYZ eye;

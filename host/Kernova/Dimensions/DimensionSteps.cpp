@@ -44,11 +44,11 @@ Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId) {
     if (!family)
         return Err_Success;
     if (!paramId.isValid()) {
-        family->markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
+        family->markAtomTouched(AtomType::FamilyParametricity);  // it may not need parameters any more
         return Err_Success;
     }
     if (family->getDefaultParams()->lookup(paramId))
-        family->updateFamilyFromDim(element, seg, true, true);  // a parameter without a value takes this one
+        family->updateFamilyFromDim(element, seg, true, true);  // a parameter without a value adopts the current one
     family->setContentBehind(true);
     return makeFamilyParametric(element);
 }
@@ -80,7 +80,7 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
 
 namespace {
 
-// Whether the segment is not what it is held at. Equal ones are held at the length of each other.
+// Whether the measured value differs from the required one. Equal segments must match the previous segment.
 bool isPulledApart(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     double measured = 0.0, before = 0.0;
@@ -103,8 +103,8 @@ bool isBetweenPlanes(const Dimension& dimension, int seg) {
     return true;
 }
 
-// Somebody has dragged what a dimension of a family holds: the parameter behind its label follows, and other planes do.
-// A parameter with a formula keeps its value, and what was dragged comes back.
+// The user has dragged something that a dimension in a family constrains. The labelled parameter adopts the new value,
+// and other planes follow. A parameter with a formula keeps its value, and the dragged element moves back.
 class FollowDraggedCallback : public AfterExecutionCallback {
 public:
     FollowDraggedCallback(ElementId dimension, int seg, const kvo::Set<Atom>& changed)
@@ -132,8 +132,8 @@ public:
     }
 
 private:
-    // What the labels around the dragged planes measure now. The segment that was noticed first speaks for its
-    // parameter.
+    // The current measurements of all labels next to the dragged planes. If several belong to one parameter, the
+    // segment that triggered the callback wins.
     kvo::Map<ElementId, ParamStorage> measureLabels(const FamilyBase& family) const {
         const ADocument* doc = family.getDocument();
         kvo::Map<ElementId, ParamStorage> values;
@@ -154,17 +154,17 @@ private:
         }
         return values;
     }
-    // Together: a parameter that still had its former value would hold a plane by it. False when one is refused, such
-    // as that of a formula.
+    // All values are set at once, because a parameter that still had its old value would hold a plane in place. Returns
+    // false if one is refused, for instance because of a formula.
     bool takeValues(FamilyBase* family, const kvo::Map<ElementId, ParamStorage>& values) const {
         ADocument* doc = family->getDocument();
         Transaction change({A_SOURCE, __LINE__}, doc, AString());
         for (const Atom& plane : m_movedPlanes)
-            doc->markAtomTouched(plane);  // the family's solver leaves it where it was put
+            doc->markAtomTouched(plane);  // keeps the family's solver from moving it back
         return !values.empty() && family->setValues(values) == Err_Success && change.commit() == Err_Success;
     }
 
-    // One by one, those that can.
+    // Sets those values one by one that can be set.
     Err followLabels(FamilyBase* family) const {
         const ADocument* doc = family->getDocument();
         for (ElementId id : doc->getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
@@ -183,7 +183,7 @@ private:
         ADocument* doc = family->getDocument();
         Transaction change({A_SOURCE, __LINE__}, doc, AString());
         for (const Atom& plane : m_movedPlanes)
-            doc->markAtomTouched(plane);  // the family's solver leaves it where it was put
+            doc->markAtomTouched(plane);  // keeps the family's solver from moving it back
         ElementEvaluator evaluator(&dimension);
         const ElementId label = dimension.getSegParamId(evaluator, seg);
         double measured = 0.0;
@@ -251,7 +251,7 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
             const Ref* ref = dimension->getWitnessRef(evaluator, i);
             ref->addPositionAtoms(parents, doc);
-            // What it only measures on a wall, a slab or a beam is read from the finished solid.
+            // Free dimensions to walls, slabs and beams are measured on the finished solid.
             const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
             if (element && (element->getCurveDriver() || asKindOf<HostObj>(element)) &&
                 !dimension->getSketchAnyId().isValid())
@@ -267,13 +267,13 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     dimension->followReferences();
     const bool isOfOwner =
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
-    const bool isSolved =  // the planes have their places, as well as these can be had
+    const bool isSolved =  // the solver has already placed the planes as well as it can
         isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())
             isSettled =
-                bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // planes follow in families
+                bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // the solver moves the planes
         double driven = 0.0, measured = 0.0;
         const bool mayFollow =
             dimension->getSegParamId(evaluator, seg).isValid()

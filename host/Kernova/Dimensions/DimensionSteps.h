@@ -1,5 +1,5 @@
-// The steps of a dimension. Its value atom comes first: planes and sketches are solved for the stored values. The
-// refresh runs after them and reads what came out.
+// The regeneration steps of a dimension. The value atom comes first, because planes and sketches are solved for the
+// stored values. The refresh step runs after them and reads the result.
 #pragma once
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -7,28 +7,28 @@
 class Element;
 class FamilyBase;
 
-// Takes over what the family's dimension driver says. Runs once the driven values are settled.
+// Adopts the value from the family's dimension driver. Runs after the driven values have been determined.
 class DrivenDimensionStep : public RegenStep {
 public:
     explicit DrivenDimensionStep(ElementId dimension);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// Sets every free segment to the distance that is there now, without touching the value atom: that would ask for
-// another pass each time.
+// Updates every unconstrained segment to its current distance. It must not touch the value atom, because that would
+// cause another pass each time.
 class RefreshDimensionStep : public RegenStep {
 public:
     explicit RefreshDimensionStep(ElementId dimension);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// The family that an element belongs to; null outside families.
+// null outside families.
 FamilyBase* getFamilyOf(const Element* element);
 
-// They cannot all hold: the user may unlock them.
+// Reports constraints that contradict each other and offers to unlock them.
 void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);
 
-// The first label, equality or tangency gives a family parameters to be driven by.
+// A family becomes parametric with its first label, equality or tangency.
 Err makeFamilyParametric(const Element* element);
-// After a segment of a dimension, or the number of a row, got a label, or lost it.
+// Call this after a dimension segment, or the number of an array, was labelled or its label was removed.
 Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId);

@@ -1,4 +1,4 @@
-// How dimensions look. Every dimension looks the same here; only older documents bring styles.
+// The appearance of dimensions. All dimensions look the same here; styles only come from older documents.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -10,7 +10,7 @@ class DimensionStyle : public ElementType {
     A_CLASS(DimensionStyle)
 public:
     using ElementType::ElementType;
-    LeaderStyle* getLeaderStyle() const;  // its arrowhead; null for none
+    LeaderStyle* getLeaderStyle() const;  // the arrowhead; null if there is none
 
 protected:
     DimensionStyle() = default;

@@ -1,4 +1,4 @@
-// References of one dimension side by side whose tags say the same, and how many visible ends they have.
+// Consecutive references of a dimension whose tags show the same text, with the number of visible ends.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -1,4 +1,5 @@
-// A linear combination of positions: each entry is the position of a reference along a direction, times a coefficient.
+// A linear combination of positions: each entry multiplies the position of a reference along a direction by a
+// coefficient.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/XYZ.h"

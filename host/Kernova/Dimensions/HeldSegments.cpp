@@ -43,7 +43,7 @@ public:
     }
 
     bool canFollow() const { return m_element && !isHeld() && getRank() < 3; }
-    // The first of two follows the other.
+    // The smaller one of two follows the other.
     bool operator<(const SegEnd& other) const {
         return std::tuple(m_hasMoved, getRank(), m_isResized) <
                std::tuple(other.m_hasMoved, other.getRank(), other.m_isResized);
@@ -51,8 +51,8 @@ public:
     bool hasMoved() const { return m_hasMoved; }
     bool isResized() const { return m_isResized; }
     bool isComponent() const { return getRank() == 0; }
-    // One can't move without the other. Each end of a line has a place of its own, and so has each edge of a component
-    // that can be stretched.
+    // Whether neither can move without the other. The ends of a line can move separately, and so can the edges of a
+    // stretchable component.
     bool isTiedTo(const SegEnd& other) const {
         if (!m_element || m_element != other.m_element)
             return false;
@@ -67,7 +67,7 @@ public:
     bool isLineOfFamily() const {
         return m_ref && m_ref->getSubTag() < 0 && asKindOf<CurveElem>(m_element) && getFamilyOf(&m_dimension);
     }
-    // A component that was just given a size keeps it, and goes there as a whole.
+    // A component that was just resized keeps its size and is moved as a whole.
     bool move(const XYZ& way) const {
         if (m_isResized)
             return m_element->move(way.data(), nullptr) == Err_Success;
@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    // The planes of a family move members of its groups, and the groups pass that on.
+    // The planes of a family may move members of groups; the groups adapt.
     bool isHeld() const {
         return getFamilyOf(&m_dimension) ? m_element->isLockedByElement() : isHeldInPlace(*m_element);
     }
@@ -95,7 +95,7 @@ private:
     const Dimension& m_dimension;
     const GeomRef* m_ref;
     Element* m_element;
-    Arr<Atom> m_atoms;  // of its place
+    Arr<Atom> m_atoms;  // the atoms of its position
     bool m_hasMoved = false;
     bool m_isResized = false;
 };
@@ -107,8 +107,8 @@ double getWayToGo(const Dimension& dimension, int seg) {
     return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
 }
 
-// A dimension with another segment that holds the follower in the same direction, is content, and can't follow in its
-// turn.
+// Finds another dimension that constrains the follower in the same direction, is currently satisfied, and whose other
+// reference can't follow.
 ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
                     const kvo::Set<Atom>& moved) {
     const ADocument* doc = dimension.getDocument();
@@ -116,7 +116,7 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<ElementId> referring = dependencies.getTotalChildren(id);
     const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(id);
-    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // those with further references
+    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // they survive its deletion
     for (ElementId otherId : referring) {
         const auto* other = doc->getElementAs<Dimension>(otherId);
         if (!other || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
@@ -137,13 +137,13 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
     return ElementId();
 }
 
-// How far a line is to go as a whole, and in which direction.
+// The distance and direction by which a line must move as a whole.
 struct LineWay {
     XYZ across;
     double length = 0.0;
 };
 
-// Where the corner of several lines goes: to where those that are held cross.
+// A corner of several lines moves to the intersection of those that are constrained.
 XYZ getWayOfCorner(const std::vector<LineWay>& held) {
     for (const LineWay& way : held)
         if (!vecsAreParallel(held[0].across, way.across)) {
@@ -155,7 +155,7 @@ XYZ getWayOfCorner(const std::vector<LineWay>& held) {
     return held.empty() ? XYZ() : held[0].length * held[0].across;
 }
 
-// Of a family: where dimensions want those lines that stand alone.
+// The distances by which dimensions of the family require independent lines to move.
 kvo::Map<ElementId, LineWay> findWaysOfLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
     kvo::Map<ElementId, LineWay> ways;
     const ADocument* doc = family.getDocument();
@@ -179,8 +179,8 @@ kvo::Map<ElementId, LineWay> findWaysOfLines(const FamilyBase& family, const kvo
     return ways;
 }
 
-// Brings the lines of a family that stand alone to where they are held, all together: they are stretched, so that
-// corners stay closed. None is pushed aside by another one.
+// Moves all constrained independent lines of a family at once. Adjoining lines are stretched, so that corners stay
+// closed.
 void moveLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
     struct HeldEnd {
         ElementId lineId;

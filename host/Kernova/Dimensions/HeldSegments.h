@@ -1,21 +1,21 @@
-// What dimensions hold together beside planes and sketches, which are solved before: in a family components, flip
-// arrows and lines that stand alone, in a project everything that has a place of its own.
+// Enforces dimensions of elements other than planes and sketches, which are solved earlier: in families components,
+// flip arrows and independent lines, in projects everything that can be moved.
 #pragma once
 #include "Ostrel/Kvo.h"
 
 class Atom;
 class Dimension;
 
-// Locked, or labelled where a label holds.
+// Whether the segment is locked, or labelled where labels act as locks.
 bool isSegHeld(const Dimension& dimension, int seg);
 
-// A line that stands alone and is held to a plane which has turned turns with it, about where the two cross.
+// If a line is constrained to a plane that has been rotated, rotates the line about its intersection with the plane.
 void turnHeldLine(const Dimension& dimension, int seg);
 
-// When the references of a segment are not as far from each other as its value says, one follows the other: what has
-// moved by itself stays. False when neither can. What follows must not be held by something else; that goes to the
-// user.
+// If the references of a segment are not at the required distance, moves one of them. An element that was moved by
+// itself stays, and the other one follows. False if neither can move. If the follower is constrained by another
+// dimension as well, the contradiction is reported to the user.
 bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
 
-// Where segments of a family are equal, the components between its planes go to where these end.
+// In families, spaces the components between the planes of equal segments evenly.
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);

@@ -1,4 +1,4 @@
-// Finds what a parameter labels, and asks nothing else.
+// An index of the elements that each parameter labels.
 #pragma once
 
 #include "Ostrel/ElementId.h"

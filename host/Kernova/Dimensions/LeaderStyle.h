@@ -1,4 +1,5 @@
-// The arrowhead of leaders and dimensions, as a type that texts, tags and dimension styles name by LEADER_ARROWHEAD.
+// The arrowhead of leaders and dimensions: a type that texts, tags and dimension styles refer to through
+// LEADER_ARROWHEAD.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -10,23 +11,23 @@ class GGroup;
 class LeaderStyle : public ElementType {
     A_CLASS(LeaderStyle)
 public:
-    // All others are drawn as strokes across the line.
+    // All other kinds are drawn as a stroke across the line.
     struct Tick {
         enum Enum : int { Dot = 3, Arrow = 8 };
     };
 
     LeaderStyle(ADocument* doc, const AString& name);
 
-    int getTickType() const { return m_tickType; }  // a Tick, or an older kind
+    int getTickType() const { return m_tickType; }  // a Tick or an older kind
     void setTickType(int type);
     void setArrowFilled(bool isFilled);
-    void setArrowSizeAndAngle(double size, double angle);  // in feet on paper, and in radians between its two sides
+    void setArrowSizeAndAngle(double size, double angle);  // feet on paper; radians between the sides
 
-    // At the end of a line, as large on every paper.
+    // Draws the arrowhead at the end of a line. Its size on paper doesn't depend on the scale.
     void draw(const XYZ& from, const XYZ& end, const DBView& view, GGroup* group) const;
     bool looksLike(int tickType, bool isFilled, double size, double angle) const;
 
-    // ARROW_SIZE, and LEADER_ARROW_WIDTH for the angle
+    // Lists ARROW_SIZE, and LEADER_ARROW_WIDTH for the angle.
     Err listParams(Arr<ElementId>* ids) const override;
 
 protected:

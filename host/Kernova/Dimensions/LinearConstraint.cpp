@@ -51,11 +51,11 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
         !vecsAreOrthogonal(unitDir, unitNormal))
         return nullptr;
     const auto isComponent = [doc](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
-    if (std::ranges::any_of(refs, isComponent))  // planes and lines know where they are
+    if (std::ranges::any_of(refs, isComponent))  // planes and lines are always up to date
         EarlierCalls::settle(doc);
     const EarlierCalls::Whole call;
 
-    // References are in the order in which the dimension passes them, so that values are not negative.
+    // References are sorted along the measuring direction, so that no value is negative.
     struct Placed {
         GeomRef ref;
         double position;
@@ -104,8 +104,8 @@ Err LinearConstraint::measureSeg(int seg, double* value) const {
     return Err_Success;
 }
 
-// A column that has been moved past its neighbour, or the row of them in a mirror, is measured in its new order. Of a
-// dimension that holds something, or shows texts, each segment stays between its own references.
+// If elements have changed their order, for instance because a column was moved past its neighbour, the dimension
+// measures them in the new order. Segments of a dimension with constraints or custom texts keep their references.
 static bool sortReferences(LinearConstraint* dimension) {
     ElementEvaluator evaluator(dimension);
     const auto* withTexts = asKindOf<LinearDimString>(dimension);
@@ -128,7 +128,7 @@ static bool sortReferences(LinearConstraint* dimension) {
         return false;
     if (std::is_sorted(places.rbegin(), places.rend(), isBefore) &&
         almostEqual(places[0].first - places[1].first, dimension->getSegValue(evaluator, 0)))
-        return false;  // as a whole it turns with them
+        return false;  // the dimension is rotated as a whole
     std::stable_sort(places.begin(), places.end(), isBefore);
     for (int i = 0; i < count; ++i)
         if (const Ref* present = dimension->getWitnessRef(evaluator, i); !(*present->getGeomRef(0) == places[i].second))
@@ -148,7 +148,7 @@ void LinearConstraint::followReferences() {
         ElementEvaluator asDrawn(this);
         if (value < -kVecTolerance && almostEqual(-value, getSegValue(asDrawn, 0)) && !getFamilyOf(this) &&
             !getSketchAnyId().isValid()) {
-            Trf turn;  // they have changed places, in a mirror or by half a turn
+            Trf turn;  // the references have swapped places, by mirroring or half a turn
             turn.setToRotationAtPoint(plane.getOrigin(), normal, std::numbers::pi);
             transformDimension(turn, nullptr);
         }
@@ -161,7 +161,7 @@ void LinearConstraint::followReferences() {
         dir = -dir;
     for (int i = 0; i < 2; ++i)
         if (getPositionAlongDir(getDocument(), *getRef(i), dir, normal, &ends[i], getOwnerDBViewId()) != Err_Success)
-            return;  // only one of them has turned
+            return;  // only one reference has been rotated
     ElementEvaluator evaluator(this);
     if ((ends[1] - ends[0]) * getSegValue(evaluator, 0) < 0.0)
         dir = -dir;
@@ -198,7 +198,7 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     GLine line;
     if (!ref || ref->getSeg(plane, getDocument(), &line, getOwnerDBViewId()) != Err_Success)
         return Err_Failure;
-    // Away from the centre, towards the middle of what is drawn; a line through the centre keeps its own sense.
+    // From the centre towards the middle of the drawn line. A line through the centre keeps its own direction.
     const XYZ toLine = line.getPoint(0.5) - m_oArc->getCenter();
     *dir = line.getDirection();
     if ((vecDot(*dir, toLine) < -kVecTolerance) != m_backwardRefs.contains(index))
@@ -206,8 +206,8 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     return Err_Success;
 }
 
-// A plane has no middle of its own, but it was drawn from here to there. One that goes through the centre counts as the
-// dimension starts, and others within half a turn from there.
+// A plane is unbounded, but the ends with which it was drawn show its direction. If it was drawn through the centre,
+// the first reference follows the start direction of the dimension, and the others are within half a turn of the first.
 bool AngularDim::isDrawnBackwards(int index, const XYZ& startDir) const {
     ElementEvaluator evaluator(this);
     XYZ dir, first;
@@ -248,7 +248,7 @@ void AngularDim::followReferences() {
     XYZ crossing = m_oArc->getCenter();
     if (std::fabs(slope) >= kVecTolerance)
         crossing = lines[0].getOrigin() + vecDot(way, across) / slope * lines[0].getDirection();
-    else if (almostEqual(vecDot(way, across), 0.0))  // one lies on the other
+    else if (almostEqual(vecDot(way, across), 0.0))  // the lines coincide
         crossing = crossing - vecDot(crossing - lines[1].getOrigin(), across) * across;
     if (vecDist(crossing, m_oArc->getCenter()) > kVecTolerance)
         transformDimension(Trf::translation(crossing - m_oArc->getCenter()), nullptr);

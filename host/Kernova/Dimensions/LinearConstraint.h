@@ -7,7 +7,7 @@ class LinearConstraint : public DimWithSegRefs {
 public:
     struct Kind {
         enum Enum : int {
-            Fixed = 1,  // across parallel references
+            Fixed = 1,  // perpendicular to parallel references
             Free = 2,   // the user chose the direction
         };
     };
@@ -21,12 +21,13 @@ public:
     LinearConstraint();
     ~LinearConstraint() override;
 
-    // Measures along `dir` in the plane through `origin` with the given normal. The values start as measured.
+    // Measures along `dir` in the plane through `origin` with the given normal. The initial values are measured.
     LinearConstraint(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& dir, const XYZ& planeNormal,
                      const XYZ& origin);
 
-    // The same between whole planes, faces or curves, added to the document. Null with fewer than two references, or
-    // when one cannot be measured along the direction. In a view it may also measure to what only that view shows.
+    // Creates a dimension between whole planes, faces or curves and adds it to the document. Null if there are fewer
+    // than two references or one can't be measured along the direction. With a view, geometry that only exists in that
+    // view can be measured, too.
     static LinearConstraint* create(ADocument* doc, const Arr<GeomRef>& refs, const XYZ& dir, const XYZ& planeNormal,
                                     ElementId sketch = ElementId(), ElementId view = ElementId());
 
@@ -37,10 +38,10 @@ public:
 
     // Dimension
     Err measureSeg(int seg, double* value) const override;
-    void followReferences() override;  // turns with them
+    void followReferences() override;  // rotates with the references
 
     // Element
-    FamilyHelper* getFamilyHelper() override;  // labels let users drag the family's instances
+    FamilyHelper* getFamilyHelper() override;  // through labels, users can drag the family's instances
     const FamilyHelper* getFamilyHelper() const override;
 
 private:

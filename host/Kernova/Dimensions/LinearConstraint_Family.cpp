@@ -1,5 +1,5 @@
-// What a labelled dimension leaves with the types of its family: the parameter, and when that belongs to the instances,
-// a handle at each end by which users drag it.
+// Adds a labelled dimension to the types of its family: the parameter and, for instance parameters, a handle at each
+// end that users can drag.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
@@ -34,7 +34,7 @@ Err LabelFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     for (int seg = 0; family && seg < m_dimension->getNumSegs(evaluator); ++seg) {
         const ElementId param = m_dimension->getSegParamId(evaluator, seg);
         if (!param.isValid() || m_dimension->getSketchSolver())
-            continue;  // inside a sketch nothing can be dragged
+            continue;  // nothing within a sketch can be dragged
         constexpr int kFirstPreviewTag = 0x3FFFFFFF;
         if (args->m_preview)
             if (Owner<GNode> drawn =
@@ -60,7 +60,7 @@ Err LabelFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     return SilentFamilyHelper::generateModelGNodes4FamSym(args);
 }
 
-// -1 when the reference leads out of the family, or nowhere.
+// -1 if the reference doesn't belong to the family, or doesn't exist.
 int LabelFamilyHelper::addHandle(FamSymRegenArgs* args, const FamilyBase& family, const SegInPlaneRef& ref) const {
     const GeomRef* place = ref.getDefiningGeomRef();
     const Element* member = place ? m_dimension->getDocument()->getElement(place->getElementId()) : nullptr;

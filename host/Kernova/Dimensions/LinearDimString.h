@@ -1,4 +1,4 @@
-// A straight dimension that can show a text in place of a value.
+// A linear dimension that can show custom texts instead of values.
 #pragma once
 
 #include "Kernova/Datums/Ref.h"
@@ -10,7 +10,7 @@ class LinearDimString : public LinearConstraint {
 public:
     using LinearConstraint::LinearConstraint;
 
-    AString getSegText(int seg) const;  // empty: the value
+    AString getSegText(int seg) const;  // empty: shows the value
     void setSegText(int seg, const AString& text);
 
 protected:

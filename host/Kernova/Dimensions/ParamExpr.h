@@ -23,7 +23,7 @@ public:
     double getCoef(int i) const { return m_coefs[i]; }
     void getAllParamIds(kvo::Set<ElementId>* ids) const;
 
-    // The value with the element's present parameters; a parameter without a number counts as 0.
+    // The value for the current parameters of the element. A parameter that isn't a number counts as 0.
     double evaluate(const ControlledConstDocAccess& doc) const;
 
     void dump(ADumpContext& out) const override;

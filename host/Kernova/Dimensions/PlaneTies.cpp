@@ -12,7 +12,7 @@
 
 namespace {
 
-// What belongs to an outline is placed after the planes.
+// Outlines are positioned after the planes, so they can't constrain planes.
 bool mayTiePlanes(const DimWithSegRefs& dimension) {
     ElementEvaluator evaluator(&dimension);
     int numPlanes = 0;
@@ -35,7 +35,7 @@ class PlaneTies : public IndexAppInfo<PlaneTies, 1007, ParamUsers> {
     A_CLASS(PlaneTies)
 public:
     using IndexAppInfo::IndexAppInfo;
-    // The family to which the element belongs in this sense.
+    // The family in whose index the element belongs.
     static kvo::Set<ElementId> lookAt(const Element* element) {
         const auto* dimension = asKindOf<DimWithSegRefs>(element);
         const bool belongs =

@@ -1,5 +1,6 @@
-// Finds the planes and levels of a family, and the dimensions that may tie them. Most dimensions hold an outline to a
-// plane, which ties nothing: those are left out, as one regeneration goes through all others several times.
+// An index of the planes and levels of each family, and of the dimensions that may constrain them to each other. Most
+// dimensions only connect an outline with a plane. They are left out, because each regeneration goes through the others
+// several times.
 #pragma once
 
 #include "Ostrel/ElementId.h"

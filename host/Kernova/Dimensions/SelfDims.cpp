@@ -80,7 +80,7 @@ Owner<GGroup> PreviewDimUtils::updateAndRelinquishGRep(GNode* dimension, const O
     const double scale = getScale(outline), drawnAt = vecDot(line->getEnd(0), up);
     const bool isBelow = 2 * drawnAt < low + high;
     const double edge = isBelow ? low : high;
-    // Each has a row of its own, as others may run beside it.
+    // Each dimension gets its own row, because others may run parallel.
     const double at = edge + (isBelow ? -1 : 1) * (1 + (drawn->getTag() + 1) % 4) * kRow / scale;
 
     Owner<GFilter> group(new GFilter);

@@ -1,4 +1,4 @@
-// Dimensions that an element offers of itself.
+// Dimensions that an element provides for itself.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -16,18 +16,18 @@ class GView;
 class LinearConstraint;
 class Outline;
 
-// The length of a straight element, between the references at its ends: a dimension that is in no document yet.
+// The length of a straight element, as a dimension between its ends that isn't in a document yet.
 Err createLengthSelfDim(ADocument* doc, ElementId viewId, OwnerArr<Dimension>* dimensions, const Element* element,
                         const GLine& line, double, double, const GeomRef& start, const GeomRef& end, const XYZ& normal,
                         int, const GView* view);
-// How far dimensions of a kind stand from what they measure.
+// The distance between a dimension of this kind and the measured geometry.
 double dimOffsetSetting(int kind, const DBView* view = nullptr);
 
-// The labelled lengths of a family, which previews of its types show to those who look straight at them.
+// The labelled lengths of a family, visible in previews of its types when viewed straight on.
 struct PreviewDimUtils {
-    // From one reference to the next, and the name of the parameter. Null when the two lie at one place.
+    // A line from one reference to the next, with the name of the parameter. Null if both are at the same point.
     static Owner<GNode> draw(const LinearConstraint& dimension, int seg, int tag);
-    // Beside the outline of the type, with its strokes and its text. Null for everything else.
+    // Completes the dimension with ticks and text, next to the outline of the type. Null for any other node.
     static Owner<GGroup> updateAndRelinquishGRep(GNode* dimension, const Outline& outline);
-    static double getScale(const Outline& outline);  // of previews, paper over model: the longest side gets 45 mm
+    static double getScale(const Outline& outline);  // the scale of previews: the longest side becomes 45 mm on paper
 };

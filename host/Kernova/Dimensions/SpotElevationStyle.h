@@ -1,4 +1,4 @@
-// How spot elevations look. There are none here; only older documents bring styles.
+// The appearance of spot elevations. Spot elevations are not supported; styles only come from older documents.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"

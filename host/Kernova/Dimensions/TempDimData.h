@@ -1,5 +1,5 @@
-// A dimension that is offered while an element is selected: from a reference of the element in a direction, to whatever
-// is found there. They are recorded, not drawn.
+// A temporary dimension for a selected element: from one of its references, in a given direction, to whatever is found
+// there. These dimensions are only recorded, never drawn.
 #pragma once
 
 #include "Kernova/Datums/Ref.h"
@@ -22,7 +22,8 @@ public:
     XYZ m_direction;
     double m_value = 0.0;
     bool m_flag = false;
-    // Of the offered dimension, and of the one that it becomes when it is kept: 1 along an arc, 2 an angle.
+    // The kind of the temporary dimension and of the permanent one that it can become: 1 for an arc length, 2 for an
+    // angle.
     int m_dimensionType = 0;
     int m_newDimensionType = 0;
 };

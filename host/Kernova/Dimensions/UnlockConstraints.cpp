@@ -36,7 +36,7 @@ Err UnlockConstraints::execute(const ControlledDocAccess& doc) {
                 dimension->setSegLocked(evaluator, seg, false);
             if (m_whole || (seg < m_unlabelSegs.size() && m_unlabelSegs[seg]))
                 dimension->setSegParamId(evaluator, seg, ElementId());
-            double measured = 0.0;  // what was dragged stays where it is now
+            double measured = 0.0;  // a dragged element stays where it is now
             if (!dimension->isSegLocked(evaluator, seg) && !dimension->isSegLabeled(evaluator, seg) &&
                 dimension->measureSeg(seg, &measured) == Err_Success)
                 dimension->writeMeasuredValue(seg, measured);

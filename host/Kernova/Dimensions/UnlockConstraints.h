@@ -1,4 +1,4 @@
-// The resolution of a contradiction between dimensions: takes locks, labels or an equality off.
+// Resolves contradicting dimensions by removing locks, labels or an equality.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
@@ -12,10 +12,10 @@ class UnlockConstraints : public FailureResolution {
 public:
     UnlockConstraints();
 
-    // One dimension: its equality, or the flagged segments (locks, then labels).
+    // For one dimension: removes its equality, or the flagged locks and labels.
     UnlockConstraints(ElementId dimension, bool equality, const Arr<bool>& unlockSegs, const Arr<bool>& unlabelSegs);
 
-    // All given dimensions as a whole.
+    // For several dimensions: removes all their constraints.
     UnlockConstraints(const ControlledDocAccess& doc, const kvo::Set<ElementId>& dimensions);
 
     Err execute(const ControlledDocAccess& doc) override;

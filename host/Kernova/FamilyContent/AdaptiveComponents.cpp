@@ -20,14 +20,14 @@ A_FIELDS(AdaptiveOwnerFamBaseCell, 2, A_F(m_data))
 
 namespace {
 
-// Placement points come first, so the first handle ends them.
+// Placement points come first, followed by shape handles.
 int countPlacementPoints(const OwnerArr<AdaptiveElementData>& data) {
     return static_cast<int>(std::count_if(data.begin(), data.end(), [](const AdaptiveElementData* element) {
         return element->getPlacementNumber() > 0;
     }));
 }
 
-// Of a damaged record: numbers must count the elements before the first handle.
+// Repairs damaged records: placement numbers must be consecutive up to the first handle.
 void repairNumbers(OwnerArr<AdaptiveElementData>* data) {
     data->removeNulls();
     const bool hasBasePoint = !data->empty() && (*data)[0]->getPlacementNumber() == 0;
@@ -40,7 +40,7 @@ void repairNumbers(OwnerArr<AdaptiveElementData>* data) {
 
 }  // namespace
 
-// ---- Of a loaded family --------------------------------------------------------------------------------------------
+// ---- Loaded families -----------------------------------------------------------------------------------------------
 
 Err AdaptiveLoadedFamBaseCell::getAUIDToAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) const {
     if (!map)
@@ -68,7 +68,7 @@ Err AdaptiveLoadedFamBaseCell::getElementPlacementOrder(Arr<AUID>* order, int* n
     return Err_Success;
 }
 
-// ---- Of the family in its own document -----------------------------------------------------------------------------
+// ---- Families in their own document --------------------------------------------------------------------------------
 
 void AdaptiveOwnerFamBaseCell::fieldsReplaced_() { repairNumbers(&m_data); }
 
@@ -167,7 +167,7 @@ Err AdaptiveOwnerFamBaseCell::addElement(ElementId id, bool isUsedForPlacement) 
         data = m_data.release(index);
         m_data.removeAt(index);
         count -= isPlacementPoint;
-        if (auto* point = asKindOf<AdaptivePointElementData>(data.get()))  // what places the instance is not held by it
+        if (auto* point = asKindOf<AdaptivePointElementData>(data.get()))  // the instance can't constrain them
             point->setConstraintType(AdaptivePointConstraintType::None);
     } else {
         Owner<AdaptivePointElementData> point(new AdaptivePointElementData(AUID::createNew(), id, -1));
@@ -244,7 +244,7 @@ const AdaptiveOwnerFamBaseCell* getAdaptiveOwnerFamBaseCell(const FamilyBase* fa
 }
 
 AdaptiveOwnerFamBaseCell* getAdaptiveOwnerFamBaseCellFW(FamilyBase* family) {
-    return const_cast<AdaptiveOwnerFamBaseCell*>(getAdaptiveOwnerFamBaseCell(family));  // it pre-touches by itself
+    return const_cast<AdaptiveOwnerFamBaseCell*>(getAdaptiveOwnerFamBaseCell(family));  // calls `preTouch` itself
 }
 
 const AdaptiveLoadedFamBaseCell* getAdaptiveLoadedFamBaseCell(const FamilyBase* family) {
@@ -265,7 +265,7 @@ Err getNamesFromAdaptiveLoadedFamBaseCell(const FamilyBase* family, Arr<AString>
 
 namespace {
 
-// What the two tests answer besides: points of the base point's number do not count.
+// Sets the additional outputs of the two tests. The base point doesn't count.
 void describePoints(const OwnerArr<AdaptiveElementData>* data, bool* hasPoints, int* numPoints) {
     const auto counts = [](const AdaptiveElementData* element) { return element->getPlacementNumber() != 0; };
     const int count = data ? static_cast<int>(std::count_if(data->begin(), data->end(), counts)) : 0;
@@ -347,7 +347,7 @@ bool isValidPlacementNumber(const ControlledConstDocAccess& doc, int number, int
     return number >= 1 && number <= count;
 }
 
-// Other elements may have points too: those of a tile are the nodes of its surface, which know the plane there.
+// Other elements can have points, too: those of a tile are nodes of its surface, which define a plane there.
 Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref) {
     const Element* element = doc->getElement(ref.getElementId());
     if (const auto* point = asKindOf<const PointElement>(element)) {

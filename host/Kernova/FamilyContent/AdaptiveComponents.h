@@ -1,7 +1,7 @@
-// Families whose instances are placed by points of their own, one after the other. The owner family of a document lists
-// its adaptive elements in one cell; a loaded family keeps what instances need of them in another.
+// Families whose instances are placed by a sequence of points. In the family's own document, one cell lists the
+// adaptive elements; a loaded family keeps what its instances need in another cell.
 //
-// While a family has no placement points, it has one base point at its origin, with the number 0.
+// A family without placement points has a single base point at its origin, with the number 0.
 #pragma once
 
 #include "Kernova/FamilyContent/AdaptiveData.h"
@@ -14,10 +14,11 @@ class GeomRef;
 class AdaptiveLoadedFamBaseCell : public Cell {
     A_CLASS(AdaptiveLoadedFamBaseCell)
 public:
-    // Where the elements stand in the family as it was drawn.
+    // The positions of the elements as drawn in the family.
     Err getAUIDToAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) const;
-    // By number: the place 0 belongs to the base point, and without one it is invalid. What is left over at the end is
-    // invalid too, so there is one entry more than elements. Also the number of placement points.
+    // The AUIDs by placement number. Index 0 is the base point, or invalid if there is none. The array has one more
+    // entry than there are elements; unused entries at the end are invalid. Also returns the number of placement
+    // points.
     Err getElementPlacementOrder(Arr<AUID>* order, int* numPlacementPoints) const;
     int numElementsInCell() const { return m_data.size(); }
     const OwnerArr<AdaptiveElementData>& getData() const { return m_data; }
@@ -32,20 +33,20 @@ private:
     AdaptiveGeomDataMap m_geomData;
 };
 
-// By element id. Those that ask for one element answer -1, 0 or false for others, and those that change it fail with
+// Elements are identified by id. For other elements, getters return -1, 0 or false, and setters fail with
 // Err_InvalidInput.
 class AdaptiveOwnerFamBaseCell : public Cell {
     A_CLASS(AdaptiveOwnerFamBaseCell)
 public:
     AdaptiveOwnerFamBaseCell() = default;
     Arr<ElementId> getElementIds() const;  // placement points by number, then shape handles
-    void clearElementIds();                // the points become plain ones
-    const OwnerArr<AdaptiveElementData>& getData() const { return m_data; }  // in that order
+    void clearElementIds();                // the points become ordinary ones
+    const OwnerArr<AdaptiveElementData>& getData() const { return m_data; }  // in the order of getElementIds
 
     int getElementIndexInDataArr(ElementId id) const;
     bool getElementIsUsedForPlacement(ElementId id) const { return getElementPlacementNum(id) > 0; }
     int getElementPlacementNum(ElementId id) const;
-    // The others move up or down, so that the numbers stay 1 to n.
+    // The others are renumbered, so that the numbers remain 1 to n.
     Err setElementPlacementNum(ElementId id, int number);
     AdaptivePointConstraintType::Enum getElementConstraintType(ElementId id) const;
     Err setElementConstraintType(ElementId id, AdaptivePointConstraintType::Enum type);
@@ -53,12 +54,12 @@ public:
     Err setElementOrientationType(ElementId id, AdaptivePointOrientationType::Enum type);
     int getNumPlacementPoints() const;
 
-    // A placement point comes last, with the next number. One that is adaptive already keeps its identity.
+    // A new placement point gets the next number. An element that is already adaptive keeps its identity.
     Err addElement(ElementId id, bool isUsedForPlacement);
     Err removeElement(ElementId id);
     void onNameChanged(ElementId id, const AString& name);
 
-    // What the loaded family gets. The elements are read where they stand now.
+    // Creates the cell for the loaded family from the current positions of the elements.
     void generateLoadedFamCell(Owner<AdaptiveLoadedFamBaseCell>* cell,
                                const kvo::Map<ElementId, ElementId>* small2Big) const;
 
@@ -76,32 +77,32 @@ private:
     OwnerArr<AdaptiveElementData> m_data;
 };
 
-// Makes the document's owner family one of these; it has no points yet.
+// Makes the document's owner family adaptive. It has no points yet.
 void addAdaptiveOwnerFamCell(ADocument* doc);
 const AdaptiveOwnerFamBaseCell* getAdaptiveOwnerFamBaseCell(const FamilyBase* family);  // null for other families
 AdaptiveOwnerFamBaseCell* getAdaptiveOwnerFamBaseCellFW(FamilyBase* family);
 const AdaptiveLoadedFamBaseCell* getAdaptiveLoadedFamBaseCell(const FamilyBase* family);
 inline bool hasAdaptiveLoadedFamBaseCell(const FamilyBase* family) { return getAdaptiveLoadedFamBaseCell(family); }
-Err getNamesFromAdaptiveLoadedFamBaseCell(const FamilyBase* family, Arr<AString>* names);  // as getFamAUIDs
+Err getNamesFromAdaptiveLoadedFamBaseCell(const FamilyBase* family, Arr<AString>* names);  // like getFamAUIDs
 
-// The outputs, which may be null: whether there are points besides the base point, and how many.
+// Both outputs may be null: whether there are points besides the base point, and how many.
 bool isOwnerFamilyAdaptiveComponent(const FamilyBase* family, bool* hasPoints, int* numPoints);
 bool isLoadedFamilyAdaptiveComponent(const FamilyBase* family, bool* hasPoints, int* numPoints);
-bool isAdaptiveComponentSymbol(const ElementType* type);  // of a loaded family
+bool isAdaptiveComponentSymbol(const ElementType* type);  // for types of loaded families
 
-// All three fail for families that are not adaptive. The first counts the base point.
+// These fail for families that aren't adaptive. The first one includes the base point.
 Err getNumberOfAdaptivePoints(const FamilyBase* family, int* number);
 Err getNumberOfPlacementPoints(const FamilyBase* family, int* number);
 Err getNumberOfShapeHandlePoints(const FamilyBase* family, int* number);
 
 // ---- In the family's document --------------------------------------------------------------------------------------
 
-bool isValidElemForMakingAdaptive(const Element* element);  // points; the family need not be adaptive
+bool isValidElemForMakingAdaptive(const Element* element);  // true for points, even if the family isn't adaptive
 Err makeAdaptiveElement(Element* element, bool isAdaptive, bool isUsedForPlacement);
-// 1 to the number of placement points, which may be asked for.
+// Valid numbers are 1 to the number of placement points. The output may be null.
 bool isValidPlacementNumber(const ControlledConstDocAccess& doc, int number, int* numPlacementPoints);
 
 // ---- In the project ------------------------------------------------------------------------------------------------
 
-// Where the point is that drives an element of an instance; null when it is gone.
+// The position of the point that drives an element of an instance; null if it has been deleted.
 Owner<AdaptiveGeomData> getAdaptiveGeomDataFromGeomRef(const ControlledConstDocAccess& doc, const GeomRef& ref);

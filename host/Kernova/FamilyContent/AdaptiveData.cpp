@@ -27,11 +27,11 @@ A_FIELDS(AdaptivePointGeomData, 1)
 A_CLASS_DEF(AdaptiveCurveGeomData, AdaptiveGeomData, A_CREATE)
 A_FIELDS(AdaptiveCurveGeomData, 1, A_F(m_oCurve))
 
-// ---- Names of elements ---------------------------------------------------------------------------------------------
+// ---- Identifiers ---------------------------------------------------------------------------------------------------
 
 namespace {
 
-// What the family lists, by its own cell or by that of the loaded family; null when it lists nothing.
+// The list from the cell of the loaded or the owner family; null if it has neither.
 const OwnerArr<AdaptiveElementData>* getListedData(const FamilyBase* family) {
     if (const AdaptiveLoadedFamBaseCell* loaded = getAdaptiveLoadedFamBaseCell(family))
         return &loaded->getData();
@@ -71,7 +71,7 @@ const AdaptiveElementData* AUID::getAdaptiveElementData(const FamilyBase* family
     return *this == getBasePoint() && !hasPlacementPoints ? &getBasePointData() : nullptr;
 }
 
-// The base point is where the family's origin is, which stays.
+// The base point is at the family's origin and never moves.
 Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
     const AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCell(family);
     if (!cell || !data)
@@ -82,22 +82,22 @@ Err AUID::updateRef(FamilyBase* family, const AdaptiveGeomData* data) const {
     for (const AdaptiveElementData* listed : cell->getData())
         if (listed->getAUID() == *this)
             element = listed;
-    if (!element)  // types follow the family before their instances do, and still name what it had
+    if (!element)  // types are updated before their instances, which may still name a deleted element
         return Err_Success;
     auto* point = family->getDocument()->getElementAs<PointElement>(element->getElementId());
     if (!point)
         return Err_Failure;
-    if (point->getPointElementReference())  // it would go back there
+    if (point->getPointElementReference())  // otherwise it would move back to its carrier
         if (const Err err = point->setPointElementReference(nullptr, nullptr, true))
             return err;
     return point->setCoordinateSystem(data->getLocation());
 }
 
-// ---- Places --------------------------------------------------------------------------------------------------------
+// ---- Positions -----------------------------------------------------------------------------------------------------
 
 namespace {
 
-constexpr double kPlaceTolerance = kVecTolerance;  // what is closer counts as the same place, and shares its types
+constexpr double kPlaceTolerance = kVecTolerance;  // closer positions count as equal and share their types
 
 bool isFrameLess(const Trf& a, const Trf& b) {
     for (int i = 0; i < 12; ++i)

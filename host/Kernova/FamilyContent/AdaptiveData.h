@@ -1,5 +1,5 @@
-// The adaptive elements of a family: the points that place its instances and shape them. An AUID names one of them, and
-// means the same one in the family's document, in the loaded family and after each reload.
+// The adaptive elements of a family: the points that place and shape its instances. Each has an AUID, which is the same
+// in the family's document, in the loaded family and after each reload.
 #pragma once
 
 #include "Kernova/FamilyContent/AdaptiveEnumerations.h"
@@ -23,7 +23,7 @@ class AUID {
 public:
     AUID() = default;  // invalid
     static AUID createNew() { return AUID(GUIDvalue::createNew()); }
-    // The point at the origin that every family has while it has no placement points.
+    // The point at the origin that a family has as long as it has no placement points.
     static AUID getBasePoint();
 
     bool isValid() const { return m_id.isValid(); }
@@ -31,11 +31,11 @@ public:
     friend auto operator<=>(const AUID& a, const AUID& b) { return a.m_id <=> b.m_id; }
     friend bool operator==(const AUID& a, const AUID& b) { return a.m_id == b.m_id; }
 
-    // Placement points by their numbers, then shape handles in the order in which they were made.
+    // Placement points by number, then shape handles in order of creation.
     static Arr<AUID> getFamAUIDs(const FamilyBase* family);
-    const AdaptiveElementData* getAdaptiveElementData(const FamilyBase* family) const;  // null: none of the family's
-    // Puts the family's element where the data say. It lies on nothing else from then on. One that the family has no
-    // longer is none to be moved.
+    const AdaptiveElementData* getAdaptiveElementData(const FamilyBase* family) const;  // null if not in the family
+    // Moves the family's element to the position in `data` and detaches it from its carrier. Does nothing if the
+    // element has been deleted.
     Err updateRef(FamilyBase* family, const AdaptiveGeomData* data) const;
 
 private:
@@ -43,17 +43,17 @@ private:
     GUIDvalue m_id;
 };
 
-// ---- What the family says of an element ----------------------------------------------------------------------------
+// ---- Properties defined by the family ------------------------------------------------------------------------------
 
 class AdaptiveElementData : public AObject {
     A_CLASS(AdaptiveElementData)
 public:
     virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
     const AUID& getAUID() const { return m_id; }
-    // From 1 for placement points, 0 for the base point, -1 for shape handles.
+    // 1 and above for placement points, 0 for the base point, -1 for shape handles.
     int getPlacementNumber() const { return m_placementNumber; }
     void setPlacementNumber(int number) { m_placementNumber = number; }
-    // In the document that the element is drawn in; -1 in a loaded family.
+    // In the document in which the element was drawn; -1 in a loaded family.
     ElementId getElementId() const { return m_elementId; }
     void setElementId(ElementId id) { m_elementId = id; }
 
@@ -87,11 +87,11 @@ private:
 
     AString m_name;
     AdaptivePointConstraintType::Enum m_constraint = AdaptivePointConstraintType::None;
-    // Content that does not turn with its points is the same for every instance of one shape.
+    // With this setting, all instances of the same shape have the same content.
     AdaptivePointOrientationType::Enum m_orientation = AdaptivePointOrientationType::InstanceAxes;
 };
 
-// A curve that drives content. Files may have some; they are kept, and nothing follows them.
+// A curve that drives content. It is read from files and kept, but nothing follows it.
 class AdaptiveCurveElementData : public AdaptiveElementData {
     A_CLASS(AdaptiveCurveElementData)
 public:
@@ -102,14 +102,14 @@ private:
     AdaptiveCurveElementData() = default;
 };
 
-// ---- Where an element is -------------------------------------------------------------------------------------------
+// ---- Positions -----------------------------------------------------------------------------------------------------
 
 class AdaptiveGeomData : public AObject {
     A_CLASS(AdaptiveGeomData)
 public:
     void dump(ADumpContext& out) const override;
     virtual bool isEqual(const AdaptiveGeomData& other) const = 0;
-    // For sorting: equal data are neither less nor more.
+    // An ordering for sorted containers.
     virtual bool isLessForSorting(const AdaptiveGeomData& other) const = 0;
     virtual AdaptiveElementType::Enum getAdaptiveElementType() const = 0;
     virtual const Trf& getLocation() const { return m_location; }
@@ -142,7 +142,7 @@ private:
 class AdaptiveCurveGeomData : public AdaptiveGeomData {
     A_CLASS(AdaptiveCurveGeomData)
 public:
-    AdaptiveCurveGeomData(const Trf& location, const GCurve* curve);  // a copy; the curve may be null
+    AdaptiveCurveGeomData(const Trf& location, const GCurve* curve);  // copies the curve, which may be null
     ~AdaptiveCurveGeomData() override;
     const GCurve* getCurve() const { return m_oCurve.get(); }
     bool isEqual(const AdaptiveGeomData& other) const override;

@@ -1,4 +1,4 @@
-// The points by which adaptive components are placed.
+// Kinds and settings of the points that place adaptive components.
 #pragma once
 
 struct AdaptiveElementType {
@@ -8,7 +8,7 @@ struct AdaptiveElementType {
     };
 };
 
-// What of the instance's own coordinate system holds a point.
+// The part of the instance's coordinate system to which a point is constrained.
 struct AdaptivePointConstraintType {
     enum Enum : int {
         None = 0,     // no constraint
@@ -23,10 +23,10 @@ struct AdaptivePointConstraintType {
 
 struct AdaptivePointOrientationType {
     enum Enum : int {
-        PointFrame = 2,          // the point's own frame carried into instance coordinates
-        PointFrameUpward = 3,    // as 2; a placement point's Z axis that points down is reversed
-        VerticalInProject = 6,   // frame turned upright in the project, then carried into the instance
-        ProjectAxes = 7,         // project axes at the point's origin, then carried into the instance
+        PointFrame = 2,          // the point's own frame in instance coordinates
+        PointFrameUpward = 3,    // like 2, but a placement point's Z axis is reversed if it points down
+        VerticalInProject = 6,   // frame turned upright in the project, then converted to instance coordinates
+        ProjectAxes = 7,         // project axes at the point's origin, converted to instance coordinates
         VerticalInInstance = 8,  // frame turned upright in instance coordinates
         InstanceAxes = 9,        // the instance's own axes at the point
     };

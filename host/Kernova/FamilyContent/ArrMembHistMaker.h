@@ -1,5 +1,6 @@
-// The indices by which a family's types know its members. A member has its index in the family's content; copies that
-// an array made have one from the history table instead, since an array makes them again when its count changes.
+// The indices with which a family's types identify its members. Normally this is a member's index in the family's
+// content. Copies made by an array get one from the history table, because the array recreates them when its count
+// changes.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
@@ -10,17 +11,17 @@ class FamilyBase;
 
 class EffectiveFamContents {
 public:
-    // Without a table the members' own indices hold.
+    // Without a table, all members use their own index.
     EffectiveFamContents(const ADocument* doc, const FamilyBase* family, ArrMembHistTable* table);
 
-    int lookupIndex(ElementId member) const;  // -1 for elements that aren't members
+    int lookupIndex(ElementId member) const;  // -1 if the element isn't a member
     const kvo::Map<ElementId, int>& getIndices() const { return m_indices; }
 
 private:
     kvo::Map<ElementId, int> m_indices;
 };
 
-// Gives the indices out while a type is regenerated, and notes which member got which.
+// Hands out the indices while a type is regenerated and records which member got which.
 class ArrMembHistMaker {
 public:
     ArrMembHistMaker(const ADocument* doc, const FamilyBase* family, bool useTable, ArrMembHistTable* table,

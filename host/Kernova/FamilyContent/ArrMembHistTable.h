@@ -1,5 +1,5 @@
-// Gives the members of a family's arrays indices that stay, though an array makes its members again whenever their
-// number changes. Graphics are recognised by these indices from one regeneration of a type to the next.
+// Gives the members of a family's arrays permanent indices, although an array recreates its members whenever their
+// number changes. They identify graphics from one regeneration of a type to the next.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -12,11 +12,11 @@ class ADumpContext;
 class ArrMembHistTable : public AObject {
     A_CLASS(ArrMembHistTable)
 public:
-    bool isEmpty() const { return m_leadingIdx < 0; }  // no regeneration has used it yet, also one without arrays
+    bool isEmpty() const { return m_leadingIdx < 0; }  // not used by any regeneration yet
     void startUsing() { m_leadingIdx = std::max(m_leadingIdx, kFirstIdx - 1); }
     void setAwaitingUpgrade(bool awaiting) { m_awaitingUpgrade = awaiting; }
 
-    // The index for one part of an array's member: always the same one, a new one the first time.
+    // The permanent index for one part of an array member. It is assigned on the first call.
     int getEffectiveIdx(int arrayIdx, int member, int part);
 
     void assign(const ArrMembHistTable& other) { *this = other; }
@@ -24,7 +24,7 @@ public:
     void dump(ADumpContext& out) const override;
 
 private:
-    static constexpr int kFirstIdx = 1 << 20;  // beyond the indices of members that are in no array
+    static constexpr int kFirstIdx = 1 << 20;  // above the indices of members that aren't in an array
     int m_leadingIdx = -1;
     bool m_awaitingUpgrade = false;
     kvo::Map<std::pair<int, std::pair<int, int>>, int> m_indices;  // by array, member and part

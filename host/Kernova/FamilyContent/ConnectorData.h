@@ -1,4 +1,4 @@
-// Where a connector of a family stands in one of the family's types.
+// The position of a family's connector in one of its types.
 #pragma once
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Trf.h"
@@ -10,7 +10,7 @@ public:
     ConnectorData(int connectorIdx, const Trf& trf) : m_connectorIdx(connectorIdx), m_trf(trf) {}
 
     int getConnectorIdx() const { return m_connectorIdx; }
-    const Trf& getConnectorTrf() const { return m_trf; }  // out of the element is its z direction
+    const Trf& getConnectorTrf() const { return m_trf; }  // z points out of the element
 
 private:
     int m_connectorIdx = -1;

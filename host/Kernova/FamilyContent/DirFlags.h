@@ -1,4 +1,4 @@
-// The directions in which a picked part may be moved, one flag for each axis.
+// The directions in which a picked part can be moved, with one flag per axis.
 #pragma once
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/VecOps.h"
@@ -6,9 +6,9 @@
 class DirFlags {
     A_RECORD(DirFlags)
 public:
-    DirFlags() = default;  // everywhere
+    DirFlags() = default;  // all directions
     DirFlags(bool x, bool y, bool z) : m_flags{x, y, z} {}
-    // A plane moves along the axes that its normal has a part in.
+    // A plane can be moved along every axis that isn't perpendicular to its normal.
     explicit DirFlags(const XYZ& normal);
 
     bool operator[](int axis) const { return m_flags[axis]; }
@@ -18,7 +18,7 @@ private:
     bool m_flags[3] = {true, true, true};
 };
 
-// The directions of a line of a type's geometry.
+// The directions for a line in a type's geometry.
 class GTagDirFlagsPair {
     A_RECORD(GTagDirFlagsPair)
 public:

@@ -1,4 +1,5 @@
-// Shows elements of a view away from their place. Displacements are not built here; families only know the class.
+// Shows elements displaced in a view. Displacements are not supported; the class exists so that families can recognise
+// them.
 #pragma once
 #include "TovelDB/Document/Element.h"
 

@@ -16,7 +16,7 @@ void DrawOrderMgr::sortDetailElements(Arr<ElementId>* elements, int* firstInFron
         *firstInFront = 0;
 }
 
-// Ids are the order, so that all views have the same.
+// Sorts by id, so all views have the same order.
 DrawOrderMgr* DBView::getDetailDrawOrderMgrForWrite() {
     static DrawOrderMgr s_byId;
     return &s_byId;

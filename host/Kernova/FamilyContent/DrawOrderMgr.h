@@ -1,4 +1,4 @@
-// The order in which the detail of a view is drawn: what was drawn first lies at the back. Nobody can change it here.
+// The drawing order of detail elements in a view: elements drawn first are at the back. The order can't be changed.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
@@ -7,9 +7,9 @@ class Element;
 
 class DrawOrderMgr {
 public:
-    // Lines, symbols and filled areas in a plane; solids hide each other by where they are.
+    // True for lines, symbols and filled regions in a plane. Solids hide each other by position instead.
     static bool isElemOrderable(const Element* element);
 
-    // From back to front. `firstInFront`: the index of the first that is not sent behind the model.
+    // Sorts from back to front. `firstInFront` is the index of the first element in front of the model.
     void sortDetailElements(Arr<ElementId>* elements, int* firstInFront) const;
 };

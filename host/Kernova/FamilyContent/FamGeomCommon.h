@@ -1,4 +1,4 @@
-// What elements drawn for families have in common when a view asks for them.
+// View graphics shared by all elements drawn in families.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -10,10 +10,10 @@ class FamElemVisibility;
 class GRep;
 
 struct FamGeomCommon {
-    // Whether the element's own visibility lets it show in the view. Graphics come out only when they are not simply
+    // Whether the element's own visibility settings show it in the view. Graphics are only returned if they differ from
     // the stored ones.
     static Err generateGRep(const Element* element, const DBView* view, const FamElemVisibility& visibility, bool,
                             Owner<GRep>* grep, bool* visible);
-    // Solids of a family whose components views cut, such as a window, are cut in its own document too.
+    // If views cut the components of a family, such as windows, they also cut its solids in the family's own document.
     static GRep* generateSolidGRep(const Element* element, const DBView* view, bool* visible);
 };

@@ -1,4 +1,4 @@
-// The directions in which instances of a family may not be moved, because its content is tied to something there.
+// The directions in which instances of a family can't be moved because its content is constrained to something else.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -15,18 +15,18 @@ class Matrix;
 class FamMoveRestrictions : public AObject {
     A_CLASS(FamMoveRestrictions)
 public:
-    // The element is what ties the content down; -1 when it cannot be named outside the family.
+    // `element` is what constrains the content; -1 if it can't be identified outside the family.
     void addRestriction(const XYZ& dir, ElementId element);
     void merge(const FamMoveRestrictions& other);
     bool isEmpty() const { return m_dirs.empty(); }
 
-    // Orthonormal rows that span the recorded directions: with a predicate only those of the elements it accepts.
+    // Orthonormal rows that span the recorded directions. With a predicate, only directions of accepted elements count.
     void computeBasis(Matrix* basis, const PickPredicate* predicate = nullptr) const;
 
     void addParentIds(kvo::Set<ElementId>* ids) const;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const;
 
-    // Drops what deleted elements held. True when something went.
+    // Removes the restrictions of deleted elements. True if there were any.
     bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted);
 
     bool operator==(const FamMoveRestrictions& other) const;

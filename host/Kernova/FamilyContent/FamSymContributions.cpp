@@ -19,17 +19,17 @@
 namespace {
 constexpr int kModelCurves = 3;
 
-// Members are named by their index in the family's content: the ids of the project are others.
+// Members are identified by their index in the family's content, because they have different ids in the project.
 GeomRef getMemberRef(const FamSymRegenArgs& args, int tag) { return GeomRef(ElementId(~args.m_memberIdx), tag); }
 
-// The part of a solid on one side of a level plane; null when the plane misses it.
+// The part of a solid on one side of a horizontal plane; null if the plane doesn't intersect it.
 Owner<Geometry> getCutPiece(const Geometry& solid, double height, bool below) {
     Outline box;
     solid.addToBBox(&box);
     if (height <= box.getMin().z || height >= box.getMax().z)
         return Owner<Geometry>();
     Owner<Geometry> piece(new Geometry(solid));
-    piece->setGenerator(nullptr);  // the cut is none of the member's own faces
+    piece->setGenerator(nullptr);  // the cut face doesn't belong to the member
     const Plane plane(XYZ(0.0, 0.0, below ? 1.0 : -1.0), XYZ(0.0, 0.0, height));
     if (trimByPlane(piece.get(), plane) != Err_Success) {
         A_WARN("A solid of a family could not be cut for its plans");
@@ -65,7 +65,7 @@ Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& member, const FamEle
         return Err_Failure;
     if (args->m_memberStyleId.isValid())
         solid->setGStyleId(args->m_memberStyleId);
-    for (int i = 0; materialId.isValid() && i < solid->getNumFaces(); ++i)  // cuts are hatched as the faces around them
+    for (int i = 0; materialId.isValid() && i < solid->getNumFaces(); ++i)  // hatch cut faces like those around them
         if (!solid->getFace(i)->getRenderStyleId().isValid())
             solid->getFace(i)->setRenderStyleId(materialId);
     if (args->m_cuttable && !isNeverCut) {
@@ -90,11 +90,11 @@ Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVi
                             vecGetBasis(i)))
             axis = i;
     if (symbolicNormal && axis < 0)
-        return Err_Success;  // seen from no side that a view of an instance has
+        return Err_Success;  // not visible from any side that a view of an instance can have
     Owner<GCurve> copy = curve.copy();
     if (args->m_bender && args->m_bender->bendCurve(curve, &copy) != Err_Success)
         return A_WARNED(Err_Failure, "A curve of a family cannot be bent with its type");
-    copy->setTag(args->m_memberIdx);  // for the time being
+    copy->setTag(args->m_memberIdx);  // temporary
     if (args->m_memberStyleId.isValid())
         copy->setGStyleId(args->m_memberStyleId);
     copy->addToBBox(&args->m_outline);
@@ -115,7 +115,7 @@ void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve) {
     copy->setTag(args->m_memberIdx);
     curves.append(std::move(copy));
     const Arr<const GCurve*> all(curves.begin(), curves.end());
-    if (args->m_categoryId == OST_DivisionProfile) {  // the sides of a gap lead across it, and enclose nothing
+    if (args->m_categoryId == OST_DivisionProfile) {  // the sides of a gap cross it without enclosing an area
         args->m_profileLoops.clear();
         getCurveLoopsFromCurvesOLD(all, &args->m_profileLoops, eps, true);
         return;
@@ -126,7 +126,7 @@ void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve) {
     OwnerArr<CurveLoop> loops;
     getCurveLoopsFromCurvesOLD(all, &loops, eps);
     if (loops.empty() || checkAndFlipCurveLoops(&loops, up, eps) != Err_Success)
-        loops.clear();  // lines that cross are no profile
+        loops.clear();  // intersecting lines don't form a profile
     const auto getArea = [&](int loop) { return std::abs(loops[loop]->getSignedArea(up)); };
     std::vector<int> order(loops.size());
     std::iota(order.begin(), order.end(), 0);

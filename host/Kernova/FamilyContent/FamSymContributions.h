@@ -1,4 +1,4 @@
-// What family members of several kinds have in common when they add themselves to a family type.
+// Helpers for family members that add their geometry to a family type.
 #pragma once
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
@@ -11,19 +11,23 @@ class Geometry;
 class Plane;
 struct XYZ;
 
-// A member's solid as the type has it: bent when the type is. Null when it cannot be bent.
+// A copy of the member's solid, bent if the type is bent. Null if it can't be bent.
 Owner<Geometry> copyForFamSym(const FamSymRegenArgs& args, const Geometry& solid);
 
-// A solid, with what the plans' cut planes leave of it. Fails when it cannot be bent with its type.
+// Adds a solid and the parts of it that remain at the cut planes of plans. Fails if the type is bent and the solid
+// can't be.
 Err addSolidToFamSym(FamSymRegenArgs* args, const Geometry& solid, const FamElemVisibility& visibility,
                      ElementId materialId, bool isNeverCut);
 
-// A plane that instances can be dimensioned or aligned to. `tag`: of the member's planes, -1 when it is one itself.
+// Adds a plane to which instances can be dimensioned or aligned. `tag` identifies one of the member's planes; -1 if the
+// member itself is the plane.
 void addRefPlaneToFamSym(FamSymRegenArgs* args, const Plane& plane, int refName, bool isReference, int tag = -1);
 
-// A curve of the model, or a symbolic one that shows when its plane is looked at. Fails as a solid does.
+// Adds a model curve, or a symbolic one that is only visible perpendicular to its plane. Fails if the type is bent and
+// the curve can't be.
 Err addCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve, const FamElemVisibility& visibility,
                      const XYZ* symbolicNormal);
 
-// A line of a profile family. What closes with it is a loop of the type's profile, each curve tagged with its member.
+// Adds a line of a profile family. Closed outlines become loops of the type's profile; each curve is tagged with its
+// member.
 void addProfileCurveToFamSym(FamSymRegenArgs* args, const GCurve& curve);

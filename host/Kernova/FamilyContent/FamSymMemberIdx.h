@@ -1,4 +1,4 @@
-// Which member of a family a piece of type geometry comes from.
+// The family member from which a piece of type geometry originates.
 #pragma once
 #include "Ostrel/ARuntimeClass.h"
 

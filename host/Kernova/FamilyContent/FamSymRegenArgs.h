@@ -1,7 +1,7 @@
-// What the regeneration of a family type gathers from the family's members: each member's helper adds its part, and the
-// type is made of it afterwards. Everything is in the coordinates of the family.
+// Collects the contributions of a family's members while a family type is regenerated. Each member's helper adds its
+// part; the type is then built from the result. Everything is in family coordinates.
 //
-// Lists that run parallel are filled by one function each. Members are named by index, other elements by ids that also
+// Parallel lists are filled together by one function. Members are identified by index, other elements by ids that also
 // exist in the project.
 #pragma once
 #include "Formex/Geometry.h"
@@ -39,22 +39,23 @@ public:
     FamSymRegenArgs();
     ~FamSymRegenArgs() override;
 
-    // Notes, control icons and nested shared instances stand in the subclass of the module that knows these.
+    // Notes, control icons and nested shared instances are provided by the module's subclass, which knows their
+    // classes.
     virtual OwnerArr<ControlIcon>* getControlIconArr() { return nullptr; }
     virtual OwnerArr<TextNoteData>* getTextNoteData() { return nullptr; }
     virtual OwnerArr<TagNoteData>* getTagNoteData() { return nullptr; }
     virtual kvo::Map<int, FamSubInstDescriptor>* getTempInstData() { return nullptr; }
 
-    // The three lists of solids that the type keeps as its members' geometry.
+    // The three lists of solids that the type stores as geometry of its members.
     std::array<OwnerArr<Geometry>*, 3> getFamilyGeomArrs() { return {&m_geoms, &m_posCuts, &m_negCuts}; }
 
-    // ---- Adding, each with the member that is being gathered (m_memberIdx) ------------------------------------------
-    // The pieces that the cut planes of plans leave may be null.
+    // ---- Adding content of the current member (m_memberIdx) ---------------------------------------------------------
+    // The parts that remain at the cut planes of plans may be null.
     void appendSolid(Owner<Geometry> solid, Owner<Geometry> below, Owner<Geometry> above,
                      const FamElemVisibility& visibility, ElementId materialId);
     void appendNested(Owner<GNode> node, const FamElemVisibility& visibility, bool nothingVisible,
                       const kvo::Map<int, ElementId>& materials);
-    // `axis`: that the node's plane is square to, -1 when it is askew.
+    // `axis` is the axis perpendicular to the node's plane, or -1 if there is none.
     void appendPlanar(Owner<GNode> node, const FamElemVisibility& visibility, int axis, int extra = 0);
     void appendVoid(Owner<Geometry> solid, bool cuts);
     void appendCut(Owner<CurveLoop> loop, const XYZ& direction, int refIdx, bool side0, bool side1);
@@ -63,7 +64,7 @@ public:
                          const std::pair<int, int>& insertionFaces);
     void appendRefPlane(const Plane& plane, const GeomRef& ref, int faceIdx, bool isReference, int code);
     void appendLight(ElementId paramId, Owner<GRep> graphics, const ParamStorage& value);
-    // These go with the section of an arch.
+    // These are bent together with an arched type.
     Err appendImposterLight(Trf place);
     Err appendConnector(int index, Trf place);
     void appendPretagged(Owner<GNode> node, const XYZ& translation, const FamElemVisibility& visibility);
@@ -72,15 +73,15 @@ public:
     Outline m_outline;
     Outline m_modelBox;
     Outline m_planarBox;
-    Outline m_extents;  // of the planes that the family is referred to by
+    Outline m_extents;  // of the planes that serve as references
     XYZ m_origin;
-    bool m_originFlags[3] = {};                // axes along which the family has said where the origin is
-    double m_cutPlaneHeights[2] = {0.0, 0.0};  // of the floor plan, and of the ceiling plan
+    bool m_originFlags[3] = {};                // axes along which the family defines the origin
+    double m_cutPlaneHeights[2] = {0.0, 0.0};  // of the floor plan and the ceiling plan
 
-    // ---- Solids of the family's own content
+    // ---- Solids of the family itself
     OwnerArr<Geometry> m_geoms;
-    OwnerArr<Geometry> m_posCuts;  // what is below the cut plane of the floor plan
-    OwnerArr<Geometry> m_negCuts;  // what is above the cut plane of the ceiling plan
+    OwnerArr<Geometry> m_posCuts;  // parts below the cut plane of the floor plan
+    OwnerArr<Geometry> m_negCuts;  // parts above the cut plane of the ceiling plan
     Arr<FamSymMemberIdx> m_geomIdx;
     Arr<FamElemVisibility> m_geomVis;
     Arr<ElementId> m_geomMaterial;
@@ -92,7 +93,7 @@ public:
     Arr<bool> m_nothingVisible;
     Arr<kvo::Map<int, ElementId>> m_materialMaps;
 
-    // ---- Content of planes
+    // ---- Planar content
     OwnerArr<GNode> m_planarNodes;
     Arr<FamElemVisibility> m_planarVis;
     Arr<int> m_planarAxis;
@@ -100,31 +101,31 @@ public:
     Arr<int> m_planarExtra;
 
     // ---- Curves (not parallel)
-    OwnerArr<GCurve> m_curves[4];  // symbolic ones by the axis that their plane is square to; then those of the model
+    OwnerArr<GCurve> m_curves[4];  // symbolic curves by the axis perpendicular to their plane, then model curves
     OwnerArr<GNode> m_markerNodes;
     OwnerArr<GCurve> m_stretchCurves;
     OwnerArr<GNode> m_filledRegions;
-    OwnerArr<GCurve> m_profileCurves;    // of a profile family; what closes among them becomes a loop
-    OwnerArr<CurveLoop> m_profileLoops;  // the outer one first
+    OwnerArr<GCurve> m_profileCurves;    // of a profile family; closed outlines become loops
+    OwnerArr<CurveLoop> m_profileLoops;  // outer loop first
 
-    // ---- Voids that are attached to nothing, and whether they cut what instances stand in
+    // ---- Unattached voids, and whether they cut the instance's host
     OwnerArr<Geometry> m_voids;
     Arr<bool> m_voidCuts;
     Arr<int> m_voidMember;
 
-    // ---- Openings: the outline that a host loses along a direction
+    // ---- Openings: outlines cut out of a host along a direction
     OwnerArr<CurveLoop> m_cutLoops;
     Arr<XYZ> m_cutDirs;
-    Arr<int> m_cutIdx;     // the dummy reference that stands for the host
+    Arr<int> m_cutIdx;     // the dummy reference that represents the host
     Arr<bool> m_cutSide0;  // whether a face closes the opening on that side
     Arr<bool> m_cutSide1;
 
-    // ---- Solids that a host loses
+    // ---- Solids cut out of a host
     OwnerArr<Geometry> m_complexCuts;
     Arr<int> m_complexCutIdx;
-    Arr<int> m_complexCutMember;  // that the solid comes from
+    Arr<int> m_complexCutMember;  // the member that provides the solid
 
-    // ---- The hosts of the family's own document
+    // ---- The sample hosts of the family's own document
     OwnerArr<Geometry> m_dummyHosts;
     Arr<int> m_dummyHostIdx;
     OwnerArr<IntSetWrapper> m_dummyCutTags;
@@ -146,16 +147,16 @@ public:
     Arr<GTagDirFlagsPair> m_dirFlags;
 
     // ---- Notes
-    Arr<ElementId> m_labelTags;  // parameters that labels show
+    Arr<ElementId> m_labelTags;  // parameters shown by labels
     OwnerArr<GNode> m_previewDims;
 
     // ---- Light sources
     Arr<ElementId> m_lightIds;
     OwnerArr<GRep> m_lightGReps;
     Arr<ParamStorage> m_lightValues;
-    Arr<Trf> m_lightTrfs;  // of sources that an imposter stands for
+    Arr<Trf> m_lightTrfs;  // of light sources represented by an imposter
 
-    // ---- Nodes that keep their tags
+    // ---- Nodes with fixed tags
     OwnerArr<GNode> m_pretagNodes;
     Arr<XYZ> m_pretagTrans;
     Arr<FamElemVisibility> m_pretagVis;
@@ -164,49 +165,49 @@ public:
     OwnerArr<Plane> m_closurePlanes;
     Arr<ConnectorData> m_connectors;
     OwnerArr<FamSymRegenData> m_regenData;
-    Owner<FamilyParams> m_params;         // with the handles that the family has now
+    Owner<FamilyParams> m_params;         // with the family's current handles
     Owner<FamilyParams> m_defaultParams;  // the family's values after its regeneration
 
     // ---- Bending
-    Owner<GeometryBender> m_bender;  // null for types that keep the shape of their family
+    Owner<GeometryBender> m_bender;  // null for types with the same shape as their family
     Trf m_bendTrf;
-    kvo::Map<int, FailureDefinitionId> m_unbent;  // members that keep their shape, each with the failure to report
+    kvo::Map<int, FailureDefinitionId> m_unbent;  // members that can't be bent, each with the failure to report
 
-    // ---- The type and its family, as the run finds them
+    // ---- Properties of the type and its family
     int m_version = 0;
     ElementId m_categoryId;
     bool m_mirrored = false;
     bool m_cuttable = false;
     bool m_titleBlock = false;
     bool m_standAlone3d = false;
-    bool m_loadedAfter1324 = false;  // with the versions that families were last loaded after
+    bool m_loadedAfter1324 = false;  // whether the family was last loaded with a version after the given one
     bool m_loadedAfter2060 = false;
     bool m_preview = false;
-    bool m_hostBased = false;     // its layers can be wrapped around openings
+    bool m_hostBased = false;     // its layers can wrap round openings
     bool m_nestedFamily = false;  // content of another family
     bool m_mayBeStretchable = false;
     Trf m_mirrorTrf;  // of a mirrored type
     XYZ m_direction{1, 0, 0};
 
-    // ---- What the run finds out before it gathers
+    // ---- Determined before members are collected
     kvo::Set<ElementId> m_dummyCurveRefs;  // placeholders that are curves
-    int m_hostFaceOrientation = 0;         // 1 up, 2 down, 3 along Y, 4 against it, 0 without a host face
+    int m_hostFaceOrientation = 0;         // 1 up, 2 down, 3 along Y, 4 against Y, 0 without a host face
     Owner<Plane> m_hostFacePlane;
-    Owner<Surface> m_hostCentre;  // between the sides of the placeholder of a wall
+    Owner<Surface> m_hostCentre;  // between the two sides of a wall placeholder
     bool m_cantBeStretched = false;
-    bool m_headOn = false;  // shown as seen from the front, whatever the view
-    // Outlines of the layers around an opening, by where they begin.
+    bool m_headOn = false;  // always shown in front view
+    // The outlines of layers round an opening, by their start.
     kvo::Map<std::pair<double, double>, Arr<XYZ>> m_layerClosures;
 
-    // ---- The member that is being gathered
+    // ---- The current member
     int m_memberIdx = -1;
-    ElementId m_memberStyleId;  // of its subcategory; invalid when it has that of the family
+    ElementId m_memberStyleId;  // of its subcategory; invalid if it uses the family's style
     bool m_invisible = false;
     bool m_leftOut = false;
     bool m_userCreated = false;
     bool m_visProcessed = false;
 
-    // Not stored: of the document where the family is regenerated.
+    // Not stored: objects of the document in which the family is regenerated.
     const DBViewPlan* m_planView = nullptr;
     const DBViewPlan* m_ceilingPlanView = nullptr;
     const ArrMembHistMaker* m_histMaker = nullptr;

@@ -1,4 +1,4 @@
-// Stands in a family for a plant or figure that a renderer supplies. It is as high as its parameter says.
+// A placeholder in a family for a plant or figure supplied by a renderer. A parameter sets its height.
 #pragma once
 
 #include "Ostrel/Trf.h"
@@ -9,8 +9,8 @@ class ImposterContent : public Element {
 public:
     ImposterContent(ADocument* doc, const Trf& frame) : Element(doc), m_frame(frame) {}
 
-    double getHeight() const;                             // 0 when nobody says
-    Err finishOrGetParents(Arr<Atom>* parents) override;  // draws a sign of that height
+    double getHeight() const;                             // 0 if it isn't set
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // draws a symbol of that height
 
 protected:
     ImposterContent() = default;

@@ -51,7 +51,7 @@ const FamilyHelper* ImposterLight::getFamilyHelper() const {
     return const_cast<ImposterLight*>(this)->getFamilyHelper();
 }
 
-// How strong a lamp shines depends on how it spreads its light.
+// The intensity of a lamp depends on its light distribution.
 static void tellFamily(ImposterLight* light) {
     FamilyBase* family = light->getDocument()->getOwnerFamilyBase();
     const int bits = light->getLightSourceDefBits();
@@ -73,7 +73,7 @@ Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// ---- Values that follow the family ---------------------------------------------------------------------------------
+// ---- Values from the family ----------------------------------------------------------------------------------------
 
 namespace {
 

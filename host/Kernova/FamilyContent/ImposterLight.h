@@ -1,4 +1,4 @@
-// A light source in a family. Its types carry it with its frame, and it is drawn as a sign.
+// A light source in a family. It is passed on to the family's types with its frame, and drawn as a symbol.
 #pragma once
 
 #include "Ostrel/Trf.h"
@@ -11,14 +11,14 @@ class ImposterLight : public Element {
 public:
     ImposterLight(ADocument* doc, int definitionBits, const Trf& frame);
 
-    int getLightSourceDefBits() const { return m_definitionBits; }  // its shape and how it spreads light
+    int getLightSourceDefBits() const { return m_definitionBits; }  // its shape and light distribution
     void setLightSourceDefBits(int bits);
     const Trf& getFrame() const { return m_frame; }
 
     // Element
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
-    Err finishOrGetParents(Arr<Atom>* parents) override;  // draws the sign
+    Err finishOrGetParents(Arr<Atom>* parents) override;  // draws the symbol
 
 protected:
     ImposterLight() = default;
@@ -29,7 +29,7 @@ private:
     Owner<FamilyHelper> m_oFamilyHelper;
 };
 
-// The angles of the light sources follow the family's parameters of the same kind.
+// Sets the angles of the light sources to the values of the corresponding family parameters.
 void restoreLightSourceSpotBindings(const FamilyBase* family);
-// Light sources are no longer turned by parameters.
+// Removes the parameters that used to rotate light sources.
 void deleteXYZRotationOffsets(const FamilyBase* family);

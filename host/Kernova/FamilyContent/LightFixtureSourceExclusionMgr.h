@@ -1,4 +1,5 @@
-// Keeps the graphics of light sources out of computed outlines. Solids alone make outlines, so it excludes nothing.
+// Keeps the graphics of light sources out of computed outlines. Outlines are only made of solids, so there is nothing
+// to exclude.
 #pragma once
 
 class ADocument;

@@ -14,8 +14,8 @@ XYZ getCentre(const Arr<Trf>& frames) {
     return sum / frames.size();
 }
 
-// The two points that lie farthest apart, and whether all others lie on the line between them. A distance that cannot
-// be seen counts as none.
+// The two points farthest apart, and whether all others are on the line between them. Distances below the tolerance
+// count as zero.
 struct Span {
     explicit Span(const Arr<Trf>& frames) {
         for (int i = 0; i < frames.size(); ++i)
@@ -39,7 +39,7 @@ struct Span {
     double length = 0.0, width = 0.0;
 };
 
-// The rotation about the axis through the origin that brings the first frames closest to the second ones.
+// The rotation about an axis through the origin that best aligns the first frames with the second ones.
 Trf findRoll(const Arr<Trf>& from, const Arr<Trf>& to, const Trf& turn, const XYZ& axis) {
     double sine = 0.0, cosine = 0.0;
     for (int i = 0; i < from.size(); ++i)
@@ -65,7 +65,7 @@ Err fitLine(const Arr<Trf>& from, const Arr<Trf>& to, const Span& span, Trf* tur
     return Err_Success;
 }
 
-// Turns the matrix into a diagonal one, and the vectors with it: each pass takes away the elements beside the diagonal.
+// Diagonalises the matrix and transforms the vectors accordingly. Each pass reduces the off-diagonal elements.
 void diagonalize(double (&m)[4][4], double (&vectors)[4][4]) {
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j)
@@ -104,7 +104,7 @@ void diagonalize(double (&m)[4][4], double (&vectors)[4][4]) {
     }
 }
 
-// The rotation with the least squares, as a quaternion: the vector that the matrix of the products stretches most.
+// The least-squares rotation as a quaternion: the eigenvector with the largest eigenvalue.
 Trf fitPositions(const Arr<Trf>& from, const Arr<Trf>& to, const XYZ& before, const XYZ& after) {
     double s[3][3] = {};
     for (int i = 0; i < from.size(); ++i) {

@@ -1,11 +1,11 @@
-// Lays one set of points onto another without bending it: how an adaptive instance finds its place between its points.
+// Fits one set of points to another without changing its shape. This places an adaptive instance between its points.
 #pragma once
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Trf.h"
 
-// The turn and shift that carry frames onto others, paired by index. One pair: the frame onto the other. Two, or all in
-// a line: the line onto the other, turned about it as the frames are. More: the least squares of the positions. Exact
-// for sets of one shape. The flag changes nothing.
+// The rigid motion that maps the frames to others with the same index. With one pair, it maps frame to frame. With two
+// pairs, or if all points are on a line, it maps line to line and rotates about it to match the frames. Otherwise, it
+// is the least-squares fit of the positions. Exact if both sets have the same shape. The flag has no effect.
 Err computeFlexGeomRigidBodyTrf(const Arr<Trf>& from, const Arr<Trf>& to, bool, Trf* result);

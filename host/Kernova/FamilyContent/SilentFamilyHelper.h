@@ -1,10 +1,10 @@
-// Of elements that belong to a family and show nothing in its types. They have no "Visible" either, which is said here,
-// for the regeneration of types insists on an answer.
+// For elements in a family that are not visible in its types. It also states that they have no "Visible" parameter,
+// because the regeneration of types requires an answer.
 #pragma once
 #include "TovelDB/Helpers/FamilyHelper.h"
 
 class SilentFamilyHelper : public FamilyHelper {
 public:
-    static SilentFamilyHelper* get();  // one for all
+    static SilentFamilyHelper* get();  // shared by all elements
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override;
 };

@@ -1,5 +1,4 @@
-// Says in a family where its instances ask for the room that they stand in: at one point, or on both sides of a door or
-// a window.
+// Defines the point at which a family's instances determine their room. Doors and windows have one on each side.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -17,7 +16,7 @@ public:
     const XYZ& getFromPosition() const { return m_from; }
     const XYZ& getToPosition() const { return m_to; }
     bool isFromTo() const { return m_from != m_to; }
-    Err setPositions(const XYZ& from, const XYZ& to);  // Err_InvalidInput, and no change, for what are no points
+    Err setPositions(const XYZ& from, const XYZ& to);  // Err_InvalidInput if out of range
 
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;

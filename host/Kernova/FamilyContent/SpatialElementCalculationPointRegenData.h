@@ -1,4 +1,4 @@
-// Where instances of a type ask for the room that they stand in, in the coordinates of the type.
+// The point at which instances of a type determine their room, in type coordinates.
 #pragma once
 
 #include "Ostrel/Trf.h"
@@ -16,7 +16,7 @@ private:
     XYZ m_position;
 };
 
-// For doors and windows: on both sides.
+// For doors and windows, with a point on each side.
 class SpatialElementFromToCalculationPointsRegenData : public FamSymRegenData {
     A_CLASS(SpatialElementFromToCalculationPointsRegenData)
 public:

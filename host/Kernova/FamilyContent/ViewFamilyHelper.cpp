@@ -1,4 +1,5 @@
-// Views belong to families and show nothing in their types. The helper that says so is here, above the views.
+// Views belong to families but are not visible in their types. This is defined here because the helper isn't available
+// in the views' own library.
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "TovelDB/Views/DBView.h"
 

@@ -1,4 +1,4 @@
-// How the picture of a family is taken: which way its scene stands and looks.
+// The orientation of the scene in a family's preview picture.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -7,7 +7,7 @@
 class ViewlarkSettingsElem : public Element {
     A_CLASS(ViewlarkSettingsElem)
 public:
-    // Among the contents of the family.
+    // Adds the element to the family's content.
     static ElementId createViewlarkSettingsElemInFamily(ADocument* doc, ElementId familyId);
 
     void setSceneUpAndFront(const XYZ& up, const XYZ& front);

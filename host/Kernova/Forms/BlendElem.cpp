@@ -19,9 +19,9 @@ A_CLASS_DEF(BlendElem, GenSweep, A_CREATE)
 A_FIELDS(BlendElem, 1, A_F(m_endSketchId), A_F(m_endParams))
 
 namespace {
-constexpr int kSideFaceKind = 202;  // then the tags of both curves
+constexpr int kSideFaceKind = 202;  // followed by the tags of both curves
 
-// The outline of a sketch, carried along the normal to a height above a plane.
+// The outline of a sketch, moved along the normal to a height above a plane.
 Owner<CurveLoop> getOutlineAt(const Sketch& sketch, const Plane& plane, double height) {
     const CurveLoop& loop = *sketch.getCurveLoops()[0];
     const double own = vecDot(loop.getCurve(0)->getEnd(0) - plane.getOrigin(), plane.getNorm());
@@ -99,7 +99,7 @@ int BlendElem::getCurveTagOfSideFace(int faceId) const {
     return !isSide ? -1 : history[1] < -1 ? getLoftKey(history[1], true) : history[1];
 }
 
-// Sides lean: only the solid knows how.
+// Side faces are inclined, so their planes can only be read from the solid.
 Err BlendElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     if (getCurveTagOfSideFace(ref.getGeomTag()) < 0)
         return GenSweep::getPlaneFromGeomRef(ref, plane, parents);

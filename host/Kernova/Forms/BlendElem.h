@@ -1,20 +1,20 @@
-// A form between two outlines: straight lines lead from the one at its start to the other at its end. Both are drawn in
-// the form's work plane, or in planes along it.
+// A form between two outlines: straight lines connect the one at its start with the one at its end. Both are drawn in
+// the form's work plane or in planes parallel to it.
 #pragma once
 #include "Kernova/Forms/FormBetweenEnds.h"
 
 class BlendElem : public FormBetweenEnds {
     A_CLASS(BlendElem)
 public:
-    // Null when a sketch has a user already, the sketches are not parallel, or start and end are the same. Each sketch
-    // holds one loop: a hole is a void of its own.
+    // Null if a sketch already has a user, the sketches are not parallel, or start and end are equal. Each sketch must
+    // be a single loop; draw holes as separate voids.
     static BlendElem* create(ADocument* doc, Sketch* startOutline, Sketch* endOutline, double start, double end,
                              bool isVoid = false);
 
     Sketch* getEndSketch() const;
 
-    // GenSweep: a side face belongs to a curve of each outline.
-    int getSideFaceId(int curveTag) const override;  // one of those that begin at the curve of the start outline
+    // GenSweep: each side face belongs to one curve of each outline.
+    int getSideFaceId(int curveTag) const override;  // one of the faces that start at the curve of the start outline
     int getCurveTagOfSideFace(int faceId) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
     void addSolidParents(Arr<Atom>* atoms) const override;

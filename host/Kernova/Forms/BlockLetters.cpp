@@ -9,7 +9,7 @@
 
 namespace {
 
-// The corners of each bar, anticlockwise, in a letter six wide and ten high.
+// The corners of each bar, anticlockwise, in a letter six units wide and ten high.
 struct Bar {
     double corners[4][2];
 };
@@ -139,7 +139,7 @@ unsigned findBars(char character) {
     return Box;
 }
 
-constexpr double kLetterWidth = 8, kLineHeight = 15;  // with the space between
+constexpr double kLetterWidth = 8, kLineHeight = 15;  // including the spacing
 
 }  // namespace
 
@@ -154,7 +154,7 @@ OwnerArr<CurveLoop> makeLetterOutlines(const AString& text, double height) {
             y -= kLineHeight;
             continue;
         }
-        // Of a letter outside the alphabet only the first byte stands for it.
+        // Only the first byte of a character outside ASCII is drawn.
         if ((character & 0xC0) == 0x80)
             continue;
         const unsigned bars = findBars(character);

@@ -1,10 +1,10 @@
-// Letters made of straight bars, as on a display: solids of them never touch or overlap.
+// Letters composed of straight bars, as on a segment display. Their solids never touch or overlap.
 #pragma once
 #include "Ostrel/Owner.h"
 
 class AString;
 class CurveLoop;
 
-// The outlines of a text whose first line stands on the X axis, from the origin to the right; the next lines are below.
-// Letters are `height` high. Small letters look like capitals; what has no letter shows as a box.
+// The outlines of a text. The baseline of the first line is the X axis, starting at the origin; further lines are below
+// it. Letters are `height` high. Lower-case letters look like capitals, and unsupported characters become boxes.
 OwnerArr<CurveLoop> makeLetterOutlines(const AString& text, double height);

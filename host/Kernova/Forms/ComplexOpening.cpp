@@ -35,13 +35,14 @@ const ComplexOpeningGStep* findStep(const Element* host, ElementId opening) {
     return nullptr;
 }
 
-// What is hidden cuts nothing, as in combined forms.
+// Hidden forms don't cut, the same as in combinations.
 bool isSwitchedOff(const Element& form) {
     const auto* sweep = asKindOf<GenSweep>(&form);
     return sweep && !sweep->isVisible();
 }
 
-// The type gets the voids, and the host that they cut here: what they leave of a real host is found by comparison.
+// Passes the voids to the type, together with the sample host that they cut. The cut in a real host is determined by
+// comparison with it.
 class ComplexOpeningFamilyHelper : public FamilyHelper {
 public:
     explicit ComplexOpeningFamilyHelper(const ComplexOpening* opening) : m_opening(opening) {}
@@ -87,7 +88,7 @@ ComplexOpening::ComplexOpening() = default;
 ComplexOpening::~ComplexOpening() = default;
 ComplexOpening::ComplexOpening(ADocument* doc, ElementId host) : Element(doc), m_hostId(host) {}
 
-// In a family that fits on any face, a plain solid stands for what it will be placed on.
+// In a face-based family, an ordinary solid represents the host.
 bool ComplexOpening::isHost(const Element* element) {
     if (asKindOf<HostObj>(element))
         return true;
@@ -102,7 +103,7 @@ bool refusesToBeCut(const Element& host) {
     if (!divided || !divided->hasCurtainGridDriver_())
         return false;
     Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CurtainWallHasPanels, {host.getId()}));
-    message->setShouldIgnoreAtoms(true);  // what becomes of the wall changes nothing
+    message->setShouldIgnoreAtoms(true);  // the warning stays valid when the wall changes
     host.getDocument()->postFailure(std::move(message));
     return true;
 }
@@ -207,7 +208,7 @@ void ComplexOpening::setHostId(ElementId id) {
     cutHost(*this);
 }
 
-// A copied opening cuts its host as well.
+// A copied opening must cut its host, too.
 static void cutHostsOfCopiedOpenings(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (const auto* opening = doc->getElementAs<ComplexOpening>(id))
@@ -215,7 +216,7 @@ static void cutHostsOfCopiedOpenings(ADocument* doc, const kvo::Set<ElementId>& 
 }
 static const RegisterCopyRepair kCutHostsOfCopiedOpenings(cutHostsOfCopiedOpenings);
 
-// ---- The host's step ------------------------------------------------------------------------------------------------
+// ---- The host's geometry step ---------------------------------------------------------------------------------------
 
 ComplexOpeningGStep::ComplexOpeningGStep(Element* host, ElementId opening) : GeomStep(host), m_openingId(opening) {}
 
@@ -232,7 +233,7 @@ void ComplexOpeningGStep::getParents(Arr<Atom>* parents) const {
         }
 }
 
-// A void that cannot be taken away is reported; the others cut all the same.
+// If a void can't be subtracted, this is reported, and the others are still cut.
 Err ComplexOpeningGStep::regen(Element* host) {
     const auto* opening = asKindOf<ComplexOpening>(getOtherElement(m_openingId));
     GRep* graphics = host->getGRepForWrite();
@@ -262,7 +263,7 @@ void ComplexOpeningGStep::addDeletionParentsGStep(DeletionParentsArgs*, kvo::Set
         referenced->insert(m_openingId);
 }
 
-// Without its opening the step has nothing to do.
+// The step is removed together with its opening.
 bool ComplexOpeningGStep::updateForDeletionGStep(UpdateForDeletionArgs*,
                                                  const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     return isDeleted(m_openingId);

@@ -1,5 +1,4 @@
-// Voids that cut a host: a wall, a floor or a roof of the project, or the one that a family's document has in its
-// place.
+// Voids that cut a host: a wall, floor or roof in a project, or the sample host in a family's document.
 #pragma once
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
@@ -11,14 +10,14 @@ class ComplexOpening : public Element {
 public:
     ~ComplexOpening() override;
 
-    // Null when the element is no host, a curtain wall, or the form no free void.
+    // Null if the element isn't a host or is a curtain wall, or if the form isn't an unattached void.
     static ComplexOpening* create(ADocument* doc, ElementId host, ElementId voidForm);
     static bool isHost(const Element* element);
 
     ElementId getHostId() const { return m_hostId; }
-    void setHostId(ElementId host);  // the voids cut the new host from now on
+    void setHostId(ElementId host);  // the voids cut the new host from then on
     Err addVoid(ElementId voidForm);
-    // Each void keeps its number: faces of the host are named after it.
+    // Each void keeps its number, because the names of the host's faces contain it.
     const kvo::Map<int, ElementId>& getVoids() const { return m_voids; }
 
     // Element
@@ -44,7 +43,7 @@ private:
     Owner<FamilyHelper> m_oFamilyHelper;
 };
 
-// The host's side of it: takes the voids away from the host's solid.
+// The step that subtracts the voids from the host's solid.
 class ComplexOpeningGStep : public GeomStep {
     A_CLASS(ComplexOpeningGStep)
 public:
@@ -66,9 +65,9 @@ private:
     ElementId m_openingId;
 };
 
-// Nothing can be cut out of curtain walls, as they consist of panels: then a warning says so.
+// Curtain walls consist of panels and can't be cut. Returns true and posts a warning for them.
 bool refusesToBeCut(const Element& host);
 
-// Whether an element is a void of the opening; of any opening when that is -1.
+// Whether the element is a void of the given opening; -1 means any opening.
 bool isAMemberOfAComplexOpening(const Element* element, ElementId opening, ComplexOpening** found);
 bool isComplexOpeningTypeOfGStep(const GeomStep* step);

@@ -19,7 +19,7 @@ A_CLASS_DEF(ExtrusionElem, GenSweep, A_CREATE)
 A_FIELDS(ExtrusionElem, 1, A_F(m_endParams))
 
 namespace {
-constexpr int kSideFaceKind = 202;  // then the tag of the sketch curve
+constexpr int kSideFaceKind = 202;  // followed by the tag of the sketch curve
 
 class ExtrusionElemHelper : public ExtrusionHelper {
 public:
@@ -60,7 +60,7 @@ ExtrusionElem* ExtrusionElem::create(ADocument* doc, Sketch* sketch, double star
 
 // ---- Form -----------------------------------------------------------------------------------------------------------
 
-// The ends come first, whichever of them is higher; the side of each curve has its tag from the form's history.
+// The end faces come first, whichever is higher. The side face of each curve gets its tag from the form's history.
 Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const {
     const Sketch* sketch = getSketch();
     if (!sketch || sketch->getCurveLoops().empty() || !areEnds(m_endParams[0], m_endParams[1]))
@@ -76,7 +76,7 @@ Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out
 
 // ---- Faces ----------------------------------------------------------------------------------------------------------
 
-// The step that makes the solid remembers which curve gave which face.
+// The geometry step records which curve produced which face.
 int ExtrusionElem::getSideFaceId(int curveTag) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     return step ? step->getFaceId(FaceHist(kSideFaceKind, curveTag)) : -1;

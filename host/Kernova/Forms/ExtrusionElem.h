@@ -9,7 +9,7 @@ public:
     ExtrusionElem(ADocument* doc, ElementId sketch, double start, double end, bool isVoid);
     ~ExtrusionElem() override;
 
-    // Makes a form of a sketch that has no user yet. Null when it has one or when start and end are the same.
+    // Creates a form from a sketch. Null if the sketch already has a user or if start and end are equal.
     static ExtrusionElem* create(ADocument* doc, Sketch* sketch, double start, double end, bool isVoid = false);
 
     // GenSweep

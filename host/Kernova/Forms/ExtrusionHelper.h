@@ -1,4 +1,4 @@
-// What other code needs from an element that is extruded from a sketch: a family form, a floor, a ceiling.
+// Common access to elements that are extruded from a sketch: family forms, floors and ceilings.
 #pragma once
 #include "Ostrel/Owner.h"
 
@@ -11,7 +11,7 @@ public:
     virtual ~ExtrusionHelper() = default;
 
     virtual Sketch* getSketch() const = 0;
-    virtual double getEndParam(int end) const = 0;      // 0: start, 1: end, along the sketch normal
+    virtual double getEndParam(int end) const = 0;      // 0: start, 1: end, measured along the sketch normal
     virtual const Face* getEndFace(int end) const = 0;  // null before the first regeneration
     virtual Owner<Surface> getSketchSurface() const = 0;
 };

@@ -1,4 +1,4 @@
-// Makes the content of a family from code: in its own document, within its transaction.
+// Creates family content from code, in the family's own document and within the caller's transaction.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -13,20 +13,20 @@ class Element;
 class ExtrusionElem;
 class SketchPlane;
 
-// A solid that goes from flat loops in a direction.
+// A solid extruded from planar loops in one direction.
 struct SimpleExtrusionData {
     OwnerArr<CurveLoop> loops;
     double depth = 0.0;
     XYZ direction;
 };
-// With its own plane and sketch. Null when the loops do not lie in one plane square to the direction.
+// Creates its own plane and sketch. Null if the loops aren't in one plane perpendicular to the direction.
 ExtrusionElem* createExtrusionFromExtrusionData(ADocument* doc, const SimpleExtrusionData& data, bool isVoid = false,
                                                 int visibility = 1);
-SketchPlane* createNewSketchPlane(ADocument* doc, const Plane& plane);  // that nothing moves
+SketchPlane* createNewSketchPlane(ADocument* doc, const Plane& plane);  // a free plane, which nothing moves
 
-// Enters the element in the document's family. The bits are those of FamElemVisibility; 1 and -1 leave the element as
-// it shows by itself.
+// Adds the element to the document's family. `visibility` contains the bits of FamElemVisibility; 1 and -1 leave the
+// element's own settings unchanged.
 void registerElementWithFamily(ADocument* doc, Element* element, int visibility);
 
-// What cuts the host that a family's document has in the place of a wall or a floor; null when nothing does.
+// The opening that cuts the sample host of a family's document; null if there is none.
 ComplexOpening* getComplexOpeningFromHostInFamEnv(const Element* host);

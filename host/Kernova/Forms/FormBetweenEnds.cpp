@@ -41,7 +41,7 @@ void FormBetweenEnds::getDrivableParams(Arr<ElementId>* params) const {
 void FormBetweenEnds::getEndPlane(int end, Plane* plane) const {
     const Sketch* sketch = getSketch();
     if (!sketch || !sketch->getSketchPlane())
-        return;  // of a damaged file
+        return;  // damaged file
     *plane = Plane(sketch->getMotionInPlane() * sketch->getSketchPlane()->getFrame());
     const XYZ origin = plane->getOrigin() + getEndParam(end) * plane->getNorm();
     plane->setVecs(nullptr, nullptr, nullptr, &origin);

@@ -1,14 +1,14 @@
-// What extrusions and blends have in common: they go from a start to an end, measured from their sketch plane, and a
-// family's parameters can drive both.
+// The common base of extrusions and blends. Both have a start and an end, which are measured from their sketch plane
+// and can be driven by family parameters.
 #pragma once
 #include "Kernova/Forms/GenSweep.h"
 
 class FormBetweenEnds : public GenSweep {
 public:
-    static bool areEnds(double start, double end);  // sound lengths that leave a thickness
+    static bool areEnds(double start, double end);  // whether both are valid lengths and far enough apart
 
     double getEndParam(int end) const { return const_cast<FormBetweenEnds*>(this)->endParam(end == 1); }
-    Err setEndParam(int end, double value);  // Err_InvalidInput if it isn't a length
+    Err setEndParam(int end, double value);  // Err_InvalidInput if it isn't a valid length
     static ElementId getEndParamId(int end);
 
     // GenSweep
@@ -23,8 +23,8 @@ public:
 
 protected:
     using GenSweep::GenSweep;
-    virtual double& endParam(int end) = 0;  // the class of the form stores them
+    virtual double& endParam(int end) = 0;  // stored in the derived class
 
-    // Where a parameter drives the end, that changes, and the end follows.
+    // If a parameter drives the end, the parameter is changed and the end follows.
     Err moveEnd(int end, double distance, Arr<Atom>* atoms) override;
 };

@@ -1,5 +1,4 @@
-// What all forms have in common as elements of a family: a material, and whether they show. Parameters of the family
-// can drive both.
+// Properties that all forms in families share: material and visibility. Family parameters can drive both.
 #pragma once
 
 #include "Kernova/FamilyContent/FamSymContributions.h"
@@ -20,7 +19,7 @@ Owner<ParameterValue> getFormProperty(const Form& form, ElementId paramId) {
     return Owner<ParameterValue>(new IntegerParameterValue(form.isVisible()));
 }
 
-// Err_InvalidInput for a value of another kind, and if it isn't a material; none is one.
+// Err_InvalidInput if the value has the wrong type or isn't a material. No material is valid.
 template <class Form>
 Err setFormProperty(Form* form, ElementId paramId, const ParameterValue* value) {
     if (paramId == IS_VISIBLE_PARAM) {
@@ -38,7 +37,7 @@ Err setFormProperty(Form* form, ElementId paramId, const ParameterValue* value) 
     return Err_Success;
 }
 
-// Of forms that are always solid, and drive no dimensions.
+// For forms that are always solid and don't drive dimensions.
 template <class Form, FamilyHelper::BendBehavior::Enum bending>
 class FormFamilyHelper : public FamilyHelper {
 public:

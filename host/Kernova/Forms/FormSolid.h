@@ -1,4 +1,4 @@
-// How the steps that make forms end.
+// The common last step of creating a form's solid.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,6 +9,6 @@ class ADocument;
 class Element;
 class Geometry;
 
-// Shows the solid as the element's own. When it could not be made, that is reported, and the last good one stays.
+// Makes the solid the element's geometry. If `made` is an error, reports it and keeps the last valid solid.
 Err setFormSolid(Element* element, Err made, Owner<Geometry> solid);
 void reportFormFailure(ADocument* doc, ElementId form);

@@ -33,7 +33,7 @@ A_FIELDS(GenSweep, 1, A_F(m_sketchId), A_F(m_materialId), A_F(m_combinationId), 
          A_F(m_visible))
 
 namespace {
-// Lets the family write the parameters that its dimensions drive. The solid waits for it.
+// Lets the family set the parameters that its dimensions drive. The solid is created after this step.
 class DrivenElemParamsStep : public RegenStep {
 public:
     explicit DrivenElemParamsStep(ElementId form) : RegenStep(AtomType::DrivenElemParams, form) {}
@@ -96,7 +96,7 @@ Err GenSweep::setWorkPlaneId(ElementId sketchPlane) {
         return Err_InvalidInput;
     sketch->setSketchPlaneId(sketchPlane);
     if (const FamilyBase* family = getFamilyOf(this))
-        family->markAtomTouched(AtomType::DrivenDimsRedo);  // its ends are measured from another plane now
+        family->markAtomTouched(AtomType::DrivenDimsRedo);  // its ends are now measured from another plane
     return Err_Success;
 }
 
@@ -138,8 +138,7 @@ void GenSweep::setMaterialId(ElementId material) {
 
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
 
-// A copy without the combination or opening that its original belongs to shows and cuts by itself, unless it was taken
-// in as well.
+// A copy leaves the combination or opening of its original, unless that was copied as well or has added the copy.
 static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (auto* form = doc->getElementAs<GenSweep>(id); form && form->getCombinationId().isValid() &&
@@ -149,10 +148,10 @@ static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& co
 }
 static const RegisterCopyRepair kLeaveOtherCombinations(leaveOtherCombinations);
 
-// ---- Moving: a side face is moved by its sketch curve, an end face by its parameter, the whole form by its sketch ---
+// ---- Moving: side faces move their sketch curve, end faces their parameter, whole forms the sketch -----------------
 
 namespace {
-// The geometry reference of a pick; false for the whole form.
+// The tag of the picked face; false if the whole form was picked.
 bool getPickedFace(const GenSweep* form, const Pick& pick, int* face) {
     GeomRef ref;
     if (!form->convertPickToGeomRef(pick, &ref) || ref.getGeomTag() < 0)
@@ -171,13 +170,13 @@ Err GenSweep::move(const double* vector, Arr<Atom>* atoms) {
     const Sketch* sketch = getSketch();
     if (!sketch)
         return Err_Failure;
-    // Along the normal the ends move, in the plane the sketch does.
+    // Movement along the normal changes the ends; movement in the plane changes the sketch.
     const XYZ normal = sketch->getNorm(), way(vector);
     const double rise = vecDot(way, normal);
     Arr<Atom> ends;
     Err err = Err_Success;
     for (int end = 0; end < 2 && err == Err_Success; ++end)
-        err = moveEnd(end, rise, &ends);  // neither goes without the other
+        err = moveEnd(end, rise, &ends);  // first checks that both can move
     if (err == Err_Success)
         err = transformForm(Trf::translation(way - rise * normal), atoms);
     for (int end = 0; end < 2 && err == Err_Success; ++end)
@@ -200,7 +199,7 @@ Err GenSweep::movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms)
 MoveHelper* GenSweep::getMoveHelper() { return makeOnce<GenSweepMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* GenSweep::getMoveHelper() const { return const_cast<GenSweep*>(this)->getMoveHelper(); }
 
-// ---- The planes of its faces, from sketch and parameters: the solid may not be there yet -------------------------
+// ---- Planes of faces: from sketch and parameters, because the solid may not exist yet ---------------------------
 
 Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     const Sketch* sketch = getSketch();
@@ -223,7 +222,7 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
         return Err_Failure;
     if (parents)
         Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getDocument());
-    else if (plane)  // outwards also when the sketch was mirrored: what lies on the side is mirrored with it
+    else if (plane)  // facing outwards even if the sketch was mirrored
         *plane =
             Plane(line->getDirection(), up,
                   (sketch->getPlaceFrame().det() < 0 ? -1 : 1) * vecCross(line->getDirection(), up), line->getOrigin());
@@ -284,7 +283,7 @@ void GenSweep::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* c
     if (const GeomCombination* combination = GeomCombination::getContainingGeomCombination(this);
         combination && std::ranges::all_of(combination->getMembers(),
                                            [&](const auto& member) { return copied.count(member.second) != 0; }))
-        children->insert(m_combinationId);  // all that it is made of
+        children->insert(m_combinationId);  // its other members must be copied, too
     Element::addCopyChildren(args, children, copied);
 }
 

@@ -1,4 +1,4 @@
-// Forms of family content: a profile drawn in a sketch, swept into a solid or a void.
+// The base of forms in families: a profile drawn in a sketch is swept into a solid or a void.
 #pragma once
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
@@ -19,11 +19,11 @@ public:
     ElementId getWorkPlaneId() const;
     virtual Err setWorkPlaneId(ElementId sketchPlane);
 
-    // A void cuts: in a combination, in an opening, or whatever the family's instances stand in.
+    // A void cuts other forms in a combination, a host through an opening, or the host of the family's instances.
     bool isVoid() const { return m_void; }
     void setVoid(bool isVoid);
 
-    // A member of a combination shows and cuts only as part of it; -1 for none.
+    // A member of a combination is only visible and only cuts as part of it; -1 for none.
     ElementId getCombinationId() const { return m_combinationId; }
     void setCombinationId(ElementId combination);
 
@@ -34,23 +34,23 @@ public:
     ElementId getMaterialId() const { return m_materialId; }
     void setMaterialId(ElementId material);
 
-    // The tag of the face at an end: they are the first faces of the form.
+    // The tag of an end face. End faces are the first faces of the form.
     int getEndFaceId(int end) const;
 
-    // The tag of the face swept by a curve of the sketch, -1 when there is none; and back.
+    // The tag of the face swept by a sketch curve, or -1, and the reverse.
     virtual int getSideFaceId(int curveTag) const = 0;
     virtual int getCurveTagOfSideFace(int faceId) const = 0;
 
-    // The form's solid from the result of its sketch. Non-zero: the old solid stays.
+    // Creates the solid from the solved sketch. On error, the old solid is kept.
     virtual Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const = 0;
 
-    // The parameters that a family can drive, in the order in which their constraints are listed.
+    // The parameters that a family can drive, in the order of their constraints.
     virtual void getDrivableParams(Arr<ElementId>* params) const = 0;
 
-    // The ends, from sketch plane and parameters alone.
+    // The planes of the ends, computed from sketch plane and parameters only.
     virtual void getEndPlane(int end, Plane* plane) const = 0;
     virtual void addEndAtoms(int end, Arr<Atom>* atoms) const = 0;
-    // What the solid is made of besides the sketch and the parameters.
+    // Atoms on which the solid depends besides the sketch and the parameters.
     virtual void addSolidParents(Arr<Atom>*) const {}
 
     virtual Err transformForm(const Trf& trf, Arr<Atom>* atoms);

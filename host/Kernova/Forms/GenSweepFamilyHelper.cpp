@@ -20,7 +20,7 @@ void GenSweepFamilyHelper::setFamElemVisibility(const FamElemVisibility& visibil
     m_form->setVisibility(visibility);
 }
 
-// A void that belongs to nothing cuts what instances stand in, where the family may do that.
+// An unattached void cuts the host of instances if the family permits it.
 Err GenSweepFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     const Geometry* solid = m_form->getGeometry();
     if (args->m_invisible || !solid || m_form->getCombinationId().isValid())
@@ -52,7 +52,7 @@ Err GenSweepFamilyHelper::getRelatedInternalRef(const GeomRef& ref, const double
     return Err_Success;
 }
 
-// Each requested side face and its sketch curve are at the same place.
+// Each requested side face coincides with its sketch curve.
 Err GenSweepFamilyHelper::getInternalRefConstraints(const kvo::Map<GeomRef, Arr<XYZ>>& requested,
                                                     Arr<GeomRefExpr>* out) const {
     for (const auto& [ref, dirs] : requested) {
@@ -69,7 +69,7 @@ Err GenSweepFamilyHelper::getInternalRefConstraints(const kvo::Map<GeomRef, Arr<
     return Err_Success;
 }
 
-// Always start, then end: stored keys count on the order.
+// Start before end: stored keys depend on this order.
 Err GenSweepFamilyHelper::getInternalParamConstraints(Arr<std::pair<GeomRefExpr, ParamExpr>>* out) const {
     const Sketch* sketch = m_form->getSketch();
     if (!sketch || !sketch->getSketchPlane())

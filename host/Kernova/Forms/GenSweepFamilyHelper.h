@@ -1,7 +1,8 @@
-// What a form tells the family's dimension driver: its end faces lie at their parameters above the sketch plane, its
-// side faces on their sketch curves. All of it comes from sketch and parameters, never from the solid, which the driver
-// precedes; and the atoms named are those of the sketch plane and the parameters, never of the sketch's curves, which
-// wait for the driver.
+// Provides the constraints of a form to the family's dimension driver: end faces are at their parameter's distance from
+// the sketch plane, side faces are on their sketch curves.
+//
+// The driver runs before the solid is created, so everything must come from the sketch and the parameters. The atoms
+// must be those of the sketch plane and the parameters, because the sketch's curves wait for the driver.
 #pragma once
 #include "TovelDB/Helpers/FamilyHelper.h"
 

@@ -32,7 +32,8 @@ A_FIELDS(GeomCombination, 1, A_F(m_members), A_F(m_nextNumber))
 A_CLASS_DEF(FamilyGeomCombination, GeomCombination, A_CREATE)
 A_FIELDS(FamilyGeomCombination, 1)
 
-// Unites the solids and takes the voids away. A face is named after the member's number and its tag there.
+// Unites the solids and subtracts the voids. The name of a face consists of the member's number and the face's tag
+// there.
 class CombineFormsGStep : public GeomStep {
     A_CLASS(CombineFormsGStep)
 public:
@@ -113,7 +114,7 @@ private:
     const GeomCombination* m_combination;
 };
 
-// A combination is where its members are. Those that are not moved themselves follow it.
+// A combination has no position of its own. Members that aren't moved themselves move with it.
 class CombinationMoveHelper : public WholeMoveHelper {
 public:
     explicit CombinationMoveHelper(GeomCombination* combination) : WholeMoveHelper(combination) {}
@@ -201,7 +202,7 @@ Err GeomCombination::removeMember(ElementId id) {
                 form->setCombinationId(ElementId());
             membersChanged();
             if (m_members.size() < 2)
-                getDocument()->deleteElementDeferred(getId());  // one form shows by itself
+                getDocument()->deleteElementDeferred(getId());  // a single form needs no combination
             return Err_Success;
         }
     return Err_InvalidInput;
@@ -252,7 +253,7 @@ Err GeomCombination::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(Trf::translation(XYZ(vector)), atoms);
 }
 
-// One form is no combination.
+// A combination with a single member is deleted.
 void GeomCombination::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                          DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     DependencySets::DependencySet losses{static_cast<int>(m_members.size()) - 1, {}};
@@ -288,7 +289,7 @@ void GeomCombination::updateForDeletion(UpdateForDeletionArgs* args, const kvo::
 // ---- Commands -------------------------------------------------------------------------------------------------------
 
 namespace {
-// What a family will be placed on is no part of it, so that a void cuts it as an opening.
+// The sample host isn't part of the family, so a void cuts it through an opening instead of a combination.
 bool openHost(const Element* host, const Element* element) {
     const auto* form = asKindOf<GenSweep>(element);
     if (!ComplexOpening::isHost(host) || !form || !form->isVoid())

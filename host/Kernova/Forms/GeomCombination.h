@@ -1,5 +1,5 @@
-// Solids and voids that show as one: the solids are united, then the voids are taken away. The members stay and can be
-// changed; they no longer show by themselves.
+// Combines solids and voids into one shape: the solids are united, then the voids are subtracted. The members can still
+// be edited, but are no longer visible by themselves.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
@@ -13,17 +13,17 @@ class GeomCombination : public Element {
 public:
     ~GeomCombination() override;
 
-    // Null when an element is no form, belongs to a combination already, or none of them is a solid.
+    // Null if an element isn't a form or already belongs to a combination, or if there is no solid among them.
     static GeomCombination* create(ADocument* doc, const Arr<ElementId>& forms);
-    // Null for elements that show by themselves.
+    // Null for elements that aren't in a combination.
     static GeomCombination* getContainingGeomCombination(const Element* element);
 
-    // In the order in which they joined. Each keeps its number as long as it belongs here: faces are named after it.
+    // In the order in which they were added. Members keep their numbers, because the names of faces contain them.
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     Err addMember(ElementId form);
     Err removeMember(ElementId form);
 
-    // The first solid gives the combination its visibility and its material.
+    // The first solid determines the combination's visibility and material.
     const GenSweep* getFirstSolid() const;
 
     // Element
@@ -53,7 +53,6 @@ private:
     Owner<MoveHelper> m_oMoveHelper;
 };
 
-// A combination in a family.
 class FamilyGeomCombination : public GeomCombination {
     A_CLASS(FamilyGeomCombination)
 public:
@@ -63,19 +62,19 @@ protected:
     FamilyGeomCombination() = default;
 };
 
-// Whether the combination, or the opening of a host, that the form names counts it among its own.
+// Whether the form is listed by the combination or opening to which it refers.
 bool isInItsCombination(const GenSweep& form);
-// In a row each copy is united with, or cuts, what its original does.
+// In an array, each copy is combined with the same forms as its original.
 void joinLikeOriginal(const GenSweep& original, GenSweep* copy);
 
 struct GeomCombinationMembership {
     static bool isAMember(const Element* element) { return GeomCombination::getContainingGeomCombination(element); }
 };
 
-// What the user does when one form is joined to, or cut by, another.
+// Joining or cutting one form with another, as in the user interface.
 class GeomCombinationUtils {
 public:
-    // Null when the two cannot be combined, and when a void has opened the host that stands in a family: see
+    // Null if the two can't be combined, but also if a void was used to cut the sample host of a family; see
     // getComplexOpeningFromHostInFamEnv.
     static GeomCombination* onTwoPrimitives(Element* first, Element* second);
     static Err onPrimAndCombination(Element* form, GeomCombination* combination);

@@ -53,7 +53,7 @@ A_CLASS_DEF(CutoutSketchGStep, GeomStep, A_CREATE)
 A_FIELDS(CutoutSketchGStep, 1, A_F(m_sketchId))
 
 namespace {
-// The hosts of the family's instances lose what the loops enclose.
+// The loops cut the hosts of the family's instances.
 class OpeningFamilyHelper : public FamilyHelper {
 public:
     explicit OpeningFamilyHelper(const Opening* opening) : m_opening(opening) {}
@@ -65,7 +65,7 @@ public:
         if (sketch && family)
             for (const CurveLoop* loop : sketch->getCurveLoops())
                 args->appendCut(loop->copy(), sketch->getResultNorm(), family->getDummyRefIdx(m_opening->getHostId()),
-                                false, false);  // one sees through it
+                                false, false);  // open on both sides
         return Err_Success;
     }
 
@@ -81,7 +81,8 @@ Outline getHole(const Sketch& sketch) {
     return hole;
 }
 
-// How far beyond the sketch of the hole the host lies, below 0 on the other side; none where the hole passes it.
+// The distance from the sketch to the host along the normal, negative on the other side. No value if the opening misses
+// the host.
 std::optional<double> getWayToHost(const Sketch& sketch, const Element* host) {
     Outline box;
     if (!host || !host->getBBox(&box))
@@ -99,8 +100,8 @@ std::optional<double> getWayToHost(const Sketch& sketch, const Element* host) {
     return way;
 }
 
-// The floor of another storey takes a stairwell that was pasted there, and another wall what was cut out of the first:
-// the one that lies most like the first to what was drawn.
+// Finds a new host for a pasted opening: a stairwell cuts the floor of the other storey, and a wall opening the other
+// wall. Chooses the host whose position relative to the sketch is closest to that of the original.
 ElementId findHostThere(const Opening& opening, const Opening* original, const Element& placeholder,
                         ElementId formerId) {
     const ADocument* doc = opening.getDocument();
@@ -112,7 +113,7 @@ ElementId findHostThere(const Opening& opening, const Opening* original, const E
         const std::optional<double> way = getWayToHost(*sketch, host);
         return way ? std::fabs(*way - wanted) : 1e30;
     };
-    constexpr double kReach = 3.0;  // no storey away
+    constexpr double kReach = 3.0;  // in feet, less than a storey
     ElementId found = formerId;
     double least = std::min(getMismatch(doc->getElement(formerId)), kReach);
     for (const ElementId id : doc->getElementTable().getIds(placeholder.getRuntimeClass())) {
@@ -127,7 +128,7 @@ ElementId findHostThere(const Opening& opening, const Opening* original, const E
     return found;
 }
 
-// An opening that comes without its host cuts another one where it was pasted.
+// An opening that is pasted without its host cuts another one at that position.
 class OpeningPasteHelper : public PasteHelper {
 public:
     explicit OpeningPasteHelper(Opening* opening) : PasteHelper(opening), m_opening(opening) {}
@@ -166,8 +167,8 @@ public:
     ElementId getOwnerForOption() const override { return static_cast<Opening*>(getElement())->getHostId(); }
 };
 
-// What was drawn upright, such as the slopes of a gable, keeps its height in its wall: it goes up and down with the
-// level on which that stands.
+// Openings drawn in a vertical plane, such as the slopes of a gable, keep their height in the wall by following the
+// wall's level.
 class OpeningLevelTie : public LevelTie {
     A_CLASS(OpeningLevelTie)
 public:
@@ -175,7 +176,7 @@ public:
         const Element* host = opening->getHostElement();
         const Sketch* sketch = opening->getSketch();
         const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-        const Element* datum = plane ? plane->getRefElem_() : nullptr;  // the face of a wall goes up with that
+        const Element* datum = plane ? plane->getRefElem_() : nullptr;  // a wall's own face rises with it anyway
         if (host && !host->isInAFamily() && plane && (!datum || asKindOf<RefPlane>(datum)) &&
             std::fabs(plane->getZVector().z) <= kVecTolerance)
             opening->addCell(new OpeningLevelTie);
@@ -209,7 +210,7 @@ public:
     using SketchUserMoveHelper::SketchUserMoveHelper;
 
 protected:
-    // A wall that is moved stays on its level, and so does what it lost.
+    // A moved wall stays on its level, so its openings must, too.
     bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const Element* host = static_cast<const Opening*>(getElement())->getHostElement();
@@ -224,7 +225,7 @@ protected:
     }
 };
 
-// Elements without a helper of their own are cut as all are.
+// Elements without their own helper use the default one.
 void setCut(Element* host, ElementId sketchId, bool isCut) {
     OpeningAccessHelper ofAll(host);
     OpeningAccessHelper* own = host->getOpeningAccessHelper();
@@ -280,7 +281,7 @@ void OpeningBase::postOpeningPasteError() const {
 FamilyHelper* Opening::getFamilyHelper() { return makeOnce<OpeningFamilyHelper>(m_oFamilyHelper, this); }
 const FamilyHelper* Opening::getFamilyHelper() const { return const_cast<Opening*>(this)->getFamilyHelper(); }
 
-// The sketch is moved, and the opening with it.
+// The opening follows its sketch.
 Err Opening::move(const double* vector, Arr<Atom>* atoms) {
     return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;
 }
@@ -319,7 +320,7 @@ kvo::Set<ElementId> getCutters(const GeomStep& step) {
     return cutters;
 }
 
-// What was put into the copy itself, such as a door or a drawn opening, names its host.
+// Doors or openings placed in the copy itself name the copy as their host.
 bool belongsTo(const ADocument& doc, ElementId cutterId, ElementId hostId) {
     const Element* cutter = doc.getElement(cutterId);
     if (const auto* sketch = asKindOf<const Sketch>(cutter))
@@ -332,7 +333,7 @@ bool belongsTo(const ADocument& doc, ElementId cutterId, ElementId hostId) {
 
 }  // namespace
 
-// A copied host is cut only by what was copied with it, and by what was put into it later.
+// A copied host is only cut by elements that were copied with it or placed in it later.
 static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         Element* host = doc->getElement(id);
@@ -352,7 +353,7 @@ static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     }
 }
 
-// A copy that is made again like its original keeps the holes of its own.
+// A copy that is recreated from its original keeps its own holes.
 static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     if (!former.hasGeomSteps() || !copy->hasGeomSteps())
         return;
@@ -370,7 +371,7 @@ static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<Ele
 }
 static const RegisterCopyRepair kLeaveOtherCuts(leaveOtherCuts, nullptr, keepOwnCuts);
 
-// A copied opening cuts its host as well.
+// A copied opening must cut its host, too.
 static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         const auto* opening = doc->getElementAs<Opening>(id);
@@ -381,7 +382,7 @@ static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& 
 }
 static const RegisterCopyRepair kCutHostsOfCopiedSketches(cutHostsOfCopiedSketches);
 
-// ---- How a host is cut ----------------------------------------------------------------------------------------------
+// ---- Access to the openings of a host -------------------------------------------------------------------------------
 
 bool OpeningAccessHelper::containsSketch(ElementId sketchId) const {
     return m_element && CutoutSketchGStep::find(m_element, sketchId);
@@ -410,7 +411,7 @@ void addOpeningsOfHost(const Element& host, OwnerArr<Pick>* picks) {
                 picks->append(new Pick(sketch->getUserId()));
 }
 
-// ---- The host's step ------------------------------------------------------------------------------------------------
+// ---- The host's geometry step ---------------------------------------------------------------------------------------
 
 CutoutSketchGStep::CutoutSketchGStep(Element* host, ElementId sketch) : GeomStep(host), m_sketchId(sketch) {}
 
@@ -435,7 +436,8 @@ Err CutoutSketchGStep::regen(Element* host) {
     solid->setGenerator(this);
     BooleanOptions options;
     options.keepFormerLoops = true;
-    // While host and sketch move one after the other they may miss each other; only the last time counts.
+    // While host and sketch are moved one after the other, they may temporarily miss each other. Only the last result
+    // counts.
     const DocFailures::StepScope judgement(*getDocument()->getFailures(),
                                            Atom(AtomType::GeomStep, m_sketchId, host->getId().getInt()));
     const Geometry uncut(*solid);
@@ -450,14 +452,14 @@ Err CutoutSketchGStep::regen(Element* host) {
             continue;
         hasCut = true;
     }
-    if (!solid->hasFaces()) {  // a host of which nothing would be left stays whole
+    if (!solid->hasFaces()) {  // don't cut away the whole host
         solid->acquireGeometry(Owner<Geometry>(new Geometry(uncut)));
         hasCut = false;
     }
     if (!hasCut && !sketch->getCurveLoops().empty()) {
         Owner<FailureMessage> warning(new FailureMessage(CutFailures::InstanceNotCuttingAnything));
         warning->setRefsToShow(sketch->getUserId());
-        getDocument()->postFailure(std::move(warning));  // the host has moved away
+        getDocument()->postFailure(std::move(warning));  // the host isn't there any more
     }
     return Err_Success;
 }

@@ -1,4 +1,4 @@
-// An opening drawn as a sketch: it goes right through its host.
+// An opening drawn as a sketch. It passes all the way through its host.
 #pragma once
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Element.h"
@@ -12,9 +12,9 @@ class OpeningBase : public Element {
 public:
     ElementId getHostId() const { return m_hostId; }
     Element* getHostElement() const;
-    // The sketch cuts the new host from now on.
+    // The sketch cuts the new host from then on.
     virtual void setHostId(ElementId host) = 0;
-    void postOpeningPasteError() const;  // it has found nothing to cut where it was pasted
+    void postOpeningPasteError() const;  // reports that there is no host where it was pasted
 
 protected:
     OpeningBase() = default;
@@ -28,7 +28,7 @@ class Opening : public OpeningBase {
 public:
     ~Opening() override;
 
-    // Null when the element is no host or the sketch has a user. Curtain walls have none, and a warning says so.
+    // Null if the element isn't a host or the sketch already has a user. For curtain walls, also posts a warning.
     static Opening* create(ADocument* doc, ElementId host, Sketch* sketch);
 
     Sketch* getSketch() const;
@@ -63,15 +63,15 @@ private:
     Owner<FamilyHelper> m_oFamilyHelper;
 };
 
-// What goes along when a host is moved: the openings that were drawn for it. In a family they follow their planes.
+// Adds the openings that move with a host. In families, openings follow their own planes instead.
 void addOpeningsOfHost(const Element& host, OwnerArr<Pick>* picks);
 
-// The host's side of it: cuts what lies inside the loops of a sketch.
+// The step that cuts the loops of a sketch out of the host.
 class CutoutSketchGStep : public GeomStep {
     A_CLASS(CutoutSketchGStep)
 public:
     CutoutSketchGStep(Element* host, ElementId sketch);
-    // The step of a host that cuts the sketch out, with -1 its first one; null when it has none.
+    // The step that cuts the given sketch out of the host, or its first one for -1; null if there is none.
     static const CutoutSketchGStep* find(const Element* host, ElementId sketch);
 
     ElementId getSketchId() const { return m_sketchId; }
@@ -90,5 +90,5 @@ private:
     ElementId m_sketchId;
 };
 
-// The host's step for a sketch; with -1 its first one.
+// The host's step for a sketch, or its first one for -1.
 const CutoutSketchGStep* getCutoutSketchGStep(const Element* host, ElementId sketch, bool = true);

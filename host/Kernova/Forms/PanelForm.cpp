@@ -50,16 +50,16 @@ private:
 A_CLASS_DEF(PanelGStep, GeomStep, A_CREATE)
 A_FIELDS(PanelGStep, 1)
 
-// ---- Its solid -----------------------------------------------------------------------------------------------------
+// ---- Solid ---------------------------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr double kMinThickness = 1e-3;
-constexpr double kFlat = 1e-6;  // corners that lie closer to one plane make a flat panel: the kernel can't fold less
+constexpr double kFlat = 1e-6;  // deviations below this count as flat, because the kernel can't fold less
 
 using Triangle = std::array<int, 3>;
 
-// Where each line begins. Nothing unless the lines close.
+// The start point of each line. Empty if the lines aren't closed.
 Arr<XYZ> findCorners(const ADocument* doc, const Arr<ElementId>& curveIds) {
     Arr<XYZ> corners;
     XYZ end;
@@ -74,7 +74,7 @@ Arr<XYZ> findCorners(const ADocument* doc, const Arr<ElementId>& curveIds) {
     return corners.size() >= 3 && vecAlmostEqual(end, corners[0], 1e-6) ? corners : Arr<XYZ>();
 }
 
-// Twice the area that the corners enclose, along the mean of their normals.
+// A vector along the mean normal whose length is twice the enclosed area.
 XYZ getMeanNormal(const Arr<XYZ>& corners) {
     XYZ sum;
     for (int i = 0; i < corners.size(); ++i)
@@ -82,13 +82,13 @@ XYZ getMeanNormal(const Arr<XYZ>& corners) {
     return sum;
 }
 
-// Seen against the normal: positive when the way turns to the left.
+// Positive for a left turn, seen against the normal.
 double getTurn(const Arr<XYZ>& corners, const XYZ& normal, int a, int b, int c) {
     return vecVolume(corners[b] - corners[a], corners[c] - corners[a], normal);
 }
 
-// Cuts off one corner after the other that holds no other one. Fewer than two less than corners: the outline crosses
-// itself.
+// Triangulates by repeatedly cutting off a corner whose triangle contains no other corner. If the result has fewer than
+// n - 2 triangles, the outline intersects itself.
 std::vector<Triangle> divide(const Arr<XYZ>& corners, const XYZ& normal) {
     std::vector<Triangle> triangles;
     std::vector<int> left;
@@ -115,7 +115,7 @@ std::vector<Triangle> divide(const Arr<XYZ>& corners, const XYZ& normal) {
     return triangles;
 }
 
-// The tag of a side is the number of its line; inner sides, of which nothing stays, come after those.
+// Outer sides are tagged with the number of their line. Inner sides, which disappear later, get higher tags.
 Owner<CurveLoop> makeOutline(const Arr<XYZ>& corners, const Triangle& triangle) {
     Owner<CurveLoop> loop(new CurveLoop);
     for (int k = 0; k < 3; ++k) {
@@ -127,7 +127,8 @@ Owner<CurveLoop> makeOutline(const Arr<XYZ>& corners, const Triangle& triangle) 
     return loop;
 }
 
-// A triangle of the panel: what stands over its plan, between its plane and the same one a thickness higher.
+// The solid for one triangle: the part of a vertical prism between the triangle's plane and the same plane raised by
+// the thickness.
 Err makePrism(const Arr<XYZ>& corners, const Triangle& triangle, const XYZ& up, double thickness, Geometry* prism) {
     Arr<XYZ> plan;
     double low = 0, high = 0;
@@ -206,7 +207,7 @@ Err PanelForm::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) 
     return err;
 }
 
-// ---- Making and changing it ----------------------------------------------------------------------------------------
+// ---- Creating and editing ------------------------------------------------------------------------------------------
 
 PanelForm::PanelForm() = default;
 PanelForm::~PanelForm() = default;

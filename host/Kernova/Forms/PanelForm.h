@@ -1,6 +1,6 @@
-// A panel over a closed chain of lines, such as those between the points of an adaptive family. Corners that do not lie
-// in one plane fold it into triangles. It lies on the side to which the mean normal of its corners points, and its
-// thickness is measured along that.
+// A panel bounded by a closed chain of lines, for instance between the points of an adaptive family. If the corners
+// aren't coplanar, the panel is folded into triangles. Its thickness is measured along the mean normal of the corners,
+// on the side to which this points.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Owner.h"
@@ -15,13 +15,13 @@ class PanelForm : public Element {
 public:
     ~PanelForm() override;
 
-    // The lines, in their order, make a closed chain, each beginning where the one before it ends. Null when they
-    // don't, and if it isn't a thickness.
+    // The lines must form a closed chain, each starting where the previous one ends. Null if they don't or if the
+    // thickness is invalid.
     static PanelForm* create(ADocument* doc, const Arr<ElementId>& curveIds, double thickness);
 
     const Arr<ElementId>& getCurveIds() const { return m_curveIds; }
     double getThickness() const { return m_thickness; }
-    Err setThickness(double thickness);  // Err_InvalidInput, and no change, if it isn't valid
+    Err setThickness(double thickness);  // Err_InvalidInput, without a change, if it is invalid
     static ElementId getThicknessParamId();
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);
@@ -41,7 +41,7 @@ public:
                            ADocument* doc) override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
-    // Its thickness and material, and whether it shows, can follow parameters of the family.
+    // Family parameters can drive its thickness, material and visibility.
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;

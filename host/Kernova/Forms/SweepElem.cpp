@@ -25,7 +25,7 @@ namespace {
 const Upgrade kEndAxes("keepAxesOfSweepEnds", ReleaseVersion::Release11, "c4a7d1f6-83b2-4e59-9d0c-6f21b7e85a3d",
                        [](SweepElem& sweep) { sweep.keepFormerEndAxes(); });
 
-constexpr int kSideFaceKind = 202;  // then the tags of the profile's and the path's curve
+constexpr int kSideFaceKind = 202;  // followed by the tags of the profile's and the path's curves
 
 // Where the plane of the profile crosses the path at a right angle. A closed path does so twice, and the nearer place
 // counts. If a parameter tilts the path, the same parameter has to tilt the plane of the profile.
@@ -114,7 +114,7 @@ int SweepElem::getCurveTagOfSideFace(int faceId) const {
     return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
-// The ends lie where the path ends, square to it. Their axes go along with the path, turn over and tilt with it.
+// The ends are perpendicular to the ends of the path. Their axes move, flip and tilt with the path.
 void SweepElem::getEndPlane(int end, Plane* plane) const {
     const Sketch* path = getPathSketch();
     if (!path || path->getCurveLoops().empty())
@@ -127,7 +127,7 @@ void SweepElem::getEndPlane(int end, Plane* plane) const {
     *plane = Plane(motion * plane->getFrame());
 }
 
-// They did not tilt: what stands on the ends of a sweep that was tilted since stays where it is.
+// In older files, end axes didn't tilt. This keeps elements in place that are on the ends of a tilted sweep.
 void SweepElem::keepFormerEndAxes() {
     const Sketch* path = getPathSketch();
     if (!path || !path->getSketchPlane())
@@ -145,7 +145,7 @@ Err SweepElem::transformForm(const Trf& trf, Arr<Atom>* atoms) {
     return err ? err : GenSweep::transformForm(trf, atoms);
 }
 
-// The path stays in its plane: what goes up is the profile.
+// The path stays in its plane, so vertical movement applies to the profile only.
 Err SweepElem::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* path = getPathSketch();
     if (!path)
@@ -157,7 +157,7 @@ Err SweepElem::move(const double* vector, Arr<Atom>* atoms) {
 
 namespace {
 
-// Each of the two sketches goes with its plane when that is moved too. The other one is moved by itself.
+// If a sketch's plane is moved as well, the sketch moves with its plane; the other sketch is moved separately.
 class SweepMoveHelper : public SketchUserMoveHelper {
 public:
     using SketchUserMoveHelper::SketchUserMoveHelper;
@@ -171,7 +171,7 @@ protected:
         args.trf = &trf;
         args.moveVector = trf.isTranslation() ? way.data() : nullptr;
         if (path && isWithPlane(profile, moved, args)) {
-            const XYZ normal = path->getNorm();  // the path stays in its plane: what goes up is the profile
+            const XYZ normal = path->getNorm();  // the path stays in its plane; only the profile rises
             return path->transformSketch(
                 trf.isTranslation() ? Trf::translation(way - vecDot(way, normal) * normal) : trf, atoms);
         }
@@ -198,7 +198,7 @@ private:
 MoveHelper* SweepElem::getMoveHelper() { return makeOnce<SweepMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* SweepElem::getMoveHelper() const { return const_cast<SweepElem*>(this)->getMoveHelper(); }
 
-// The end of the path is where the solid ends.
+// The ends can't be moved, because they depend on the path.
 Err SweepElem::moveEnd(int, double, Arr<Atom>*) { return Err_Failure; }
 
 // ---- Element --------------------------------------------------------------------------------------------------------

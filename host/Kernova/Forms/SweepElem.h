@@ -1,4 +1,4 @@
-// A profile moved along a path: two sketches, the profile's square on the path.
+// A profile moved along a path. Both are sketches; the profile's plane is perpendicular to the path.
 #pragma once
 #include "Kernova/Forms/GenSweep.h"
 #include "Ostrel/Trf.h"
@@ -6,12 +6,12 @@
 class SweepElem : public GenSweep {
     A_CLASS(SweepElem)
 public:
-    // Null when a sketch has a user already, or the profile's plane does not cross the path square to it.
+    // Null if a sketch already has a user or the profile's plane doesn't intersect the path at a right angle.
     static SweepElem* create(ADocument* doc, Sketch* path, Sketch* profile, bool isVoid = false);
 
     Sketch* getPathSketch() const;
 
-    // GenSweep: a side face belongs to a curve of the profile and one of the path.
+    // GenSweep: each side face belongs to one curve of the profile and one of the path.
     int getSideFaceId(int profileTag) const override;  // along the first curve of the path
     int getCurveTagOfSideFace(int faceId) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
@@ -20,7 +20,7 @@ public:
     void addEndAtoms(int end, Arr<Atom>* atoms) const override;
     void addSolidParents(Arr<Atom>* atoms) const override;
 
-    void keepFormerEndAxes();  // of a file that is older than these
+    void keepFormerEndAxes();  // for files from before end axes were stored
 
     Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
 
@@ -42,5 +42,5 @@ private:
         : GenSweep(doc, profile, isVoid), m_pathSketchId(path) {}
 
     ElementId m_pathSketchId;
-    Trf m_endAxes;  // how those of the ends lie to the path, beside its own motion
+    Trf m_endAxes;  // the axes of the ends relative to the path, apart from its motion
 };

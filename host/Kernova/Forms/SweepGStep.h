@@ -1,4 +1,4 @@
-// Makes the solid of a form from the result of its sketch.
+// Creates the solid of a form from its solved sketch.
 #pragma once
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"

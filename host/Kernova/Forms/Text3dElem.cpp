@@ -61,8 +61,8 @@ public:
 class TextFamilyHelper : public FormFamilyHelper<Text3dElem, FamilyHelper::BendBehavior::Bendable> {
 public:
     explicit TextFamilyHelper(Text3dElem* text) : FormFamilyHelper(text), m_text(text) {}
-    // What a mirrored type shows is mirrored as a whole, when all is there. Letters can be read afterwards if they were
-    // in mirror writing before.
+    // For a mirrored type, everything is mirrored together later. The letters are mirrored here first, so that they
+    // stay readable.
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         const bool changes = args->m_mirrored || args->m_bender;
         const Geometry* letters = changes && !args->m_invisible ? m_text->getGeometry() : nullptr;
@@ -79,7 +79,7 @@ private:
         return addSolidToFamSym(args, letters, m_text->getVisibility(), m_text->getMaterialId(),
                                 isNeverCutInPlanOrRCPViews());
     }
-    // They have faces in all directions, so they go with the section in the middle and keep their shape.
+    // Letters have faces in all directions, so they aren't bent. They move with the section at their centre.
     Err addToArch(FamSymRegenArgs* args, Geometry* letters) const {
         Outline box;
         letters->addToBBox(&box);

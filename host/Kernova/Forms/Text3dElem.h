@@ -1,4 +1,4 @@
-// Raised lettering: a text that stands out of its work plane as a solid.
+// Raised lettering: a text extruded from its work plane.
 #pragma once
 #include "Ostrel/AString.h"
 #include "Ostrel/Owner.h"
@@ -15,20 +15,21 @@ class Text3dElem : public Element {
 public:
     ~Text3dElem() override;
 
-    // The first line begins at the point and runs along the X axis of the plane. Null without a plane or a letter, for
-    // more than a thousand of them, and for sizes that aren't valid.
+    // The first line starts at the point and runs along the plane's X axis. Null if there is no plane or nothing to
+    // draw, if there are more than 1000 characters, or if a size is invalid.
     static Text3dElem* create(ADocument* doc, const SketchPlane* plane, const XYZ& point, const AString& text,
                               double height, double depth);
 
     const AString& getText() const { return m_text; }
     double getDepth() const { return m_depth; }
-    // Err_InvalidInput, and no change, for what create refuses.
+    // These return Err_InvalidInput, without a change, for values that `create` would refuse.
     Err setText(const AString& text);
     Err setTextHeight(double height);
     Err setDepth(double depth);
 
     ElementId getWorkPlaneId() const { return m_workPlaneId; }
-    // In the same plane in space it stays where it is; in another one it keeps its place in the plane.
+    // If the new plane coincides with the old one, the text stays where it is; otherwise it keeps its position relative
+    // to the plane.
     Err setWorkPlaneId(ElementId sketchPlane);
     const FamElemVisibility& getVisibility() const { return m_visibility; }
     void setVisibility(const FamElemVisibility& visibility);
@@ -38,7 +39,7 @@ public:
     void setMaterialId(ElementId material);
 
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;
-    Err reverse(Geometry* letters) const;  // into mirror writing, on the same spot
+    Err reverse(Geometry* letters) const;  // mirrors the lettering in place
     Err transformText(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
@@ -58,7 +59,7 @@ public:
                            ADocument* doc) override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
-    // Its text, depth and material, and whether it shows, can follow parameters of the family.
+    // Family parameters can drive its text, depth, material and visibility.
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
@@ -70,7 +71,7 @@ private:
     Err change(T Text3dElem::*member, const T& value, bool isValid);
 
     ElementId m_workPlaneId;
-    Trf m_place;  // in the frame of the work plane
+    Trf m_place;  // relative to the frame of the work plane
     AString m_text;
     double m_height = 0.0;
     double m_depth = 0.0;

@@ -35,7 +35,7 @@ CopyGeomToInstGStep* CopyGeomToInstGStep::addCopyGeomToInstGStep(Element* instan
     GeomStepList& steps = instance->getGeomStepsForWrite();
     steps.addGStep(step);
     for (int i = steps.getGList(GStepType::Element).size() - 1; i > 0; --i)
-        steps.swapGSteps(GStepType::Element, i, i - 1);  // before all that work on the copy
+        steps.swapGSteps(GStepType::Element, i, i - 1);  // must precede all steps that modify the copy
     return step;
 }
 
@@ -76,8 +76,8 @@ Atom CopyGeomToInstGStep::getSolidsAtom(const ElementType& type) {
     return last < 0 ? Atom(AtomType::Finish, type.getId()) : Atom(AtomType::GeomStep, type.getId(), last);
 }
 
-// After the type's last solid step, and after the instance knows where it stands. It may also have gone over to a type
-// that was there already.
+// Runs after the type's last solid step and after the instance's transform is known. The instance may also have
+// switched to an existing type.
 void CopyGeomToInstGStep::getParents(Arr<Atom>* parents) const {
     const auto* instance = asKindOf<Instance>(getElement());
     const ElementType* type = instance ? instance->getSymbol() : nullptr;
@@ -89,7 +89,7 @@ void CopyGeomToInstGStep::getParents(Arr<Atom>* parents) const {
 }
 
 namespace {
-// Copies the solids below a node of the type with the filters that show them.
+// Copies the solids below a node of the type, including the filters that control their visibility.
 class SolidCopier {
 public:
     explicit SolidCopier(GeomGenerator* generator) : m_generator(generator) {}

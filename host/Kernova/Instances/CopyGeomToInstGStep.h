@@ -1,5 +1,5 @@
-// Gives an instance solids of its own, copied from its type, so that they can be cut and joined. It comes first among
-// the steps that make solids, and remembers which face of the type each copied face comes from.
+// Copies an instance's solids from its type, so that they can be cut and joined. This is the first step that creates
+// solids. It records which face of the type each copied face comes from.
 #pragma once
 #include "TovelDB/Regeneration/GeomStep.h"
 
@@ -10,17 +10,17 @@ class CopyGeomToInstGStep : public GeomStep {
 public:
     explicit CopyGeomToInstGStep(Element* instance, bool allDetailLevels = false);
 
-    // The copy step of an element, null when it shows its type's graphics directly.
+    // The element's copy step; null if it shows its type's graphics directly.
     static const CopyGeomToInstGStep* getCopyStep(const Element* instance);
     static CopyGeomToInstGStep* addCopyGeomToInstGStep(Element* instance, bool allDetailLevels = false);
 
-    // Touched whenever the type gets new solids and cuts.
+    // Touched whenever the type gets new solids or cuts.
     static Atom getSolidsAtom(const ElementType& type);
 
     int getStage() const { return m_allDetailLevels ? 4 : 2; }
     void setAllDetailLevels(bool all);
 
-    // Writes the number of the solid into a face's history of the first version.
+    // Adds the number of the solid to face histories of version 0.
     void putVersion0ThirdKey(int geometryIdx, int faceTag);
 
     // GeomStep
@@ -34,7 +34,7 @@ private:
     bool m_allDetailLevels = false;
 };
 
-// Takes the copy step away, unless other steps than the given one work on the copy.
+// Removes the copy step unless steps other than the given one need the copy.
 void removeCopyStepFromInst(Element* instance, int leavingStepId);
-// Gives the instance a copy step that takes all detail levels, or makes the one it has do so.
+// Adds a copy step for all detail levels, or extends the existing one to all levels.
 void addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(Element* instance, bool touch);

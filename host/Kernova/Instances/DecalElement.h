@@ -1,4 +1,4 @@
-// An image on a face. They are not built here: the class is only known by its kind.
+// An image on a face. Decals are not supported; the class exists only so that they can be recognised.
 #pragma once
 
 #include "Pictal/Pick.h"

@@ -1,5 +1,5 @@
-// What a category adds to its instances: framing, columns, foundations, masses. The modules that know the category,
-// here and in the application, derive from it and register their classes; every answer here is "nothing special".
+// Category-specific behaviour of instances, such as framing, columns, foundations or masses. Modules that implement a
+// category derive from this class and register theirs. The defaults here do nothing.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -48,7 +48,7 @@ struct SpotElevationLocation {
 class FamInstUserData : public AObject {
     A_CLASS(FamInstUserData)
 public:
-    using Access = WriteAccess<FamInstUserData>;  // to what may change the data or the instance
+    using Access = WriteAccess<FamInstUserData>;  // for functions that may change the data or the instance
     using BuildGroup = std::function<Owner<GGroup>(const DBView*, const Element*)>;
 
     ~FamInstUserData() override = 0;
@@ -56,14 +56,14 @@ public:
     // ---- Regeneration -------------------------------------------------------------------------------------------
     virtual void getDetermRegenSteps(const FamilyInstance*, Arr<RegenStep*>*) const {}
     virtual void getAllAtoms(const FamilyInstance*, Arr<Atom>*) const {}
-    virtual void getParents(const FamilyInstance*, Arr<Atom>*) const {}  // of the finish
+    virtual void getParents(const FamilyInstance*, Arr<Atom>*) const {}  // for the finish step
     virtual void onFinish(FamilyInstance*, OwnerArr<GGroup>&, const Access&) {}
     virtual void addAppearanceParents(const FamilyInstance*, Arr<Atom>*) const {}
     virtual void getComputeTrfParents(const FamilyInstance*, Arr<Atom>*) const {}
     virtual bool propagateStep(const FamilyInstance*, const Atom&, RegenStepRepository*, bool, int) const {
         return false;
     }
-    virtual bool overridesPropagateStep() const { return false; }  // only then it is asked
+    virtual bool overridesPropagateStep() const { return false; }  // propagateStep is only called if this returns true
     virtual void getNonDetermPropChildren(const FamilyInstance*, kvo::Set<ElementId>*) const {}
     virtual void getDependencyParents(const FamilyInstance*, kvo::Set<ElementId>*) const {}
     virtual bool preGoodSymbol(ADocument*, FamilyInstance*) { return true; }
@@ -77,7 +77,7 @@ public:
     // ---- Deletion, moving and pasting ---------------------------------------------------------------------------
     virtual void addDeletionParents(DeletionParentsArgs*, const FamilyInstance*, kvo::Set<ElementId>* /*parents*/,
                                     kvo::Set<ElementId>* /*referenced*/) const {}
-    // True: the data has become meaningless and is removed.
+    // Returns true if the data has become meaningless and should be removed.
     virtual bool updateForDeletionIfNeeded(UpdateForDeletionArgs*, FamilyInstance*,
                                            const kvo::Closure1<ElementId, bool>& /*isDeleted*/, ADocument*,
                                            const Access&) {
@@ -95,7 +95,7 @@ public:
     // ---- Parameters ---------------------------------------------------------------------------------------------
     virtual Err listParams(const FamilyInstance*, Arr<ElementId>*) const { return Err_Success; }
     virtual void filterParams(const FamilyInstance*, Arr<ElementId>*) const {}
-    // Err_NotFound: not one of its parameters.
+    // Err_NotFound if it isn't one of these parameters.
     virtual Owner<ParameterValue> getParameterValue(const FamilyInstance*, ElementId paramId) const;
     virtual Err setParameterValue(FamilyInstance*, ElementId, const ParameterValue*, const Access&) {
         return Err_NotFound;
@@ -104,7 +104,7 @@ public:
     virtual void getAtomsMappedToParameters_(const FamilyInstance*, kvo::Map<ElementId, Arr<Atom>>*) const {}
     virtual bool isParameterModifiable(const FamilyInstance*, ElementId) const { return true; }
 
-    // ---- Questions ----------------------------------------------------------------------------------------------
+    // ---- Queries ------------------------------------------------------------------------------------------------
     virtual void add2AllMasterIds(const FamilyInstance*, kvo::Set<ElementId>*) const {}
     virtual bool isTrussMember(const FamilyInstance*, bool* /*flag*/) const { return false; }
     virtual void getTrussMemberIds(const FamilyInstance*, kvo::Set<ElementId>&) const {}
@@ -116,7 +116,7 @@ public:
     virtual void getGeomRefsFor3DSnapping(const Element*, Arr<GeomRef>&) const {}
     virtual void getGeomRefsForTempDim(const FamilyInstance*, GeomRef (&)[2]) const {}
 
-    // ---- Graphics: groups are the caller's ------------------------------------------------------------------------
+    // ---- Graphics: returned groups are owned by the caller -------------------------------------------------------
     virtual GGroup* generatePlanGRep(const FamilyInstance*, const DBViewPlan*, bool* /*visible*/) const {
         return nullptr;
     }
@@ -136,7 +136,7 @@ public:
     virtual Err getCurveForLeaderHelper(const FamilyInstance*, const DBView*, Owner<GCurve>&, double*, bool) const {
         return Err_NotImplemented;
     }
-    // The shape as it is made in the workshop; an empty function where the view shows the usual one.
+    // Builds the shape as fabricated. An empty function means that the view shows the normal one.
     virtual BuildGroup getBuildFabricationShapeForViewFn(const DBView*, const Element*) const { return {}; }
     virtual bool isFabricated(const FamilyInstance*) const { return false; }
     virtual bool canGRepBeSimplified(const FamilyInstance*, const DBView&, double, double&) const { return false; }

@@ -1,5 +1,5 @@
-// The type of a placed picture, and what holds the picture. Both name each other. Pictures are not built here; older
-// documents bring them.
+// The type of a placed image, and the holder of the image data. They refer to each other. Images are not supported;
+// they only come from older documents.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"

@@ -1,5 +1,5 @@
-// A drawing that was imported from another program, perhaps into one view only. Its lines can be seen; nothing here
-// reads such drawings.
+// A drawing imported from another program, possibly into a single view. Existing imports are displayed, but nothing can
+// be imported here.
 #pragma once
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/Owner.h"

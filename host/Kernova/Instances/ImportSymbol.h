@@ -1,4 +1,5 @@
-// The type of an imported drawing. They are not built here: the class is only known by its kind.
+// The type of an imported drawing. Importing is not supported; the class exists only so that such types can be
+// recognised.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"
@@ -6,7 +7,7 @@
 class ImportSymbol : public ElementType {
     A_CLASS(ImportSymbol)
 public:
-    bool getModifiable() const { return false; }  // its content may be changed
+    bool getModifiable() const { return false; }  // whether its content can be edited
 
 protected:
     using ElementType::ElementType;

@@ -37,7 +37,7 @@ bool InsertableObj::getCut(int index, const CurveLoop** loop, double* dir, int* 
     return true;
 }
 
-// What follows the cuts is notified, except by the type's own step: that does so by itself.
+// Notifies dependents of the cuts, unless the type's own step is running: that notifies them itself.
 void InsertableObj::changeCuts() {
     preTouch();
     const ADocument* doc = getDocument();

@@ -1,4 +1,4 @@
-// The base of types whose instances are inserted into hosts: it keeps the loops that an insert cuts out of its host.
+// The base of types whose instances are inserted into hosts. Stores the loops that an insert cuts out of its host.
 #pragma once
 #include "Ostrel/Owner.h"
 #include "Ostrel/XYZ.h"
@@ -7,7 +7,7 @@
 class ControlledDocAccess;
 class CurveLoop;
 
-// One opening: a loop, the direction in which it is pushed through, and what it cuts.
+// One opening: a loop, the direction of the cut, and its target.
 class InsertCut {
     A_RECORD(InsertCut)
 public:
@@ -34,7 +34,7 @@ class InsertableObj : public ElementType {
 public:
     int getNumCuts() const { return m_cuts.size(); }
 
-    // False for a bad index; each output may be null.
+    // False for an invalid index. Each output may be null.
     bool getCut(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const;
     void addCut(Owner<CurveLoop> loop, const XYZ& dir, int referenceIdx);
     void setCutReferenceIdx(int index, int referenceIdx);

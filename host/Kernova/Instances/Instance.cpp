@@ -84,19 +84,19 @@ bool Instance::getCutFromSymbolImpl(int index, const CurveLoop** loop, double* d
     return type && type->getCut(index, loop, dir, referenceIdx);
 }
 
-// Only what the instance shows changes. The element's stored type is the one that the user chose.
+// Changes only what the instance shows. The stored type is the one chosen by the user.
 Err Instance::changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) {
     if (m_info.getSymbolId() == newTypeId)
         return Err_Success;
     preTouch();
     m_info.setSymbolId(newTypeId);
-    // A step of the instance that chooses the type tells its followers by itself.
+    // If the change comes from a step of the instance itself, the step notifies its dependents.
     if (!getDocument() || getDocument()->getRegenStepRepository()->getRunningElementId() != getId())
         markAtomTouched(AtomType::TypeInUse);
     return Err_Success;
 }
 
-// A cut that names no element here goes through the host, and through all others that the instance stands in.
+// If the cut's reference isn't set, it applies to the main host and to all additional hosts.
 Arr<ElementId> InsertableInst::getCutElements(int referenceIdx) const {
     const ElementId named = referenceIdx < 0 ? ElementId() : getRefId(referenceIdx), host = getHostId2Cut();
     Arr<ElementId> cut{getDocument()->getElement(named) ? named : host};
@@ -153,7 +153,7 @@ bool InsertableInst::repairHosts(ADocument* doc) {
 }
 static const RegisterLoadRepair kRepairHosts(InsertableInst::repairHosts);
 
-// ---- Place ----------------------------------------------------------------------------------------------------------
+// ---- Position -------------------------------------------------------------------------------------------------------
 
 void Instance::setTrf_(const Trf& trf) {
     if (trf.isEqual(getTrf()))
@@ -184,7 +184,7 @@ bool Instance::getInstanceTrf(Trf* trf) const {
 
 GRep* Instance::generateGRep(const DBView* view, bool* visible) { return generateGRepUseModelGRep(view, visible); }
 
-// The type's graphics through the transform, unless the instance has solids of its own.
+// Shows the type's graphics through the transform, unless the instance has its own solids.
 GRep* Instance::generateInstanceModelGRep() {
     const bool isDrawn = getGRep() != nullptr;
     GRep* grep = getOrCreateAndAddBaseGRep();
@@ -221,7 +221,7 @@ void Instance::getAllAtoms(Arr<Atom>* atoms) const {
     Element::getAllAtoms(atoms);
 }
 
-// An instance shows its type, so it is finished after it. Without solids of its own it refers to the type's graphics.
+// An instance is finished after its type. If it has no solids of its own, it refers to the type's graphics.
 Err Instance::finishOrGetParents(Arr<Atom>* parents) {
     if (parents && m_info.getSymbolId().isValid())
         parents->append(Atom(AtomType::Finish, m_info.getSymbolId()));

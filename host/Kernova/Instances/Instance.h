@@ -1,4 +1,4 @@
-// An occurrence of a type: it shows the type's graphics through a transform of its own.
+// An occurrence of a type. It shows the type's graphics through its own transform.
 #pragma once
 #include "Ostrel/Trf.h"
 #include "Pictal/InstanceInfo.h"
@@ -19,30 +19,30 @@ public:
     void setTrf(const Trf& trf) { setTrf_(trf); }
     Trf* getTrfForWrite() { return getTrfForWrite_(); }
 
-    // The type whose graphics are shown; null when it is gone.
+    // The type whose graphics are shown; null if it has been deleted.
     ElementType* getSymbol() const;
     bool hasActiveSymbol() const { return hasActiveSymbolImpl(); }
 
-    // The type's graphics and cuts, as an instance that changes them sees them.
+    // The type's graphics and cuts. Instances that modify them return the modified ones.
     const GRep* getGRepFromSymbol() const { return getGRepFromSymbolImpl(); }
     int getNumCutsFromSymbol() const { return getNumCutsFromSymbolImpl(); }
     int getNumComplexCutsFromSymbol() const { return getNumComplexCutsFromSymbolImpl(); }
     bool getCutFromSymbol(int index, const CurveLoop** loop, double* dir, int* referenceIdx) const {
         return getCutFromSymbolImpl(index, loop, dir, referenceIdx);
     }
-    // The void; then the host that it cut when its family was drawn, which faces it cut, and where inserts stood. Each
-    // output may be null.
+    // Returns the void, the sample host that it cut in the family, the faces that it cut there, and the faces on which
+    // inserts were placed. Each output may be null.
     void getComplexCutInfoFromSymbol(int index, int* referenceIdx, const Geometry** geometry,
                                      const Geometry** dummyHost = nullptr, const kvo::Set<int>** cutFaces = nullptr,
                                      Arr<int>* insertionFaces = nullptr) const {
         getComplexCutInfoFromSymbolImpl(index, referenceIdx, geometry, dummyHost, cutFaces, insertionFaces);
     }
 
-    // The tag of the node that stands for the type's graphics in the instance's own.
+    // The tag of the node for the type's graphics within the instance's graphics.
     static constexpr int kGInstanceId = 0;
     int getGInstanceId() const { return kGInstanceId; }
 
-    // What its category adds to it; it takes the data over, or deletes it when it has no use for any.
+    // Category-specific data. Takes ownership, or deletes the data if the instance doesn't support any.
     virtual void setFamInstUserData(FamInstUserData* data);
 
     // Element
@@ -66,8 +66,8 @@ protected:
     virtual Trf getTotalTrf_() const { return getTrf(); }
     virtual void setTrf_(const Trf& trf);
     virtual Trf* getTrfForWrite_();
-    // Completes the representation that the element keeps, which is the answer; null when there is none to keep. Solids
-    // that geometry steps have made are in it already.
+    // Completes and returns the element's stored graphics; null if it stores none. Solids created by geometry steps are
+    // already included.
     virtual GRep* generateInstanceModelGRep();
     virtual bool cutPlanGrepAtViewBottom() const { return false; }
     virtual bool hasActiveSymbolImpl() const { return getSymbol() != nullptr; }
@@ -78,7 +78,7 @@ protected:
     virtual void getComplexCutInfoFromSymbolImpl(int, int*, const Geometry**, const Geometry**, const kvo::Set<int>**,
                                                  Arr<int>*) const {}
 
-    // Element: the computed type only; the stored type id stays.
+    // Element: changes only the computed type, not the stored type id.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     ElementId getTypeId_() const override { return m_info.getSymbolId(); }
     ElementId getGeomRefSymbolIdImpl_() const override { return m_info.getSymbolId(); }
@@ -87,5 +87,5 @@ private:
     InstanceInfo m_info;
 };
 
-// Whether an element has solids of its own, besides those of its type.
+// Whether an element has solids other than those of its type.
 bool instanceHasOwnGeometry(const Element* element, const void* options = nullptr);

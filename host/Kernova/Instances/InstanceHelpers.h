@@ -1,15 +1,15 @@
-// What instances of types have in common when they are moved and regenerated.
+// Common move and regeneration helpers for instances.
 #pragma once
 
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 
-// An instance goes where its transformation says.
+// Applies the transform to the instance.
 class InstanceMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;
-    bool allowMirrorOrRotateZ() const override;  // as its type says
+    bool allowMirrorOrRotateZ() const override;  // as defined by its type
 };
 
 class InstanceRegenHelper : public RegenHelper {

@@ -13,7 +13,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemIter.h"
 
-// A plane that has lost what it stood on stays where it was, and is free.
+// A plane that has lost its reference stays where it is and becomes free.
 bool OrphanedElementUtil::isOrphanedElement(const Element* element) {
     const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
     ElementId planeId;
@@ -54,7 +54,7 @@ Err changeCurveInElem(double by, Element* element, const Element*) {
                  end = curve->getEndParam(1);
     if (!(length + by > 0.0))
         return Err_InvalidInput;
-    if (const auto* line = asKindOf<const GLine>(curve))  // it may leave what it ended at
+    if (const auto* line = asKindOf<const GLine>(curve))  // the end may leave the element to which it was joined
         return driver->setLineEnd(element, 1, line->getEnd(1) + by * line->getDirection());
     return driver->setCurveEndParam(element, 1, end + by * (end - start) / length);
 }

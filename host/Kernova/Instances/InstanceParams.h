@@ -1,4 +1,4 @@
-// Parameters that instances of all kinds have, and what is behind them.
+// Helpers for parameters that all kinds of instances have.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -7,16 +7,16 @@
 class Element;
 class ParameterValue;
 
-// An element whose host is gone, or does not reach it any more.
+// Detects elements whose host has been deleted or no longer reaches them.
 struct OrphanedElementUtil {
     static bool isOrphanedElement(const Element* element);
 };
 
-// The type as a text; writing it gives the element the type of that name.
+// The type parameter as text. Setting it assigns the type with that name.
 struct ElemTypeLabelUtil {
     static Owner<ParameterValue> getParameterValue(const Element* element);
     static Err setParameterValue(Element* element, const ParameterValue* value);
 };
 
-// Makes the driving curve longer by so much, at its end.
+// Lengthens the driving curve at its end.
 Err changeCurveInElem(double by, Element* element, const Element* atEnd = nullptr);

@@ -21,7 +21,7 @@ LevelMemberOwner::LevelMemberOwner(ADocument* doc) : MemberOwner(doc) {
     setParameterStorage(INSTANCE_ELEVATION_PARAM, 0.0);
 }
 
-// ---- Its height ---------------------------------------------------------------------------------------------------
+// ---- Height -------------------------------------------------------------------------------------------------------
 
 double LevelMemberOwner::getGround() const {
     const auto* level = getDocument()->getElementAs<Level>(getAssocLevelId());
@@ -92,7 +92,7 @@ protected:
     }
 };
 
-// For commands that take storeys up.
+// Used by commands that move elements to other storeys.
 class LevelMemberOwnerHeightHelper : public HeightHelper {
 public:
     using HeightHelper::HeightHelper;

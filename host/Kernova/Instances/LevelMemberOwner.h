@@ -1,5 +1,5 @@
-// An owner of members that lies level on a storey, such as a floor of joists or a handrail. The level lifts it, and
-// with it its members.
+// The base of member owners that are horizontal and belong to a storey, such as beam systems and handrails. They and
+// their members move up and down with the level.
 #pragma once
 
 #include "Kernova/Instances/MemberOwner.h"
@@ -10,14 +10,14 @@ class LevelMemberOwner : public MemberOwner {
     A_CLASS(LevelMemberOwner)
 public:
     double getBase() const;    // its height in the model
-    double getOffset() const;  // above its ground; the parameter INSTANCE_ELEVATION_PARAM
+    double getOffset() const;  // above `getGround`; the parameter INSTANCE_ELEVATION_PARAM
     void setOffset(double offset);
-    Err setLevelId(ElementId levelId);  // it stays where it is
+    Err setLevelId(ElementId levelId);  // doesn't move the element
 
-    // What would tilt it is refused. With an atom array it only reports.
+    // Refuses transforms that would tilt it. If `atoms` is given, only lists the affected atoms.
     Err transformOwner(const Trf& trf, Arr<Atom>* atoms);
 
-    virtual ElementId getCarrierId() const { return ElementId(); }  // what takes it along when it is moved
+    virtual ElementId getCarrierId() const { return ElementId(); }  // moves this element with it
 
     // MemberOwner
     void getPlaceParents(Arr<Atom>* parents) const override;
@@ -31,6 +31,6 @@ public:
 protected:
     LevelMemberOwner() = default;
     explicit LevelMemberOwner(ADocument* doc);
-    virtual Err transformPlan(const Trf& trf) = 0;  // all that it keeps is in plan
-    virtual double getGround() const;               // the height of its level, or of what it stands on there
+    virtual Err transformPlan(const Trf& trf) = 0;  // transforms the stored plan geometry
+    virtual double getGround() const;               // the height of its level, or of the element on which it is placed
 };

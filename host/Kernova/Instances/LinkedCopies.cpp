@@ -32,7 +32,8 @@ Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const
     if (const Err err = XDocCopyFamElems::go(linked, kvo::Set<ElementId>(ids.begin(), ids.end()), ElementId(), &copies,
                                              doc, true, nullptr))
         return err;
-    // Families may have to name other documents in the linked one too. It is never saved.
+    // The families in the linked document may need references to further documents, too. The linked document is never
+    // saved, so it can be modified.
     auto* source = const_cast<ADocument*>(linked);
     {
         const ADocument::LoadingScope scope(source);
@@ -78,7 +79,7 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
     const ADocument* linked = findLinked(*doc, *properties);
     for (const ElementId original : originals) {
         if (properties->getCopy(ForeignElemRef(original)).isValid())
-            continue;  // its copy is there
+            continue;  // already copied
         Arr<ElementId> copies;
         const auto copy = [&] {
             kvo::Map<ElementId, ElementId> originalOf;
@@ -101,7 +102,7 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
 
 // ---- Watching ----------------------------------------------------------------------------------------------------
 
-// Null when it lies in no link any more.
+// Null if the element isn't in a link any more.
 static Pick getWatchedPick(const MonitorRelationshipCell& cell) {
     if (!cell.getHelper()) {
         const auto* watch = asKindOf<WatchElem>(cell.getElement_());

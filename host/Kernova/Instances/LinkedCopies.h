@@ -1,4 +1,4 @@
-// Copies elements out of linked documents, and tells later what has become of the originals.
+// Copies elements from linked documents and later reports changes of the originals.
 #pragma once
 
 #include "Pictal/Pick.h"
@@ -9,48 +9,48 @@
 class CopyWatchProperties;
 class SymbolPredicate;
 
-// What can be copied, and how: one for each kind of element. Components have theirs in the family module.
+// Defines what can be copied and how; one object per kind of element. The one for components is in the family module.
 class CopyWatchSettingsFncRegRec : public AObject {
     A_CLASS(CopyWatchSettingsFncRegRec)
 public:
-    // Whether copies of linked elements can be of a type that stands for the linked one.
+    // Whether the linked type has a counterpart that copies of its elements can use.
     virtual bool typeFilterFunc(const ADocument* doc, const ADocument* linked, ElementId type, ElementId* category,
                                 ElementId* copyType) const = 0;
-    // Null when the type can't be copied.
+    // Null if the type can't be copied.
     virtual Owner<SymbolPredicate> typePredFnc(const ADocument* doc, const ADocument* linked, ElementId type) const = 0;
-    // Whether copies of what is of the linked type can be of that one.
+    // Whether copies of elements of the linked type can be of the given type.
     virtual bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId linkedType,
                                    ElementId type) const = 0;
     virtual bool elementFilterFnc(const ADocument* doc, const ADocument* linked, ElementId element,
                                   const CopyWatchProperties* properties, bool checkType) const = 0;
-    // The map leads from each copy to its original.
+    // The map contains the original of each copy.
     virtual Err copyElementFnc(ADocument* doc, const ADocument* linked, const Arr<ElementId>* ids,
                                Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals,
                                CopyWatchProperties* properties) const = 0;
 };
 
-// Types with their families, among others. What both documents have, such as styles, is not copied, and a family whose
-// name is taken gets another one. The map leads from each copy to its original.
+// Copies types with their families and other elements. Objects that both documents have, such as styles, are not
+// copied, and a family gets a new name if its own is taken. The map contains the original of each copy.
 Err copyWatchCopyElementsFunction(ADocument* doc, const ADocument* linked, const Arr<ElementId>& ids,
                                   Arr<ElementId>* newIds, kvo::Map<ElementId, ElementId>* originals);
 
-// ---- Commands, each within a transaction ---------------------------------------------------------------------------
+// ---- Commands; call these within a transaction ---------------------------------------------------------------------
 struct LinkedCopies {
     Arr<ElementId> copies;
-    Arr<ElementId> notCopied;  // originals; the others are there all the same
+    Arr<ElementId> notCopied;  // originals that could not be copied; the rest succeeded
 };
-// What copies of the linked type will be of; also CWP_DONT_COPY_TYPE and CWP_COPY_ORIGINAL_TYPE. Err_InvalidInput for a
-// type that they can't have.
+// Sets the type for copies of the linked type; CWP_DONT_COPY_TYPE and CWP_COPY_ORIGINAL_TYPE are also possible.
+// Err_InvalidInput if copies can't have that type.
 Err chooseCopyType(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                    ElementId linkedType, ElementId copyType);
-// Each copy watches its original from then on.
+// From then on, each copy watches its original.
 LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const CopyWatchSettingsFncRegRec& settings,
                           const Arr<ElementId>& originals);
-// Err_NotApplicable for an element that can't watch the other one.
+// Err_NotApplicable if the element can't watch the other one.
 Err watchElement(ADocument* doc, ElementId watching, const Pick& watched);
 void stopWatching(ADocument* doc, ElementId watchElemId);
 
-// Whether what is watched is still there.
+// Checks that the watched element still exists.
 class HostInLinkStillExistsRule : public WatchRule {
     A_CLASS(HostInLinkStillExistsRule)
 public:
@@ -63,11 +63,11 @@ protected:
 
 struct WatchedDifference {
     AString message;
-    ElementId copyId;  // or the tag or dimension whose original has gone; that has no rule, and nothing is offered
+    ElementId copyId;  // or a tag or dimension whose original is gone; these have neither a rule nor actions
     Pick original;
     MonitorRelationshipCell* cell = nullptr;
     WatchRule* rule = nullptr;
     OwnerArr<WatchRuleAction> actions;
 };
-// The links are asked, and nobody else: while a file can't be read, nothing is said of what was copied from it.
+// Only compares with links that can be read; if a file is missing, nothing is reported about copies from it.
 std::vector<WatchedDifference> findWatchedDifferences(ADocument* doc);

@@ -32,11 +32,11 @@ public:
     ElementId getOwnerId() const { return m_ownerId; }
     int getPlace() const { return m_place; }
 
-    // Where the owner has laid the member: ends that are joined may have followed others since.
+    // Whether the owner put the member into this place. Joined ends may have moved since.
     bool isLaidInto(const MemberPlace& place) const {
         return m_isLaid && vecAlmostEqual(m_start, place.start) && vecAlmostEqual(m_end, place.end);
     }
-    // From there to the place, along with what the joined ends have followed.
+    // The ends in the given place, including the distance by which joined ends have followed other elements.
     void findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const;
     void setLaidInto(const MemberPlace& place) {
         m_isLaid = true;
@@ -44,7 +44,7 @@ public:
         m_end = place.end;
     }
     void setAside() { m_isLaid = false; }
-    // It reaches as far as its original, also where it is joined to nothing.
+    // A copy is as long as its original, even where it isn't joined to anything.
     void setCopy() { m_isCopy = true; }
     bool isMirrored() const { return m_isMirrored; }
     void setMirrored(bool mirrored) { m_isMirrored = mirrored; }
@@ -55,7 +55,7 @@ public:
         if (const MemberOwner* owner = MemberOwner::getOwnerOf(member))
             atoms->push_back(Atom(owner->getMemberAtomType(), member->getId()));
     }
-    // Framing knows by itself with what it goes: that is its host.
+    // Framing already depends on its host, which is the owner.
     void addDeletionParents(const Element* member, DeletionParentsArgs*, kvo::Set<ElementId>* parents, DependencySets*,
                             kvo::Set<ElementId>* referenced) const override {
         if (member->getCategoryId() != OST_StructuralFraming)
@@ -80,8 +80,8 @@ A_CLASS_DEF(MemberCell, Cell, A_CREATE)
 A_FIELDS(MemberCell, 1, A_F(m_ownerId), A_F(m_place), A_F(m_isLaid), A_F(m_start), A_F(m_end), A_F(m_isMirrored),
          A_F(m_isCopy))
 
-// What is turned with all that its ends are joined to, as in another place of a group, reaches as far and as high
-// there.
+// If the member was moved together with everything that its ends are joined to, for instance in a copy of a group, its
+// ends keep their offsets from the place.
 void MemberCell::findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const {
     const XYZ before[] = {m_start, m_end}, now[] = {place.start, place.end};
     XYZ current[2], wayBefore = m_end - m_start, way = place.end - place.start;
@@ -108,7 +108,7 @@ const MemberCell* findCell(const Element* member) {
     return member ? member->getCells().getUniqueCell<MemberCell>() : nullptr;
 }
 
-// What stands at a point belongs to the storey of its owner, also where that stands below its level.
+// A point-based member belongs to its owner's storey, even if the owner is below its level.
 bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
     const bool isElsewhere = levelId.isValid() && member->getAssocLevelId() != levelId;
     if (isElsewhere)
@@ -123,7 +123,7 @@ bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
     return true;
 }
 
-// False: it lies there already.
+// False if it is already there.
 bool layInto(const MemberPlace& place, ElementId levelId, Instance* member) {
     const CurveDriver* driver = member->getCurveDriver();
     if (!driver)
@@ -139,7 +139,7 @@ bool layInto(const MemberPlace& place, ElementId levelId, Instance* member) {
     return true;
 }
 
-// Runs before all that decides where a member and its ends lie.
+// Runs before all steps that determine the position of a member and its ends.
 class KeepMemberInPlaceStep : public RegenStep {
 public:
     using RegenStep::RegenStep;
@@ -161,7 +161,7 @@ public:
     }
 };
 
-// What was let go has no owner any more.
+// A released member has no owner.
 void cutOff(Element* member) {
     if (const MemberCell* cell = findCell(member))
         member->removeCell(cell);
@@ -177,7 +177,7 @@ void MemberCell::getDetermRegenSteps(const Element* member, Arr<RegenStep*>* ste
         steps->push_back(new KeepMemberInPlaceStep(owner->getMemberAtomType(), member->getId()));
 }
 
-// ---- Who is a member ----------------------------------------------------------------------------------------------
+// ---- Membership ---------------------------------------------------------------------------------------------------
 
 MemberOwner* MemberOwner::getOwnerOf(const Element* member, bool* isHeld) {
     const MemberCell* cell = findCell(member);
@@ -212,7 +212,7 @@ void MemberOwner::release(Element* member) {
     if (getOwnerOf(member) == this) {
         preTouch();
         m_members[cell->getPlace()] = ElementId();
-        markAtomTouched(AtomType::Finish);  // for who repeats the owner
+        markAtomTouched(AtomType::Finish);  // for arrays and groups that repeat the owner
     }
     bindMember(member, ElementId());
     cutOff(member);
@@ -239,7 +239,7 @@ void MemberOwner::takeBack(Element* member) {
     autoJoinLater(getDocument(), {member->getId()});
 }
 
-// The regeneration lays them. Until then they lie there only to be asked.
+// The regeneration will move the members. Here they are only moved temporarily, to test which elements they leave.
 void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
     leaveEndsBehind(&moved);
     for (const auto& [number, id] : m_members) {
@@ -256,7 +256,8 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
         if (!hasLeft)
             continue;
         takeBack(member);
-        // Between its girders it may lie beside its place. There it would miss those on the other side.
+        // Ends adapted to the girders may differ from the place, and the member would then miss the girders on the
+        // other side.
         if (almostEqual(vecDist(ends[0], ends[1]), vecDist(place.start, place.end))) {
             driver->setLineEnds(member, ends[0], ends[1]);
             member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setLaidInto(place);
@@ -299,7 +300,7 @@ bool MemberOwner::needsFilling() const {
            std::any_of(numbers.begin(), numbers.end(), [&](int number) { return !m_members.count(number); });
 }
 
-// What stood in lost places goes, unless the user has put it somewhere.
+// Deletes members of places that no longer exist, unless the user has moved them.
 void MemberOwner::leavePlaces(const kvo::Set<int>& left) {
     ADocument* doc = getDocument();
     Arr<ElementId> leaving;
@@ -343,7 +344,7 @@ Err MemberOwner::fillPlaces() {
         takePhasesOf(member, *this);
         member->setDesignOptionId(getDesignOptionId());
         member->setLocked_(true);
-        member->markAtomTouched(getMemberAtomType());  // what stands at a point does not look the right way yet
+        member->markAtomTouched(getMemberAtomType());  // point-based members aren't rotated correctly yet
         added.push_back(member->getId());
     }
     if (!added.empty()) {
@@ -369,7 +370,7 @@ void MemberOwner::changeMemberTypes(ElementId from, ElementId to) {
     for (const auto& [number, id] : m_members)
         if (Element* member = getDocument()->getElement(id);
             member && member->isLockedByElement() && member->getTypeId() == from) {
-            member->setLocked_(false);  // held, it takes no other type
+            member->setLocked_(false);  // a locked member can't change its type
             member->changeTypeIdInternal(to, nullptr, false);
             member->setLocked_(true);
         }
@@ -418,10 +419,10 @@ void MemberOwner::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>
     Element::addCopyChildren(args, children, copied);
 }
 
-// ---- Copies: a member without its owner is an element like others -------------------------------------------------
+// ---- Copies: a member copied without its owner becomes independent ------------------------------------------------
 
 struct MemberCopies {
-    // As when they were drawn: what their originals end at may not have been copied.
+    // Joins them like newly drawn members, because the elements at which their originals end may not have been copied.
     static void joinAnew(const MemberOwner& owner) {
         Arr<ElementId> held;
         for (const auto& [number, id] : owner.m_members)

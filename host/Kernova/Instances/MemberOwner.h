@@ -1,10 +1,10 @@
-// What places others: a floor its joists, a truss its chords and posts, a handrail its supports. Each place has a
-// number that it keeps while others come and go, and the owner lists what is there; what is not in the list is no
-// member. A cell on the member gives it a step that follows the owner.
+// The base of elements that place others: beam systems with joists, trusses with chords and posts, handrails with
+// supports. Each place has a permanent number, and the owner lists the member in each place; an element not in the list
+// isn't a member. A cell on the member adds a step that follows the owner.
 //
-// Members are locked when they are made, which means that they are held in their places. Unlocked, they stay where the
-// user puts them; locked again, they go back. After each regeneration places get the members that they lack, unless the
-// user has emptied them, and what stood in lost places goes.
+// New members are locked, which holds them in their places. If users unlock a member, they can move it; locked again,
+// it returns to its place. After each regeneration, missing members are added, except in places that the user has
+// emptied, and members of places that no longer exist are deleted.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -17,9 +17,9 @@ class MovePickPredicate;
 class Trf;
 
 struct MemberPlace {
-    XYZ start, end;           // of its line; what stands at a point stands at the start, and looks to the end
-    bool isBrace = false;     // and no beam
-    bool isMirrored = false;  // what stands at a point has its sides exchanged
+    XYZ start, end;           // the ends of its line; a point-based member is placed at `start` and faces `end`
+    bool isBrace = false;     // a brace instead of a beam
+    bool isMirrored = false;  // for point-based members: left and right are swapped
 };
 
 class MemberOwner : public Element {
@@ -27,34 +27,35 @@ class MemberOwner : public Element {
 public:
     static constexpr int kMaxMembers = 10000;
 
-    // Null for what nobody places. The flag, which may be null, says whether the member is held.
+    // Null if the element isn't a member. `isHeld`, which may be null, is set if the member is held in its place.
     static MemberOwner* getOwnerOf(const Element* member, bool* isHeld = nullptr);
-    // By the number of the place; -1 where the user has taken the member away.
+    // By place number; -1 if the user has removed the member.
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool hasMember(ElementId id) const;
 
-    // Somebody has given the element another line: a held member goes back to its place.
+    // Call this when a member got another line: a held member returns to its place.
     static void onMemberDrawn(Element* member);
-    // Brings the member back to its place, and joins it to what it meets there.
+    // Returns the member to its place and joins it to whatever it meets there.
     void takeBack(Element* member);
-    // The owner was moved: each held member leaves what it has left behind, and joins what it meets.
+    // Call this when the owner is moved: each held member is unjoined from elements that stay behind and joined to
+    // whatever it meets.
     void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
-    // Its places lie elsewhere now: the ends of others that its held members met at corners stay there, except those
-    // that were moved as well.
+    // Call this when the places have changed: other members that met a held member at a corner stay where they are,
+    // unless they are moved as well.
     void leaveEndsBehind(const MovePickPredicate* moved = nullptr);
-    // One end of each held member leaves whatever it is joined to, and joins what it meets.
+    // Unjoins one end of each held member and joins it to whatever it meets.
     void joinEndsAnew(int end);
-    // From now on it is an element like others, and so is a copy of a member. Its place stays empty.
+    // Turns the member into an independent element; its copies are independent, too. Its place stays empty.
     void release(Element* member);
     void replaceMember(Element* former, Element* by);
     Err fillPlaces();
-    void changeMemberTypes(ElementId from, ElementId to);  // of those that are held
+    void changeMemberTypes(ElementId from, ElementId to);  // only held members
 
-    // ---- What each owner knows
+    // ---- Defined by each kind of owner
     virtual Arr<int> getPlaceNumbers() const = 0;
     virtual bool getPlace(int number, MemberPlace* place) const = 0;
-    virtual void getPlaceParents(Arr<Atom>* parents) const = 0;  // what the places follow
-    virtual int getMemberAtomType() const = 0;                   // stands for a member's place in it
+    virtual void getPlaceParents(Arr<Atom>* parents) const = 0;  // atoms on which the places depend
+    virtual int getMemberAtomType() const = 0;  // identifies a member's position among the member's atoms
 
     // Element
     void getAllAtoms(Arr<Atom>* atoms) const override;
@@ -70,18 +71,19 @@ protected:
     MemberOwner() = default;
     explicit MemberOwner(ADocument* doc) : Element(doc) {}
 
-    virtual Instance* makeMember(const MemberPlace& place) = 0;  // in the document; null when it can't be made
-    virtual void onMembersAdded() {}                             // they will be joined to what they meet
-    // What a member names as the element that it belongs to; -1 when it is let go.
+    virtual Instance* makeMember(const MemberPlace& place) = 0;  // in the document; null if it can't be created
+    virtual void onMembersAdded() {}                             // called before they are joined to what they meet
+    // Sets the element that the member names as its host; -1 when the member is released.
     virtual void bindMember(Element* member, ElementId ownerId) const;
-    // An atom of the owner that is touched when its places have changed.
+    // The owner's atom that is touched when its places have changed.
     virtual int getOwnAtomType() const = 0;
     void touchPlaces() const { markAtomTouched(getOwnAtomType()); }
-    // For places at equal distances, the first at 0. More than there may be are counted as one too many, and left out.
+    // The number of places at equal distances, the first at 0. If there would be more than kMaxMembers, returns
+    // kMaxMembers + 1.
     static int countPlaces(double length, double spacing);
     static Arr<int> countUp(int count);
-    void addPart(Element* part);  // what is no member and goes along all the same
-    void clearPlaces();           // held members go; others stay where they are, on their own
+    void addPart(Element* part);  // a part that isn't a member but moves and is deleted with the owner
+    void clearPlaces();           // deletes held members; others become independent
 
 private:
     friend struct MemberCopies;

@@ -1,4 +1,4 @@
-// An instance keeps its distance from something near it: which of its references, from which other one, how far.
+// Keeps an instance at its distance from a nearby element: stores the two references and the distance.
 #pragma once
 #include "Kernova/Datums/Ref.h"
 #include "Ostrel/Kvo.h"

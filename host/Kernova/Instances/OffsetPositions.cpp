@@ -61,7 +61,7 @@ private:
             element->getPlaneFromGeomRef(*ref.getDefiningGeomRef(), &plane, parents);
     }
 
-    // From the reference to the instance, along the direction of the record.
+    // From the reference to the instance, along the direction stored in the record.
     static bool measure(const ControlledDocAccess& doc, const Element& instance, const OffsetPosInfo& record,
                         double* distance) {
         Plane plane, child;
@@ -72,7 +72,7 @@ private:
             return false;
         if (instance.getUnderlyingRefPlane(*record.getChildRef(), dir.data(), &plane, &child, nullptr) == Err_Success) {
             *distance = vecDot(child.getOrigin() - parent.getEnd(0), dir);
-            return vecsAreParallel(child.getNorm(), dir);  // else the instance has turned, or leans
+            return vecsAreParallel(child.getNorm(), dir);  // otherwise the instance has been rotated or tilted
         }
         GLine line;
         if (record.getChildRef()->getSegGivenDimDir(plane, dir, doc, &line, ElementId()) != Err_Success)

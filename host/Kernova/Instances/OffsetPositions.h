@@ -1,4 +1,4 @@
-// Keeps instances at their distances from walls, grids and edges near them: see OffsetPosInfo.
+// Keeps instances at a constant distance from nearby walls, grids and edges; see OffsetPosInfo.
 #pragma once
 
 class Atom;
@@ -6,9 +6,9 @@ class Element;
 class RegenStep;
 class RegenStepRepository;
 
-// The step on (8, instance, index): when what the record refers to has moved, the instance follows. Null without such a
-// record.
+// The step for atom (8, instance, index). It moves the instance when the element in the record has moved. Null if there
+// is no such record.
 RegenStep* createConstraintKickerStep(const Element* instance, int index);
 
-// When such a step is to run, what it may move waits for it. True when steps were added.
+// Makes everything wait for the step that the step may move. True if steps were added.
 bool propagateOffsetPosSteps(const Element* instance, const Atom& atom, RegenStepRepository* repository);

@@ -1,5 +1,5 @@
-// Marks an element as a part of a piping or duct system, and knows what kind of part it is. An element has one such
-// cell at most.
+// Marks an element as part of a piping or duct system and stores the kind of part. An element has at most one such
+// cell.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -14,7 +14,7 @@ public:
 
     PartType::Enum getPartType() const { return getPartType_(); }
     ElementId getCategory() const { return getCategory_(); }
-    // Puts the parameters that the kind of part has an order for into that order, before all others.
+    // Moves parameters with a defined order to the front, in that order.
     void sortParams(Arr<ElementId>* params) const;
 
 protected:

@@ -24,20 +24,20 @@ A_FIELDS(PointOnFaceDriver, 1, A_F(m_ref), A_F(m_u), A_F(m_v), A_F(m_dir), A_F(m
          A_F(m_turn), A_F(m_isTurnKnown))
 
 namespace {
-// The placement leads from the face's coordinates to the model's: faces of instances stand in their types.
+// `placement` maps the face's coordinates to the model, because faces of instances are stored in their types.
 const Face* findFace(const ADocument* doc, const GeomRef& ref, Trf* placement = nullptr) {
     const Element* element = doc->getElement(ref.getElementId());
     Trf trf;
     return element ? asKindOf<Face>(getGNodeFromGeomRef(element, ref, placement ? placement : &trf)) : nullptr;
 }
 
-// Also where inserts were cut out: the instance may stand in its own hole.
+// Also true in holes cut by inserts, because the instance may be in its own hole.
 bool holdsPoint(const Face& face, const UV& uv) {
     return classifyPointInFormerLoops(face, face.getSurface()->getPoint(uv), 1e-5, false);
 }
 
-// Z outwards, X the direction laid into the plane square to it, or the given replacement when there is nothing left of
-// it.
+// Z points outwards; X is the direction projected into the plane perpendicular to Z, or the replacement if the
+// projection is null.
 Trf makeFrame(const XYZ& point, const XYZ& normal, const XYZ& dir, const XYZ& replacement) {
     XYZ x = dir - vecDot(dir, normal) * normal;
     if (vecUnit(&x) != Err_Success) {
@@ -136,7 +136,7 @@ Err PointOnFaceDriver::regen(const ControlledDocAccess& doc, bool onlyTest) {
         return Err_Success;
     Trf frame;
     const Err err = onlyTest ? computeFrame(doc, &frame) : takeFrame(doc);
-    return m_ref.getNextRef() ? Err_Success : err;  // in a linked document it may be back tomorrow
+    return m_ref.getNextRef() ? Err_Success : err;  // a face missing in a linked document may come back
 }
 
 void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
@@ -144,7 +144,7 @@ void PointOnFaceDriver::addParentAtoms(const ControlledConstDocAccess& doc, Arr<
     if (!element)
         return;
     if (element->hasGeomSteps()) {
-        // Before inserts cut it, for they may stand on this very driver.
+        // Before the host is cut by inserts, because these may be placed by this driver.
         parents->push_back(GeomStepList::snapshotAtom(element->getId(), GStepType::Join));
         return;
     }

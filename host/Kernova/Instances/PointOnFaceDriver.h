@@ -1,6 +1,6 @@
-// Holds an instance on a face, by the face's reference and the surface parameters of a point on it.
-// Its frame: Z is the outward normal, X the given direction laid into the face, Y = Z x X. When the element with the
-// face is gone, the driver keeps its last frame, and is free from then on; copies from links are frozen.
+// Keeps an instance on a face. Stores the face's reference and the surface parameters of a point on it. In its frame, Z
+// is the outward normal, X the given direction projected onto the face, and Y = Z x X. If the element with the face is
+// deleted, the driver keeps its last frame and becomes free. Copies from links are frozen.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
@@ -27,7 +27,7 @@ struct PointOnFaceDriverType {
     };
 };
 
-// Why a driver keeps its frame whatever happens.
+// The reason why the frame of a driver doesn't change.
 struct FrozenReason {
     enum Enum : int { None = 0, NotToBeMoved = 1, FaceGone = 2, NotWatched = 3 };
 };
@@ -37,12 +37,13 @@ class PointOnFaceDriver : public AObject {
 public:
     PointOnFaceDriver() = default;
 
-    // Type 0 stands on a face, type 3 is free. The flags: deleted with its host; follows the face.
+    // Type 0 is placed on a face, type 3 is free. The flags control whether it is deleted with its host and whether it
+    // follows the face.
     PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows);
 
-    // Puts the driver on a face where the point meets it, or met it before inserts were cut out: the instance may stand
-    // in its own hole. An invalid pick with `free` makes it free, with the given normal. Non-zero when the point
-    // misses; then nothing changed.
+    // Attaches the driver to the face at the point. The point may be in a hole cut by an insert, because the instance
+    // may be in its own hole. An invalid pick with `free` makes the driver free, with the given normal. Returns an
+    // error and changes nothing if the point isn't on the face.
     Err setData(const ControlledConstDocAccess& doc, const Pick& pick, const XYZ& point, const XYZ* dir, bool free,
                 const XYZ* normal);
 
@@ -52,23 +53,23 @@ public:
     const GeomRef& getGeomRef() const { return m_ref; }
     bool isFree() const { return m_free; }
     bool hasLostFace() const { return m_free && m_type == PointOnFaceDriverType::Placed; }
-    void transformFree(const Trf& trf);  // one that is free
+    void transformFree(const Trf& trf);  // only for free drivers
     bool isFrozen() const { return m_frozen; }
     void setIsFrozen(bool frozen, int reason);
     int getFrozenReason() const { return m_frozenReason; }
     void setDeleteWithHost(const Element* owner, bool deleteWithHost);
 
-    // Brings the frame up to date with the face; non-zero when the face is gone or no longer holds the point.
+    // Updates the frame from the face. Returns an error if the face is gone or no longer contains the point.
     Err regen(const ControlledDocAccess& doc, bool onlyTest);
     void addParentAtoms(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;
     void addDeletionParents(const Element* owner, DeletionParentsArgs* args, const ADocument* doc,
                             kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const;
     bool updateForDeletion(Element* owner, const kvo::Closure1<ElementId, bool>& isDeleted, const ADocument* doc);
-    // In older documents only what is on no face had a frame.
+    // In older documents, only free drivers had a frame.
     void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
-    // And it was frozen when that was gone.
+    // They were also frozen when the face was gone.
     void upgradeToHangFreely() { loseFace(); }
-    // Older ones did not turn with their face.
+    // Drivers in older documents did not rotate with their face.
     void upgradeToTurnWithFace(const ControlledDocAccess& doc);
     void dump(ADumpContext& out) const override;
 
@@ -80,12 +81,13 @@ private:
     GeomRef m_ref;
     double m_u = 0.0;
     double m_v = 0.0;
-    int m_hand = 0;  // of the body, when they were taken
-    XYZ m_dir;       // in the model, as it was given; null: the surface's own u direction
-    // The same seen from the face, once that was there: from its u direction to X, about the normal.
+    int m_hand = 0;  // the body's hand when the parameters were stored
+    XYZ m_dir;       // in the model, as originally given; null: the surface's u direction
+    // The same direction relative to the face, once the face was available: the angle about the normal from the face's
+    // u direction to X.
     double m_turn = 0.0;
     bool m_isTurnKnown = false;
-    Trf m_frame;  // the last good one
+    Trf m_frame;  // the last valid frame
     int m_type = 0;
     int m_frozenReason = 0;
     bool m_free = false;

@@ -1,5 +1,5 @@
-// Between a host and what stands in it there could be an element that splits their regeneration. There is none here, so
-// every id stands for itself.
+// The application can split the regeneration between a host and its inserts with an extra element. This isn't supported
+// here, so every id represents itself.
 #pragma once
 #include "Ostrel/ElementId.h"
 

@@ -1,4 +1,4 @@
-// What a type says of one of the parts that each component of the type gets.
+// Describes one of the nested parts that each component of a type gets.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -79,7 +79,7 @@ bool TvlLinkInstance::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const
     return true;
 }
 
-// Whoever refers to a file that can't be read follows it as soon as it can.
+// If the linked file can't be read, the atoms make sure that references are updated once it can.
 Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const {
     if (!ref.getNextRef())
         return Instance::getPlaneFromGeomRef(ref, plane, parents);
@@ -119,7 +119,7 @@ ElementId getCategoryIdInHostDocument(const ControlledConstDocAccess& doc, const
     return element ? element->getCategoryId() : ElementId();
 }
 
-// ---- What is watched ---------------------------------------------------------------------------------------------
+// ---- Watched elements --------------------------------------------------------------------------------------------
 
 Pick makeLinkedPick(ElementId linkInstanceId, ForeignElemRef element) {
     Pick pick(linkInstanceId);

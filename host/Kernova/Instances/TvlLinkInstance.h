@@ -1,4 +1,4 @@
-// Another document, placed in this one. It draws nothing.
+// A linked document placed in this one. It has no graphics.
 #pragma once
 
 #include "Kernova/Instances/Instance.h"
@@ -14,12 +14,12 @@ class TvlLinkInstance : public Instance {
 public:
     TvlLinkInstance(ADocument* doc, const TvlLinkSymbol& type, const Trf& trf);
     const TvlLinkSymbol* getTvlLinkSymbol() const;
-    const ADocument* getOtherADoc() const;                    // null while it can't be read
-    bool isTopLevel_() const { return true; }                 // links of links are not followed
-    const DBView* getProxyDBView() const { return nullptr; }  // shows the linked document as the view here does
-    // What changes where the link or something behind it does.
+    const ADocument* getOtherADoc() const;                    // null if it can't be read
+    bool isTopLevel_() const { return true; }                 // nested links are not loaded
+    const DBView* getProxyDBView() const { return nullptr; }  // null: shows the linked document like the current view
+    // Atoms that change with the link or the linked document.
     void addAtomsOfContent(Arr<Atom>* atoms) const;
-    // What a reference names in the other document; the transform leads from its coordinates to this document's.
+    // The referenced node in the linked document; the transform maps its coordinates to this document.
     const GNode* getGNodeThere(const GeomRef& ref, Trf* trf) const;
 
     // Element
@@ -31,20 +31,21 @@ protected:
     TvlLinkInstance() = default;
 };
 
-// Null when there is no such element.
+// Null if there is no such element.
 Element* getElementFromCorrectDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id,
                                        const DBView* = nullptr);
 ElementId getCategoryIdInHostDocument(const ControlledConstDocAccess& doc, const HostOrLinkElementId& id);
 
-// What is referenced in a linked document. There it is a reference to an element of that document.
+// Conversion between references to a linked element in this document and the corresponding references in the linked
+// document.
 GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there);
 GeomRef getGeomRefThere(const GeomRef& linked);
 HostOrLinkElementId getReferencedElement(const GeomRef& ref);
 
-// ---- What is watched in a linked document
+// ---- Watched elements in linked documents
 Pick makeLinkedPick(ElementId linkInstanceId, ForeignElemRef element);
-ForeignElemRef getLinkedElement(const Pick& pick);  // invalid for an element here
-// The transform leads from the element's document to this one. An element here may be picked too. Non-zero when there
-// is none, or its document can't be read.
+ForeignElemRef getLinkedElement(const Pick& pick);  // invalid for an element of this document
+// The transform maps the element's document to this one. The pick can also be an element of this document. Returns an
+// error if there is no such element or its document can't be read.
 Err getElementAndTrfForCopyWatch(const ADocument* doc, const Pick& pick, const Element** element, Trf* trf,
                                  const ADocument** other = nullptr);

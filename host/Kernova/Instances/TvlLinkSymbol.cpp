@@ -38,14 +38,14 @@ AString TvlLinkSymbol::getPath() const {
     if (const fs::path beside = folder / m_relativePath.c_str();
         !folder.empty() && !m_relativePath.isEmpty() && exists(beside))
         return AString(beside.lexically_normal().string().c_str());
-    // This document may have had no file yet when it was linked.
+    // This document may not have had a file when the link was created.
     const fs::path neighbour = folder / former.filename();
     return folder.empty() || exists(former) || !exists(neighbour) ? m_path : AString(neighbour.string().c_str());
 }
 
 namespace {
 
-// While a linked document is read. What that links in its turn is not followed.
+// Exists while a linked document is being read, because links within it must not be followed.
 class Reading {
 public:
     Reading() { ++s_depth; }
@@ -57,7 +57,7 @@ private:
     static inline thread_local int s_depth = 0;
 };
 
-// Size and time; empty when there is no such file.
+// Size and time; empty if the file doesn't exist.
 AString describeFile(const AString& path) {
     std::error_code error;
     const auto size = fs::file_size(path.c_str(), error);
@@ -80,7 +80,7 @@ const ADocument* TvlLinkSymbol::getOtherADoc() const {
     return m_oOther.get();
 }
 
-// Another path may be back.
+// Undo may have restored another path.
 void TvlLinkSymbol::fieldsReplaced_() {
     m_oOther.reset();
     m_isRead = false;
@@ -99,7 +99,7 @@ static bool followSavedFiles(ADocument* doc) {
     if (!Reading::isGoingOn())
         for (const ElementId id : doc->getElementTable().getIds(TvlLinkSymbol::s_GetARunTimeClass()))
             doc->getElementAs<TvlLinkSymbol>(id)->followSavedFile();
-    return false;  // nothing was wrong
+    return false;  // nothing had to be repaired
 }
 static const RegisterLoadRepair kFollowSavedFiles(followSavedFiles);
 

@@ -1,6 +1,6 @@
-// The type of a link: a file with another document, which stands wherever the link has instances. It is read when
-// somebody first asks for it, once for all instances; it is never changed or saved, and closes with this document. What
-// it links in its turn is not followed.
+// The type of a link: a file with another document, which appears wherever the link has instances. The file is read on
+// first use, once for all instances. It is never modified or saved, and is closed with this document. Its own links are
+// not followed.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"
@@ -11,16 +11,16 @@ public:
     TvlLinkSymbol(ADocument* doc, const AString& path);
     ~TvlLinkSymbol() override;
 
-    // As it lay to this document's own file, else where it was, else beside this document.
+    // Tries the path relative to this document's file, then the original path, then the folder of this document.
     AString getPath() const;
     void setPath(const AString& path);
-    // Null when there is no such file, it is damaged, or it is this document's own.
+    // Null if the file doesn't exist, is damaged or is this document's own.
     const ADocument* getOtherADoc() const;
     void reload();  // reads the file again
-    // What refers to the file follows when that has been saved again while this document was closed.
+    // Updates everything that refers to the file if it was saved while this document was closed.
     void followSavedFile();
 
-    // By name. No phase stands for no phase.
+    // Matches phases by name. An invalid id stays invalid.
     ElementId getEquivalentPhaseInOtherDoc(ElementId phaseId) const;
 
 protected:
@@ -29,8 +29,8 @@ protected:
 
 private:
     AString m_path;
-    AString m_relativePath;  // to this document's file; empty when there was none
-    AString m_fileState;     // of the file when it was last followed
+    AString m_relativePath;  // relative to this document's file; empty if there was none
+    AString m_fileState;     // size and time of the file at the last update
     mutable Owner<ADocument> m_oOther;
     mutable bool m_isRead = false;
 };

@@ -18,13 +18,13 @@
 
 ElementId findHost(const ADocument& doc, const Element* element) {
     const auto* insert = asKindOf<const InsertableInst>(element);
-    ElementId plane;  // that of a former element may have gone
+    ElementId plane;  // the plane of a former state may have been deleted
     const bool isLost = WorkPlaneInterface::hasWorkPlaneParam(insert, &plane) && !doc.getElement(plane);
     return insert && !isLost ? insert->getHostId2Cut() : ElementId();
 }
 
-// The work plane of an element, and the element whose face it is; neither for what stands on levels, or in a plane that
-// is repeated with it.
+// The element's work plane and the element whose face it is. Both are invalid for elements on levels or in a plane that
+// is repeated with them.
 template <class IsInside>
 static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, const Element* element,
                                                        const IsInside& isInside) {
@@ -129,7 +129,7 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
             return err;
         if (!isComponent)
             continue;
-        // Some components keep their place then, others their height above the plane.
+        // Some components have now kept their position, others their height above the plane.
         Trf place, there;
         module->findPlace(doc->getElement(original), &place);
         module->findPlace(element, &there);

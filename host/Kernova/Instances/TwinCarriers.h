@@ -1,6 +1,7 @@
-// What hangs on something that is not repeated with it, such as a lamp on a ceiling, hangs in each place on that which
-// is there. Groups and rows make twins like their originals, which would come back to the carriers of these: they keep
-// the face that is their own, or leave that of the original and look for another where they are.
+// Elements repeated by groups and rows may be placed on a carrier that isn't repeated with them, such as lamps on a
+// ceiling. Each twin then belongs on the carrier at its own position. Because twins are recreated from their originals,
+// they would return to the original's carrier. These functions preserve a twin's own face, or detach the twin and find
+// another carrier where it is.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,28 +15,29 @@ class Trf;
 
 using TwinIds = kvo::Map<ElementId, ElementId>;  // by original
 
-// In which it stands, also when it is asked as it was before; -1 for others.
+// The host of the element, which may be a former state of it; -1 for elements without a host.
 ElementId findHost(const ADocument& doc, const Element* element);
 
-// Work planes on such carriers, by twin, where the original has kept its own carrier. `former` has the originals as
-// they were when their twins were like them.
+// The faces of carriers that twins have of their own, by twin, provided that the original has kept its carrier.
+// `former` contains the originals as they were when their twins matched.
 TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
 
-// Keeps only those that carry their twins also after these have gone their way, and adds the faces of originals that
-// do.
+// Keeps only faces that still carry their twins after these have moved, and adds the originals' faces where those do.
 void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces);
 
-// Like pasted copies they lie on free planes afterwards. These are returned, and have to go along.
+// Moves the twins to free planes, like pasted copies. Returns these planes, which must move with the twins.
 kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
 
-bool liesInFreePlane(const Element& element);  // until it has found another face
+bool liesInFreePlane(const Element& element);  // true until it has found another face
 
-// When the twins have gone their way: as high above their faces as the originals are above theirs.
+// Call this after the twins have moved. Puts them at the same height above their own faces as their originals above
+// theirs.
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces);
 
-// What is there now, for one that has gone its way. Faces and floors are looked for when everything has been
-// regenerated in its place: `waits` tells whether to ask again then.
+// Finds a carrier at the new position of an element that has moved. Faces and floors can only be found after everything
+// has been regenerated there: `waits` is set if the function must be called again then.
 Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
-// The same for all components among twins. Originals and own hosts are by twin: a twin with such a host stays in it.
+// The same for all components among the twins. Both maps are keyed by twin; a twin listed in `ownHosts` stays in that
+// host.
 Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
                         bool isRegenerated, bool* waits);

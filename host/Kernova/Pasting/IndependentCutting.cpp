@@ -20,7 +20,7 @@
 #include <algorithm>
 #include <utility>
 
-// What belongs into a wall or a grid is not seen without it.
+// Components that belong in a wall or grid aren't visible without it.
 static ElementId getStandaloneCategory(const FamilyBase& family) {
     static constexpr ElementId hosted[] = {OST_Doors, OST_Windows, OST_CurtainWallMullions};
     const ElementId category = family.getFamilyCategoryId();

@@ -1,5 +1,5 @@
-// Copies and pastes for code that brings no cutting environment: everything that the elements need comes along, and the
-// target has nothing else to offer.
+// Copy and paste for code without a cutting environment. Everything that the elements need is copied with them; nothing
+// in the target is reused.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,19 +13,19 @@ class ADocument;
 class DBView;
 
 struct PasteToFileOptions {
-    AString title;                   // of the document, for the progress
-    bool* isAnythingLeft = nullptr;  // set when something could not be pasted
+    AString title;                   // the document's title, for the progress display
+    bool* isAnythingLeft = nullptr;  // set if something could not be pasted
 };
 
 struct IndependentCutting {
-    // A family document for a family document, with a family of the same category if its components can stand by
-    // themselves. Invalid when it cannot be made.
+    // Creates a family document if `like` is one, with a family of the same category if its components can exist
+    // without a host. Invalid if it can't be created.
     static ProjectRef createEmptyDocument(const ADocument* like);
-    // Adds what cannot do without the elements, and what they cannot do without. With the flag types stay out.
+    // Adds elements that depend on the given ones or on which these depend. `withoutTypes` leaves out types.
     static Err expandIdsToCopy(const ADocument* doc, kvo::Set<ElementId>* ids, bool withoutTypes = false);
     static Err copyElemIdsFromDocToClipboard(ADocument* doc, const kvo::Set<ElementId>& ids, const DBView* view,
                                              ClipboardType::Enum clipboard);
-    // In a transaction of its own, unless one is open.
+    // Uses its own transaction unless one is open.
     static Err pasteToFile(ADocument* doc, ClipboardType::Enum clipboard, const PasteToFileOptions& options);
     static Err deleteElementsAndChildrenSet(ADocument* doc, const kvo::Set<ElementId>& ids);
 };

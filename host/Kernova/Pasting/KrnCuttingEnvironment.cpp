@@ -24,7 +24,7 @@ A_CLASS_DEF(KrnCuttingEnvironment, CuttingEnvironment, A_KIND_ONLY)
 KrnCuttingEnvironment::KrnCuttingEnvironment(ADocument* doc, const DBView*, ElementCutting* cutting)
     : m_cutting(cutting) {
     for (const ElementId id : cutting->totalParents()) {
-        const Element* parent = doc->getElement(id);  // members of a loaded family are found with it
+        const Element* parent = doc->getElement(id);  // content of a loaded family is found through the family
         if (parent &&
             (asKindOf<const FamilyBase>(parent) || parent->isInUserInaccessibleFamily() ||
              parent->getUniqueElementKey() >= 0 || ProjectStandardsUtils::isProjectStandardsElementForPaste(parent)))
@@ -66,7 +66,7 @@ void KrnCuttingEnvironment::processSketchPlaneAndSketchParents(
     }
     m_isInSeveralPlanes = !m_furtherPlanes.empty();
     setOldSketchPlane(first, &same, isFixed);
-    for (const ElementId id : cutting->cutElements()) {  // such as the profile of a sweep
+    for (const ElementId id : cutting->cutElements()) {  // for instance the profile of a sweep
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         m_isInSeveralPlanes |= first && plane && !sketchPlanesPlanesAreSame(first, plane);
     }
@@ -94,7 +94,7 @@ void KrnCuttingEnvironment::dump(ADumpContext& out) const {
 
 // ---- Parents -----------------------------------------------------------------------------------------------------
 
-// In the same document the plane itself, in another one a free one that lies like it.
+// Returns the same plane in the same document, or a free copy of it in another one.
 ElementId KrnCuttingEnvironment::keepPlane(ADocument* doc, ElementId planeId) const {
     const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(planeId) : nullptr;
     if (doc == getDocument() || !plane)
@@ -110,12 +110,12 @@ ElementId KrnCuttingEnvironment::getSketchPlaneIdForPaste(ADocument* doc, const 
     XYZ eye;
     view->getViewDirections(nullptr, nullptr, &eye);
     if (own && vecsAreParallel(own->getZVector(), eye))
-        return m_oldPlaneId;  // one can draw in it here too
+        return m_oldPlaneId;  // the view can draw in this plane as well
     const auto* ofView = doc->getElementAs<SketchPlane>(getCurOrDefaultSketchPlaneIdInEnv(doc, view));
     const auto* old = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_oldPlaneId) : nullptr;
     if (!ofView || !old || vecsAreParallel(old->getZVector(), ofView->getZVector()) != 1)
         return ofView ? ofView->getId() : keepPlane(doc, m_oldPlaneId);
-    // Right above or below the old one.
+    // Moves the old plane along its normal to the height of the view's plane.
     Trf frame = old->getFrame();
     const XYZ normal = old->getZVector();
     frame.setOrigin(old->getOrigin() + vecDot(ofView->getOrigin() - old->getOrigin(), normal) * normal);
@@ -162,7 +162,7 @@ Err KrnCuttingEnvironment::updateGenericParents(ADocument* doc, const DBView*) {
     const auto* to = doc->getElementAs<SketchPlane>(m_newPlaneId);
     if (!from || !to || from == to)
         return Err_Success;
-    // What was drawn in one plane lies in the same way in the other: in parallel ones right above or below it.
+    // Elements keep their position in the plane; between parallel planes, they are moved along the normal.
     Trf between;
     const XYZ normal = from->getZVector();
     if (vecsAreParallel(normal, to->getZVector()) == 1)
@@ -188,7 +188,7 @@ Trf KrnCuttingEnvironment::getWayToView(const DBView* view) const {
         return Trf();
     XYZ right, up;
     view->getViewDirections(&right, &up, nullptr);
-    // Ceiling plans are mirrored, and what is drawn in them is not.
+    // Ceiling plans are mirrored, but their content is not.
     const Trf from{axes[0], axes[1], vecCross(axes[0], axes[1]), origin},
         to{right, up, vecCross(right, up), view->getDeprecatedViewOrigin()};
     Trf way;

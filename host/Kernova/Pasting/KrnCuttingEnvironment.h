@@ -1,5 +1,5 @@
-// The base of all cutting environments. It knows the plane, the sketches and the like on which the cut was drawn, and
-// finds others for them; every other parent it leaves to the classes below it.
+// The base of all cutting environments. It finds replacements for the planes and sketches on which the copied elements
+// were drawn; derived classes handle all other parents.
 #pragma once
 
 #include "TovelDB/Pasting/CuttingEnvironment.h"
@@ -13,23 +13,24 @@ public:
     KrnCuttingEnvironment(ADocument* doc, const DBView* view, ElementCutting* cutting);
 
     ElementCutting* getCutting() const { return m_cutting.get(); }
-    ADocument* getDocument() const { return m_cutting ? m_cutting->getDocument() : nullptr; }  // of the cut
+    ADocument* getDocument() const { return m_cutting ? m_cutting->getDocument() : nullptr; }  // the source document
 
-    // ---- On what the cut was drawn ------------------------------------------------------------------------------
-    // A plane that is fixed is the same in the target when that is the same document; others are those of the view.
-    // What was drawn in several planes keeps them, or gets free ones that lie like them.
+    // ---- Planes and sketches of the copied elements -------------------------------------------------------------
+    // A fixed plane is reused when pasting into the same document; otherwise the plane of the target view is used.
+    // Elements drawn in several planes keep them, or get free planes in the same positions.
     void setOldSketchPlane(const SketchPlane* plane, const Arr<ElementId>* samePlanes, bool isFixed);
-    // Takes them from the parents of the cut. The map gets the planes of each element that lies in one (may be null).
+    // Collects them from the parents of the copied elements. The map, which may be null, receives the planes of each
+    // element that is in one.
     void processSketchPlaneAndSketchParents(ADocument* doc, const ElementCutting* cutting,
                                             kvo::Map<ElementId, kvo::Set<ElementId>>* planesOfElements, bool isFixed);
     bool isOldSketchPlaneId(ElementId id) const { return m_oldPlanes.count(id) || m_furtherPlanes.count(id); }
     bool isOldSketchId(ElementId id) const { return m_oldSketches.count(id) != 0; }
-    // Of which every document has its own, such as types, phases and units.
+    // Parents that exist in every document, such as types, phases and units.
     bool isOldGenericParent(ElementId id) const { return m_genericParents.count(id) != 0; }
 
-    // ---- The new elements of the last paste ---------------------------------------------------------------------
+    // ---- Elements created by the last paste ---------------------------------------------------------------------
     const Arr<ElementId>& getIdArr() const { return m_ids; }
-    const Arr<ElementId>& getRequestedIdArr() const { return m_requestedIds; }  // whose originals were asked for
+    const Arr<ElementId>& getRequestedIdArr() const { return m_requestedIds; }  // copies of requested elements
     void addRequestedId(ElementId id) { m_requestedIds.push_back(id); }
     void clearArrays();
 
@@ -50,9 +51,9 @@ public:
     void setLevelId(ElementId) override {}
 
 protected:
-    // The new elements lie in the planes that were found for the old ones.
+    // Moves the new elements to the planes found for the old ones.
     Err updateGenericParents(ADocument* doc, const DBView* view);
-    // From the plane of the view of the cut to that of another one, in which the copies look as their originals did.
+    // The transform from the plane of the source view to that of another one. Copies look there as their originals did.
     Trf getWayToView(const DBView* view) const;
     Err getViewTypeAndPlane(ViewType::Enum*, double*, double*, double*, double*) const override { return Err_Failure; }
 
@@ -60,8 +61,8 @@ private:
     ElementId keepPlane(ADocument* doc, ElementId planeId) const;
 
     WeakPointer<ElementCutting> m_cutting;
-    kvo::Set<ElementId> m_oldPlanes;      // all in one plane
-    kvo::Set<ElementId> m_furtherPlanes;  // in others
+    kvo::Set<ElementId> m_oldPlanes;      // all in the same plane
+    kvo::Set<ElementId> m_furtherPlanes;  // in other planes
     ElementId m_oldPlaneId;
     bool m_isPlaneFixed = true;
     bool m_isInSeveralPlanes = false;
@@ -72,7 +73,7 @@ private:
     ElementId m_newPlaneId;
 };
 
-// For curves that were copied without the sketch that they are in. There is no such environment: none.
+// Would handle curves copied without their sketch. Not supported, so there is no environment.
 struct CurveCutEnv {
     static Owner<CuttingEnvironment> createCurveCutEnv(ADocument*, const DBView*, ElementCutting*) { return nullptr; }
 };

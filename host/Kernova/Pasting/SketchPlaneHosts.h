@@ -1,4 +1,4 @@
-// Planes that came along with copies, and what they stand on in the target.
+// Finds references in the target document for sketch planes that were copied with elements.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,7 +9,7 @@ class ADocument;
 class FindNewHostArgs;
 class SketchPlane;
 
-// A plane on a placeholder goes over to what stands for that, and else stays where it is, on nothing. Err_Failure when
-// it is not in the document.
+// If the plane is on a placeholder, moves it to the element that replaces the placeholder, or else makes it a free
+// plane in the same position. Err_Failure if the plane isn't in the document.
 Err findNewHostForSketchPlane(SketchPlane* plane, ADocument* doc, const kvo::Set<ElementId>& dummies,
                               FindNewHostArgs* args);

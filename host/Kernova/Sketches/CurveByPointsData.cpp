@@ -30,7 +30,7 @@ public:
     }
 };
 
-// Null when they are gone or lie in one place.
+// Null if the points have been deleted or coincide.
 Owner<GCurve> makeLine(const ADocument* doc, const Arr<ElementId>& pointIds) {
     const auto* start = pointIds.size() == 2 ? doc->getElementAs<PointElement>(pointIds[0]) : nullptr;
     const auto* end = start ? doc->getElementAs<PointElement>(pointIds[1]) : nullptr;

@@ -1,4 +1,4 @@
-// Keeps a line between points: it follows them, and goes with them.
+// Keeps a line between two points: it follows them, and moving it moves them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,14 +10,15 @@ class Trf;
 class CurveByPointsData : public Cell {
     A_CLASS(CurveByPointsData)
 public:
-    // A reference line from the first point to the second one, in the document but in no family. Null unless both are
-    // points that lie apart.
+    // Creates a reference line from the first point to the second. It is added to the document, but not to a family.
+    // Null unless the ids are two points at different positions.
     static CurveElem* createThroughPointsInOrder(ADocument* doc, const Arr<ElementId>& pointIds);
 
     const Arr<ElementId>& getPointIds() const { return m_pointIds; }
-    // Lays the curve where the points are; non-zero when they are gone or meet, and then it stays.
+    // Updates the curve from the points. If they have been deleted or coincide, returns an error and doesn't change the
+    // curve.
     Err followPoints(CurveElem* curve) const;
-    // Moves both points, or that at one end. With atoms it only names what it would touch.
+    // Moves both points, or only the one at the given end. If `atoms` is given, only lists the affected atoms.
     Err transformPoints(const Trf& trf, int end, Arr<Atom>* atoms) const;
 
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }

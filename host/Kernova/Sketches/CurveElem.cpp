@@ -44,7 +44,8 @@ A_FIELDS(CurveElem, 1, A_F_OPT(m_oDriver, 1, 0, 0), A_F(m_sketchPlaneId), A_F(m_
          A_F(m_useOffsetPos), A_F(m_joinKey))
 
 namespace {
-// The tags of the two planes along a reference line: square to its sketch plane, and that plane itself.
+// The tags of the two planes along a reference line: the one perpendicular to its sketch plane, and the sketch plane
+// itself.
 constexpr int kPlaneTags[2] = {1, 2};
 
 class CurveElemMoveHelper : public MoveHelper {
@@ -79,7 +80,7 @@ public:
         return m_curve->getCurveElementType() == CurveElem::Type::Model ? FamElemVisType::Model
                                                                         : FamElemVisType::Planar;
     }
-    // Few lines have one of their own.
+    // Few lines have their own visibility settings.
     FamElemVisibility getFamElemVisibility() const override {
         ParamStorage bits;
         const bool isModel = m_curve->getCurveElementType() == CurveElem::Type::Model;
@@ -108,8 +109,8 @@ private:
     const CurveElem* m_curve;
 };
 
-// The line that components are drawn along. Nobody sees it, but others refer to it and to its ends. It is as long as
-// the components, also where nothing in the family holds its ends.
+// The line along which components are drawn. It is invisible, but other elements refer to it and its ends. It is as
+// long as the component, even if nothing in the family constrains its ends.
 Err CurveElemFamilyHelper::addLineOfComponents(FamSymRegenArgs* args, const FamilyBase* family) const {
     Owner<GCurve> curve = m_curve->getCurve()->copy();
     ParamStorage length;
@@ -121,7 +122,7 @@ Err CurveElemFamilyHelper::addLineOfComponents(FamSymRegenArgs* args, const Fami
     return addCurveToFamSym(args, *curve, FamElemVisibility(true), nullptr);
 }
 
-// The lines of a sketch show as the form that is made of them, a reference line as the planes along it.
+// Lines of a sketch are shown as the form made from it, reference lines as the planes along them.
 Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     args->m_visProcessed = true;
     if (!isUserCreated())
@@ -156,13 +157,13 @@ Err CurveElemFamilyHelper::generateModelGNodes4FamSym(FamSymRegenArgs* args) {
     return Err_Success;
 }
 
-// Keeps a line that stands alone in the plane that it was drawn in.
+// Keeps an independent line in the plane in which it was drawn.
 class CurveFollowsPlaneStep : public RegenStep {
 public:
     explicit CurveFollowsPlaneStep(ElementId curve) : RegenStep(AtomType::CurveSketchPlane, curve) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         auto* curve = doc->getElementAs<CurveElem>(getElementId());
-        if (!curve || curve->getSketchAnyId().isValid())  // one that was just drawn goes along with its sketch
+        if (!curve || curve->getSketchAnyId().isValid())  // a newly drawn curve follows its sketch
             return Err_Success;
         if (parents)
             parents->push_back(SketchPlane::atom_(curve->getSketchPlaneId()));
@@ -279,7 +280,7 @@ Err CurveElem::getPlaneNorm(XYZ* normal) const {
     return Err_Success;
 }
 
-// ---- Tangency and what else a curve carries ----------------------------------------------------------------------
+// ---- Tangency and additional data --------------------------------------------------------------------------------
 
 void CurveElem::setReferenceType(ReferenceLineStrength::Enum strength) {
     preTouch();
@@ -337,7 +338,7 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
         if (!getSketchAnyId().isValid())
             return transformWithPlane(trf, *plane);
         if (!trf.isTranslation())
-            return Err_InvalidInput;  // the lines of a sketch stay in its plane
+            return Err_InvalidInput;  // lines of a sketch must stay in its plane
         inPlane.setOrigin(trf.getOrigin() - vecDot(trf.getOrigin(), plane->getZVector()) * plane->getZVector());
     }
     Owner<GCurve> moved = getCurve()->copy();
@@ -345,7 +346,7 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
     return setCurve(std::move(moved));
 }
 
-// A line that leaves its plane lies in a free one from then on.
+// A line that is moved out of its plane gets a free one.
 Err CurveElem::transformWithPlane(const Trf& trf, const SketchPlane& plane) {
     Owner<GCurve> moved = getCurve()->copy();
     moved->transform(trf);
@@ -435,7 +436,7 @@ void CurveElem::getAllAtoms(Arr<Atom>* atoms) const {
 void CurveElem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     if (!getSketchAnyId().isValid() && m_sketchPlaneId.isValid())
         steps->push_back(new CurveFollowsPlaneStep(getId()));
-    for (int end = 0; !getSketchAnyId().isValid() && end < 2; ++end)  // a sketch keeps its corners itself
+    for (int end = 0; !getSketchAnyId().isValid() && end < 2; ++end)  // sketches keep their corners joined themselves
         if (Arr<ElementId> neighbors; m_oDriver->isEndDetermByNbrs(this, end, &neighbors))
             steps->push_back(new CurveEndParamByIntStep(getId(), end, neighbors));
     m_oDriver->getDetermRegenSteps(this, steps);

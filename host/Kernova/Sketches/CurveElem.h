@@ -1,5 +1,5 @@
-// A drawn curve: a line of a sketch, a model or symbolic line, or a reference line of a family.
-// Its driver owns the curve; a reference line stands for two planes along it as well.
+// A drawn curve: a line of a sketch, a model or symbolic line, or a reference line of a family. Its driver owns the
+// curve. A reference line also represents two planes that contain it.
 #pragma once
 #include "Ostrel/AObject.h"
 #include "Ostrel/Arr.h"
@@ -23,7 +23,7 @@ struct ReferenceLineStrength {
     };
 };
 
-// What a curve is besides a curve: modules attach their own kinds.
+// Additional data with which modules mark their own kinds of curves.
 class UserElemCurveData : public AObject {
     A_CLASS(UserElemCurveData)
 public:
@@ -31,7 +31,7 @@ public:
     virtual bool isAllowedInFamily() const { return true; }
 };
 
-// How a curve may move and what it hangs on.
+// Restrictions on how a curve can be moved, and the elements on which it depends.
 class CurveElemData {
     A_RECORD(CurveElemData)
 
@@ -62,10 +62,10 @@ public:
             FollowsSketch = 0x2,
             RoomBoundary = 0x100,  // bounds rooms on its level
             AreaBoundary = 0x200,
-            Keyed = 0x400,            // joined only to curves with the same key
-            LevelLine = 0x800,        // stands for a level
-            Picked = 0x10000,         // made by picking an edge
-            PickedOutside = 0x400000  // of an element outside the family
+            Keyed = 0x400,            // can only be joined to curves with the same key
+            LevelLine = 0x800,        // represents a level
+            Picked = 0x10000,         // created by picking an edge
+            PickedOutside = 0x400000  // the edge belongs to an element outside the family
         };
     };
 
@@ -73,13 +73,12 @@ public:
     CurveElem(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type = Type::Model);
     ~CurveElem() override;
 
-    // Adds a line that stands alone in a sketch plane. Null when it does not lie in the plane.
+    // Adds an independent line in a sketch plane. Null if it isn't in the plane.
     static CurveElem* create(ADocument* doc, Owner<GCurve> curve, ElementId sketchPlane, Type::Enum type);
 
     const GCurve* getCurve() const;
 
-    // Moves the curve from outside: refused with Err_InvalidInput when it is no valid curve; touches the atoms that say
-    // so.
+    // Moves the curve from outside and touches the corresponding atoms. Err_InvalidInput if the curve is invalid.
     Err setCurve(Owner<GCurve> curve, Arr<Atom>* atoms = nullptr);
 
     Type::Enum getCurveElementType() const { return m_type; }
@@ -90,7 +89,7 @@ public:
     bool isKeyed() const { return m_flags & Flag::Keyed; }
     bool isLevelLine() const { return m_flags & Flag::LevelLine; }
     int getJoinKey() const { return m_joinKey; }
-    void setJoinKey(int key);  // it is keyed from now on
+    void setJoinKey(int key);  // also sets the flag `Keyed`
     const CurveElemData& getData() const { return m_data; }
     void setAllowRotate(bool allow);
 
@@ -107,7 +106,7 @@ public:
     ReferenceLineStrength::Enum getReferenceType() const { return m_strength; }
     void setReferenceType(ReferenceLineStrength::Enum strength);
 
-    // Tangency kept at an end
+    // Ends locked to be tangent to a neighbour
     bool hasTangentLocks(int end) const;
     void lockTangentJoin(int end, ElementId neighbor);
     void unlockTangentJoins_();
@@ -142,10 +141,10 @@ public:
 
     Err transformCurve(const Trf& trf, Arr<Atom>* atoms);
 
-    // The sketch puts the curve where its dimensions hold it: nothing outside is notified, or the solve would wait for
-    // itself.
+    // Called by the sketch to put the curve where its dimensions require. Nothing outside is notified, or the solver
+    // would wait for itself.
     void placeBySketch(Owner<GCurve> curve);
-    // A curve without sketch follows the plane that it was drawn in.
+    // Moves a curve without a sketch together with the plane in which it was drawn.
     void followPlane();
 
 private:
@@ -153,19 +152,19 @@ private:
 
     Owner<CurveDriver> m_oDriver;
     ElementId m_sketchPlaneId;
-    Trf m_planeFrame;  // of that plane when the curve was last brought up to date
+    Trf m_planeFrame;  // frame of the sketch plane when the curve was last updated
     Type::Enum m_type = Type::Model;
     ReferenceLineStrength::Enum m_strength = ReferenceLineStrength::Weak;
     int m_flags = 0;
     int m_joinKey = 0;
     CurveElemData m_data;
-    kvo::Map<int, ElementId> m_tangentLocks;  // end to neighbour
+    kvo::Map<int, ElementId> m_tangentLocks;  // neighbour by end
     Owner<UserElemCurveData> m_oUserData;
     bool m_noDims = false;
     bool m_useOffsetPos = false;
     mutable Owner<FamilyHelper> m_oFamilyHelper;
 };
 
-// The pick of one of the two planes along a reference line: 0 in its sketch plane's direction, 1 square to it.
-// Null for any other curve.
+// The pick of one of the two planes along a reference line: 0 for the one perpendicular to its sketch plane, 1 for the
+// sketch plane itself. Null for any other curve.
 Owner<Pick> getPickToReferenceLineFaceAlongCurve(const CurveElem* curve, int plane);

@@ -1,4 +1,4 @@
-// Curves that were picked from an edge of another element, and which edge that is.
+// Marks curves that were created by picking an edge of another element, and stores that edge.
 #pragma once
 
 #include "Kernova/Sketches/CurveElem.h"

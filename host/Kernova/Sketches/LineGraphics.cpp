@@ -1,4 +1,4 @@
-// Lines that stand alone, in the views that reach them. Those of sketches show as what is made of them.
+// Draws independent lines in the views that can see them. Lines of sketches are shown as the element made from them.
 #include "Formex/Plane.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Pictal/GCurve.h"

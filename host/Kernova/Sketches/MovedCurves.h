@@ -1,4 +1,4 @@
-// Curves whose ends have moved.
+// Adapts curves to new ends.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -6,5 +6,5 @@
 
 class GCurve;
 
-// A line takes its new ends; other curves are shifted, turned and scaled to theirs, in the plane of the normal.
+// A line gets the new ends; other curves are moved, rotated and scaled to fit, in the plane with the given normal.
 Owner<GCurve> moveCurveToEnds(const GCurve* curve, const XYZ (&ends)[2], const XYZ& normal);

@@ -1,4 +1,4 @@
-// Sketches that do not lie in one plane. Here each has a plane.
+// Non-planar sketches. They are not supported: every sketch has a plane.
 #pragma once
 
 class Element;

@@ -40,8 +40,8 @@ A_FIELDS(Path3dMembership, 1, A_F(m_pathId))
 namespace {
 constexpr int kMaxCurvesForAutodim = 1000;
 
-// A copied curve or dimension names the sketch of its original, which gets one more of them when it was not copied too.
-// A copied sketch knows the original's dimensions: when it was made again it still has its own.
+// A copied curve or dimension still refers to the original's sketch. If the sketch wasn't copied, the copy is added to
+// it. A copied sketch must also find its own dimensions, because it lists those of its original.
 void takeInCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     bool anySketch = false;
     for (ElementId id : copies) {
@@ -213,7 +213,7 @@ void Sketch::appendDimIds(Arr<ElementId>* dims) const {
         dims->push_back(id);
 }
 
-void Sketch::appendCLineIds(Arr<ElementId>*) const {}  // no construction lines are kept
+void Sketch::appendCLineIds(Arr<ElementId>*) const {}  // construction lines are not supported
 
 bool Sketch::isTooLargeForAutodim(int* count) const {
     if (count)
@@ -265,14 +265,14 @@ void Sketch::setMayBeOpen(bool mayBeOpen) {
     getDocument()->markAtomTouched(getAbsorbedCurvesAtom(getId()));
 }
 
-// Dimensions measure along directions that turn with the curves.
+// The measuring directions of dimensions rotate with the curves.
 void Sketch::transformDimensions(const Trf& motion) {
     for (ElementId id : getDimIds())
         if (auto* dimension = getDocument()->getElementAs<Dimension>(id))
             dimension->transformDimension(motion, nullptr);
 }
 
-// A copy that is made again like its original is back in the original's plane, but still has the one that it was given.
+// A copy recreated from its original is in the original's plane again, but still owns the plane that it was given.
 static SketchPlane* findOwnFreePlane(const Sketch& sketch) {
     for (SketchPlane* plane : getOwnPlanes(sketch))
         if (plane->planeRefCanMoveAlongNorm_())
@@ -304,7 +304,7 @@ Err Sketch::transformSketch(const Trf& trf, Arr<Atom>* atoms) {
         getDocument()->markAtomTouched(getPlaneModifiedAtom(getId()));
         return Err_Success;
     }
-    if (trf.det() < 0) {  // mirrored within its plane, and then moved with it
+    if (trf.det() < 0) {  // mirror within the plane first, then move with the plane
         Trf mirror;
         mirror.setMirrorTrf(plane->getFrame().getOrigin(), plane->getFrame().getX());
         const Err err = transformSketch(mirror, atoms);
@@ -326,7 +326,8 @@ void Sketch::takeOwnPlane(const Trf& frame) {
                                new SketchPlane(getDocument(), Owner<PlaneRef>(new DummyPlaneRef(frame)), getId())));
 }
 
-// A plane goes, and is deleted, with the sketch that it was made for: so would copies that still lie in it.
+// A plane created for a sketch moves and is deleted with it. Copies must leave the plane, or they would be deleted,
+// too.
 void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         auto* copy = doc->getElementAs<Sketch>(id);
@@ -367,7 +368,7 @@ bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfAr
            (user && moved.isMoved(user->getId()) && !user->isLockedByElement());
 }
 
-// Where the sketch plane went, the curves and dimensions go.
+// Moves the curves and dimensions with the sketch plane.
 void Sketch::followPlane() {
     const SketchPlane* plane = getSketchPlane();
     if (!plane || plane->getFrame().isEqual(m_curveFrame, kVecTolerance))
@@ -397,7 +398,7 @@ static bool areSameLoops(const OwnerArr<CurveLoop>& some, const OwnerArr<CurveLo
     const auto endsAlike = [](const GCurve* one, const GCurve* other) {
         return one->getEnd(0) == other->getEnd(0) && one->getEnd(1) == other->getEnd(1);
     };
-    // Most of those that differ end elsewhere, which is quicker to see than in their texts.
+    // Most different loops differ at their ends; comparing these first is faster than comparing the texts.
     for (int i = 0; i < some.size() && i < others.size(); ++i)
         if (!std::equal(some[i]->begin(), some[i]->end(), others[i]->begin(), others[i]->end(), endsAlike))
             return false;
@@ -408,7 +409,7 @@ static bool areSameLoops(const OwnerArr<CurveLoop>& some, const OwnerArr<CurveLo
     return areSame;
 }
 
-// Loops that come out as they were leave the forms alone that stand on them.
+// If the loops haven't changed, the forms that depend on them aren't regenerated.
 Err Sketch::updateResult() {
     OwnerArr<CurveLoop> loops;
     const Err err = computeCurveLoops(&loops);
@@ -450,8 +451,8 @@ void Sketch::addPlacementParents(const ControlledConstDocAccess&, Arr<Atom>* par
         parents->push_back(Atom(AtomType::PointPosition, id));
 }
 
-// What a copy of the sketch is made of, when the others are copied too. Dimensions to what stays behind would hold the
-// copy in the old place, so they stay behind too.
+// The content of a copied sketch. Dimensions to elements that aren't copied stay behind, because they would hold the
+// copy in the old position.
 static kvo::Set<ElementId> getElemsOfCopy(const Sketch& sketch, const kvo::Set<ElementId>& copied) {
     kvo::Set<ElementId> drawn;
     for (const auto* map : {&sketch.getCurveMap(), &sketch.getPointMap()})

@@ -1,5 +1,5 @@
-// Curves drawn in one sketch plane for one user, such as an extrusion.
-// The sketch keeps the last good set of closed loops; its user depends on that result alone.
+// Curves drawn in a sketch plane for one user, such as an extrusion. The sketch stores the last valid set of closed
+// loops; its user depends only on these.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Kvo.h"
@@ -22,13 +22,13 @@ struct SuppressGenTrfArgs;
 class SketchBase : public Element {
     A_CLASS(SketchBase)
 public:
-    // The one element that is made from the sketch.
+    // The one element made from the sketch.
     ElementId getUserId() const { return m_userId; }
     Element* getUser() const;
     bool isUsed() const { return m_userId.isValid(); }
     void setUser(ElementId user);
 
-    // The curve elements; with `withWeak` also what automatic dimensioning added.
+    // The curve elements and, with `withWeak`, automatic dimensions.
     virtual void appendElemIds(Arr<ElementId>* ids, bool withWeak) const = 0;
 
 protected:
@@ -47,53 +47,53 @@ public:
     ~Sketch() override;
 
     static Atom getResultAtom(ElementId sketch);          // the closed loops
-    static Atom getAbsorbedCurvesAtom(ElementId sketch);  // the curves where the sketch has put them
-    static Atom getPlaneModifiedAtom(ElementId sketch);   // what the sketch plane stands on moved
-    Atom atom() const;                                    // the sketch as a whole
+    static Atom getAbsorbedCurvesAtom(ElementId sketch);  // the curves as positioned by the sketch
+    static Atom getPlaneModifiedAtom(ElementId sketch);   // touched when the reference of the sketch plane has moved
+    Atom atom() const;                                    // the whole sketch
 
     ElementId getSketchPlaneId() const { return m_sketchPlaneId; }
     SketchPlane* getSketchPlane() const;
     void setSketchPlaneId(ElementId sketchPlane);
     XYZ getNorm() const;
 
-    // Draws a curve: makes a curve element in the sketch plane and takes it in. Null when the curve is not in the
-    // plane.
+    // Creates a curve element in the sketch plane and adds it to the sketch. Null if the curve isn't in the plane.
     CurveElem* addCurve(Owner<GCurve> curve);
     Err absorbCurveElem(CurveElem* curve);
-    Err absorbPointElem(PointElement* point);  // to be dimensioned; it bounds nothing
+    Err absorbPointElem(PointElement* point);  // only for dimensions; a point doesn't bound anything
 
     int getNumCurveElems() const { return m_curves.size(); }
     CurveElem* getCurveElem(int index) const;
     ElementId getCurveElemId(int index) const;
     kvo::Set<ElementId> getElems() const;
 
-    // Every curve has a tag of its own for as long as it is in the sketch: faces and edges are named after it.
+    // Each curve has a permanent tag within the sketch, because the names of faces and edges contain it.
     ElementId getCurveElementIdFromTag(int tag) const;
     int getTagOfCurveElement(ElementId curve) const;
 
-    // The last good loops, outer ones first, each from its lowest tag; curves carry their tags.
+    // The last valid loops, outer ones first, each starting at its lowest tag. Curves carry their tags.
     const OwnerArr<CurveLoop>& getCurveLoops() const { return m_loops; }
     XYZ getResultNorm() const { return m_resultNorm; }
     bool isResultGood() const { return m_resultGood; }
 
-    // Loops from the curves as they lie now; non-zero when one is open, empty or crosses itself.
+    // Creates loops from the current curves. Returns an error if one is open, empty or intersects itself.
     Err computeCurveLoops(OwnerArr<CurveLoop>* loops) const;
 
-    // A path need not close. Whoever uses the sketch says so.
+    // A path need not be closed. The user of the sketch sets this.
     bool mayBeOpen() const { return m_mayBeOpen; }
     void setMayBeOpen(bool mayBeOpen);
 
-    // Those of the sketch itself: a copy remembers the original's until it is asked.
+    // Only the sketch's own dimensions. A copy initially lists its original's as well; they are filtered out here.
     kvo::Set<ElementId> getDimIds() const;
     void addDimension(ElementId dimension);
     void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;
     void transformDimensions(const Trf& motion);
-    // Takes the curves along in their plane. A motion out of it gives the sketch a free plane; a mirror that would is
-    // refused with Err_InvalidInput.
+    // Moves the curves within their plane. A motion out of the plane gives the sketch a free plane; if that requires
+    // mirroring, Err_InvalidInput is returned.
     Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
     static void leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
-    // Whether the curves follow what else is transformed with them: the plane, or the element made from the sketch.
+    // Whether the curves already follow something else in the selection: the plane, or the element made from the
+    // sketch.
     bool isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
@@ -113,8 +113,8 @@ public:
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
 
-    // Regeneration: first the curves are placed, then the loops made from them. The first depends on the atoms that
-    // addPlacementParents gives; `regenerating` tells which curves were placed from outside.
+    // Regeneration: first the curves are positioned, then the loops are created. The first step depends on the atoms
+    // from addPlacementParents; `regenerating` shows which curves were moved from outside.
     virtual void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const;
     virtual Err placeCurves(const kvo::Set<Atom>& regenerating);
     Err updateResult();
@@ -122,36 +122,36 @@ public:
     const kvo::Map<int, ElementId>& getCurveMap() const { return m_curves; }  // by tag
     const kvo::Map<int, ElementId>& getPointMap() const { return m_points; }
     const Trf& getCurveFrame() const { return m_curveFrame; }
-    // Goes where all curves go together, and stays when single ones change: places on what is made from the sketch
-    // count from it.
+    // Moves when all curves move together, but not when single ones change. Positions on elements made from the sketch
+    // are measured from it.
     const Trf& getPlaceFrame() const { return m_placeFrame; }
-    void countPlacesFrom(const XYZ& point);  // before anything stands there
-    void countPlacesFrom(const Trf& frame);  // of a sketch that this one has been made like
-    // What was done to all curves together within their plane. What stands on the ends of a form goes along.
+    void countPlacesFrom(const XYZ& point);  // only before anything is placed relative to it
+    void countPlacesFrom(const Trf& frame);  // the frame of the sketch from which this one was copied
+    // The accumulated motion of all curves together within their plane. Elements on the ends of a form follow it.
     Trf getMotionInPlane() const;
 
 protected:
     void followPlane();
-    void noteMotion(const Trf& trf);  // of all curves together, within their plane
+    void noteMotion(const Trf& trf);  // a motion of all curves together within their plane
 
 private:
     void takeOwnPlane(const Trf& frame);
 
     ElementId m_sketchPlaneId;
     kvo::Map<int, ElementId> m_curves;  // by tag
-    kvo::Map<int, ElementId> m_points;  // by tag as well: none is given twice
+    kvo::Map<int, ElementId> m_points;  // by tag; curves and points never share a tag
     int m_nextTag = 0;
     kvo::Set<ElementId> m_dimIds;
     bool m_mayBeOpen = false;
-    Trf m_curveFrame;  // of the sketch plane that the curves lie in
+    Trf m_curveFrame;  // of the sketch plane in which the curves are
     Trf m_placeFrame;
-    Trf m_wayInPlane;  // of all curves together, in the frame of the sketch plane
+    Trf m_wayInPlane;  // motion of all curves together, relative to the sketch plane's frame
     OwnerArr<CurveLoop> m_loops;
     XYZ m_resultNorm;
     bool m_resultGood = false;
 };
 
-// Names the sketch that an element belongs to.
+// Stores the sketch to which an element belongs.
 class SketchMembership : public Cell {
     A_CLASS(SketchMembership)
 public:
@@ -163,14 +163,14 @@ public:
     static constexpr int kSortKey = 200;
     int getCellSortKeyVirtual() const override { return kSortKey; }
 
-    // The sketch of an element, -1 when it has none.
+    // The sketch of an element, or -1.
     static ElementId getSketchIdOf(const Element* element);
 
 private:
     ElementId m_sketchId;
 };
 
-// Names the path in space that an element belongs to.
+// Stores the 3D path to which an element belongs.
 class Path3dMembership : public Cell {
     A_CLASS(Path3dMembership)
 public:

@@ -1,4 +1,4 @@
-// The mode in which a user draws a sketch. Programs change sketches in a transaction; there is no mode.
+// The application's sketch editing mode. Programs edit sketches in transactions, so the mode doesn't exist here.
 #pragma once
 
 class ADocument;

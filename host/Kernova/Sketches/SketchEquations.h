@@ -1,4 +1,4 @@
-// The positions of a sketch's joints as unknowns, and its dimensions as equations between them.
+// Expresses the positions of a sketch's joints as unknowns, and its dimensions as equations between them.
 #pragma once
 
 #include "Kernova/Sketches/SketchSystem.h"
@@ -25,7 +25,7 @@ class VarSketch;
 class SketchEquations {
 public:
     using Row = std::vector<SketchSystem::Term>;
-    // How firmly a dimension holds: the order in which rows enter.
+    // The strength of a dimension, which determines the order in which equations are added.
     enum Firmness { Held, Free, Weak, NumFirmness };
 
     SketchEquations(const VarSketch& sketch, const kvo::Map<int, int>& joints, int numJoints);
@@ -38,27 +38,27 @@ public:
     // The position of a joint along a direction.
     Row along(int joint, const XYZ& dir, double factor = 1.0) const;
 
-    // Curves that were placed from outside in this regeneration stay there.
+    // Keeps curves in place that were moved from outside in this regeneration.
     void fixCurve(int tag, const CurveElem* element, bool atStart, bool atEnd);
-    // Only where an axis-parallel line lies, not where it ends.
+    // Fixes the position of an axis-parallel line, but not its ends.
     void fixLine(int tag, const CurveElem* element);
     void fixJoint(int joint, const XYZ& point);
 
-    // A line across an axis or across the direction of a dimension stays across it.
+    // Keeps lines perpendicular to an axis, or to the direction of a dimension, that are so now.
     void keepDirections();
 
-    // The position of a dimension's reference: a row for a curve of the sketch, a number for what lies outside.
+    // The position of a dimension's reference: a row for a curve of the sketch, a constant for geometry outside.
     bool getPosition(const LinearConstraint* dimension, const SegInPlaneRef* ref, double factor, Row* row,
                      double* constant) const;
 
-    // References with their factors equal a value. False when one of them cannot be placed or none is in the sketch.
+    // The weighted sum of the references equals a value. False if one of them has no position or none is in the sketch.
     bool makeRow(const LinearConstraint* dimension, std::initializer_list<std::pair<int, double>> refs, Row* row,
                  double* constant) const;
 
-    // Adds the rows of one dimension whose segments hold as firmly as asked. True when a held one contradicts.
+    // Adds the equations of all segments with the given strength. True if a held one contradicts earlier equations.
     bool addDimension(const LinearConstraint* dimension, Firmness firmness);
 
-    // A weak dimension that measures nothing of its own is left out. The values play no part.
+    // Skips a weak dimension that only repeats others. Values are irrelevant here.
     bool addIfIndependent(const LinearConstraint* dimension);
 
     void keepPositions();
@@ -82,11 +82,11 @@ public:
 private:
     XYZ getDir(const LinearConstraint* dimension) const;
 
-    // A plane outside that has turned takes the lines along that are held to it.
+    // If a plane outside the sketch has rotated, the lines constrained to it rotate with it.
     void noteTurn(const LinearConstraint* dimension);
 
-    // Of two lines that an angle holds the one turns that no distance holds across itself, and rather one aslant. Where
-    // distances hold both, these count.
+    // Chooses which line rotates to satisfy an angle: one whose position no distance constrains, preferably one not
+    // parallel to an axis. If both are constrained by distances, the angle is ignored.
     void noteAngle(const AngularDim& angle);
     bool isHeldAcross(ElementId lineId) const;
     bool isAlongAxis(const CurveElem* line) const { return isAcross(line, m_u) || isAcross(line, m_v); }
@@ -97,15 +97,16 @@ private:
 
     ADocument* m_doc;
     const kvo::Map<int, int>& m_joints;
-    std::vector<std::optional<XYZ>> m_positions;  // where the joints are now
+    std::vector<std::optional<XYZ>> m_positions;  // current positions of the joints
     XYZ m_u, m_v;                                 // the axes of the sketch plane
     SketchSystem m_system;
     std::vector<Curve> m_curves;
     std::vector<Point> m_points;
     std::unordered_map<ElementId, int> m_tags;
     std::vector<const LinearConstraint*> m_dimensions;
-    std::unordered_map<ElementId, XYZ> m_turnedDims, m_turnedLines;  // to what they measure and lie across now
+    std::unordered_map<ElementId, XYZ> m_turnedDims, m_turnedLines;  // new measuring directions and new normals
 };
 
-// A plane that leans towards the sketch meets it elsewhere as soon as one of them turns.
+// Whether a plane is inclined to the sketch. Its intersection with the sketch then moves as soon as either of them
+// rotates.
 bool leansTowards(const ADocument* doc, const GeomRef& ref, const XYZ& sketchNormal);

@@ -37,7 +37,7 @@ Err SketchResultStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<At
     if (!sketch)
         return Err_Success;
     if (parents) {
-        // A curve moved from outside changes the loops even when there was nothing left to place.
+        // A curve moved from outside changes the loops even if nothing else has to be positioned.
         parents->push_back(Sketch::getAbsorbedCurvesAtom(getElementId()));
         sketch->addPlacementParents(doc, parents);
         return Err_Success;

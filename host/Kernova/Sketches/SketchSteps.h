@@ -1,6 +1,8 @@
-// The steps of a sketch, in this order: its plane moved; its curves are placed; its loops are made.
-// The second one touches neither 12 nor 13 of the curves that it places: these mean "placed from outside", and whoever
-// drives the sketch's dimensions waits for them. Whoever reads the placed curves names the atom of this step as well.
+// The regeneration steps of a sketch, in this order: the plane has moved, curves are positioned, loops are created.
+//
+// The second step must not touch atoms 12 and 13 of the curves: these mean "moved from outside", and whatever drives
+// the sketch's dimensions waits for them. Steps that read the positioned curves must therefore also depend on the atom
+// of the second step.
 #pragma once
 #include "TovelDB/Regeneration/RegenStep.h"
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Adds factor * form to sum; both stay ascending by variable.
+// Adds factor * terms to the sum. Both are sorted by variable.
 void addScaled(std::vector<SketchSystem::Term>& sum, const std::vector<SketchSystem::Term>& terms, double factor) {
     for (const SketchSystem::Term& term : terms) {
         auto at = std::lower_bound(sum.begin(), sum.end(), term.var,
@@ -25,7 +25,7 @@ int SketchSystem::addVar() {
     return size() - 1;
 }
 
-// The variable in terms of free ones. What was found is kept, so that long chains are walked once.
+// Expresses the variable by free ones. The result is stored, so that long chains are only followed once.
 const SketchSystem::Form& SketchSystem::settle(int var) {
     Form& form = m_vars[var].form;
     const bool settled =
@@ -77,7 +77,7 @@ SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double v
     double largest = 0.0;
     for (const Term& term : left.terms)
         largest = std::max(largest, std::abs(term.coef));
-    // Of the well-conditioned ones the variable with the fewest followers goes: forms stay shallow.
+    // Among well-conditioned terms, eliminates the variable that others depend on least. This keeps forms shallow.
     auto pivot = left.terms.end();
     for (auto term = left.terms.begin(); term != left.terms.end(); ++term)
         if (std::abs(term->coef) > 0.1 * largest &&
@@ -85,7 +85,7 @@ SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double v
             pivot = term;
 
     if (pivot == left.terms.end())
-        return Outcome::Contradicting;  // coordinates beyond all numbers
+        return Outcome::Contradicting;  // coordinates are out of range
 
     const Term out = *pivot;
     left.terms.erase(pivot);

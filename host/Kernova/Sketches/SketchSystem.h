@@ -1,6 +1,6 @@
-// Linear equations between positions, taken one by one in order of importance.
-// Each is reduced by the earlier ones at once: what follows from them is recognised and changes nothing, so earlier
-// equations win. Chains of differences, which sketches are made of, stay cheap however long they are.
+// Solves linear equations between positions, added one at a time in order of importance. Each new equation is reduced
+// by the earlier ones immediately. Dependent equations are recognised and ignored, so earlier equations win. Sketches
+// mostly produce chains of differences, which stay fast at any length.
 #pragma once
 #include <vector>
 
@@ -18,20 +18,20 @@ public:
     // The sum of coefficient times variable equals `value`.
     Outcome add(const std::vector<Term>& terms, double value);
 
-    // What adding would answer.
+    // The outcome that `add` would have.
     Outcome test(const std::vector<Term>& terms, double value);
 
     bool isDetermined(int var);
-    double getValue(int var);  // free variables count as 0
+    double getValue(int var);  // 0 for free variables
 
 private:
     struct Form {
-        std::vector<Term> terms;  // over free variables, ascending
+        std::vector<Term> terms;  // over free variables, in ascending order
         double constant = 0.0;
     };
     struct Var {
         bool free = true;
-        int weight = 1;  // how many variables are expressed by this one
+        int weight = 1;  // number of variables expressed by this one
         Form form;
     };
 

@@ -1,4 +1,4 @@
-// A family holds sketches that are too large to be dimensioned automatically.
+// Warns that a family contains sketches too large for automatic dimensions.
 #pragma once
 
 #include "TovelDB/Transactions/PostedWarning.h"

@@ -16,8 +16,8 @@ Sketch* SketchUserMoveHelper::getSketch() const {
 }
 
 Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
-    // A placeholder shows the sketch of its original, which stays: it only goes up and down. In another document it has
-    // none.
+    // A placeholder shows the sketch of its original, which doesn't move, so it can only move vertically. In another
+    // document it has no sketch.
     const Sketch* sketch = getSketch();
     if (getElement()->isPlaceholder() && (!sketch || sketch->getUserId() != getElement()->getId()))
         return trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms) : Err_Success;
@@ -32,7 +32,7 @@ Err SketchUserMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate
     return transform(trf, atoms);
 }
 
-// A row goes along as a whole, or is left to its first member.
+// A row either moves as a whole, or its first member moves it.
 void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks) {
     const ADocument* doc = host.getDocument();
     kvo::Set<ElementId> inserts;

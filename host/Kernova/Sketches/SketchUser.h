@@ -1,11 +1,11 @@
-// What elements that are made from a sketch have in common: they go where the sketch goes.
+// Common helpers for elements made from a sketch, which move with it.
 #pragma once
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
 class SketchPlane;
 
-// Names the sketch of a class that has a getSketch.
+// Provides the sketch of any class that has a `getSketch`.
 template <class User>
 class SketchOf : public SketchHelper {
 public:
@@ -13,14 +13,14 @@ public:
     Sketch* getSketch() const override { return static_cast<const User*>(getElement())->getSketch(); }
 };
 
-// Shifts by the element's own move, turns and mirrors with the sketch. Nothing happens to an element whose sketch plane
-// is taken along by the same selection.
+// Translations use the element's own `move`; other transforms are applied to the sketch. Does nothing if the selection
+// also moves the sketch plane.
 class SketchUserMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
-    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with its openings
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // includes its openings
 
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
@@ -29,5 +29,5 @@ protected:
     Sketch* getSketch() const;
 };
 
-// What goes along with a host: lamps that need a ceiling, and windows of a roof.
+// Adds the inserts that move with a host, such as ceiling lamps and roof windows.
 void addInsertsOfHost(const Element& host, OwnerArr<Pick>* picks);

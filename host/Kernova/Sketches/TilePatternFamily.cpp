@@ -67,7 +67,7 @@ void PointOnTilePatternGrid::addParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::Finish, m_gridId));
 }
 
-// ---- What families keep --------------------------------------------------------------------------------------------
+// ---- Cells of families ---------------------------------------------------------------------------------------------
 
 void TilePatternOwnerFamCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
                                                  DependencySets*, kvo::Set<ElementId>* referenced) const {

@@ -1,5 +1,4 @@
-// Families of panels for the tiles of a pattern: their points stand on the nodes of a grid, and lines lead from each to
-// the next.
+// Families of panels for the tiles of a pattern. Their points are on the nodes of a grid and connected by lines.
 #pragma once
 
 #include "Kernova/Datums/PointElement.h"
@@ -9,14 +8,14 @@
 class ControlledConstDocAccess;
 class FamilyBase;
 
-// Square cells in the XY plane, whose nodes carry points.
+// A grid of rectangular cells in the XY plane. Its nodes carry points.
 class TilePatternGrid : public Element {
     A_CLASS(TilePatternGrid)
 public:
-    // Null when the cells have no size.
+    // Null if a cell size isn't positive.
     static TilePatternGrid* addToFamilyDocument(ADocument* doc, double cellWidth, double cellHeight, int numU,
                                                 int numV);
-    // The nodes of a pattern's tile, in its order; none when there is no such pattern.
+    // The nodes of the pattern's tile, in order; empty if there is no such pattern.
     static Arr<TilePatternType::Node> getGridPositionsFromTilePatternId(const ControlledConstDocAccess& doc,
                                                                         ElementId patternId);
 
@@ -36,7 +35,7 @@ private:
     int m_numV = 1;
 };
 
-// Points cannot be moved off it.
+// Points can't be moved away from their node.
 class PointOnTilePatternGrid : public PointElementReference {
     A_CLASS(PointOnTilePatternGrid)
 public:
@@ -54,14 +53,14 @@ private:
     int m_v = 0;
 };
 
-// Marks a line between two points of such a family.
+// Marks a line between two points of a tile pattern family.
 class SkeletonCurveData : public UserElemCurveData {
     A_CLASS(SkeletonCurveData)
 public:
     SkeletonCurveData() = default;
 };
 
-// On the owner family of the document. The points themselves are those of its adaptive cell.
+// A cell of the document's owner family. The points are listed in its adaptive cell.
 class TilePatternOwnerFamCell : public Cell {
     A_CLASS(TilePatternOwnerFamCell)
 public:
@@ -83,7 +82,7 @@ private:
     ElementId m_gridId;
 };
 
-// On a loaded family: which pattern it is for, as the pattern's type in the project.
+// A cell of a loaded family. Stores the type of its pattern in the project.
 class TilePatternLoadedFamCell : public Cell {
     A_CLASS(TilePatternLoadedFamCell)
 public:
@@ -101,7 +100,7 @@ private:
     ElementId m_patternId;
 };
 
-// Also makes the points adaptive, in their order.
+// Also makes the points adaptive, in the given order.
 TilePatternOwnerFamCell* createTilePatternOwnerFamCell(FamilyBase* family, const Arr<ElementId>& pointIds,
                                                        ElementId patternId);
 const TilePatternOwnerFamCell* getTilePatternOwnerFamCell(const FamilyBase* family);  // null for other families

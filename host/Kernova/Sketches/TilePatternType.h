@@ -1,4 +1,4 @@
-// The tiles that a surface can be divided into. A tile is the polygon through nodes of a square grid.
+// The tile patterns into which a surface can be divided. A tile is a polygon through nodes of a square grid.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,14 +11,14 @@ class TilePatternType : public ElementType {
 public:
     using Node = std::pair<int, int>;
 
-    int getPattern() const { return m_pattern; }  // counted from 1
+    int getPattern() const { return m_pattern; }  // starting at 1
     const Arr<Node>& getNodes() const { return m_nodes; }
 
-    // Adds those of the application's own patterns that the document lacks.
+    // Adds any of the application's predefined patterns that the document doesn't have.
     static void createHardcodedTilePatternTypes(ADocument* doc);
-    static const TilePatternType* find(const ADocument* doc, int pattern);  // null when it is not there
-    // Makes the document's family one of panels for the pattern: adaptive points at its nodes, and reference lines from
-    // each to the next.
+    static const TilePatternType* find(const ADocument* doc, int pattern);  // null if there is none
+    // Turns the document's family into one of panels for the pattern: adds adaptive points at its nodes and reference
+    // lines between them.
     static Err addReferenceElementsForPattern(ADocument* doc, int pattern);
 
 protected:

@@ -37,7 +37,7 @@ A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
 A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
 
 namespace {
-constexpr double kJoinDistance = 1e-5;  // the vertex tolerance of model geometry
+constexpr double kJoinDistance = 1e-5;  // the vertex tolerance of model geometry, in feet
 constexpr int kMaxJoints = 1'000'000;
 }  // namespace
 
@@ -47,7 +47,7 @@ void VarSketch::fieldsReplaced_() {
     for (const auto* map : {&getCurveMap(), &getPointMap()})
         if (!map->empty() && (map->begin()->first < 0 || map->rbegin()->first > kMaxJoints))
             throw CorruptDataException("Sketch.m_curves", "The number of a curve is out of range.");
-    // Joints that a damaged file numbers wrongly are found again, from the ends that meet.
+    // If a damaged file numbers joints incorrectly, they are determined again from coinciding ends.
     const bool isSound = std::all_of(m_joints.begin(), m_joints.end(), [&](const auto& entry) {
         return entry.second >= 0 && entry.second < m_numJoints;
     });
@@ -58,7 +58,7 @@ void VarSketch::fieldsReplaced_() {
     Sketch::fieldsReplaced_();
 }
 
-// Ends that meet are one joint from then on, so that neighbours follow a curve that is moved.
+// Ends that meet become one joint, so that neighbours follow when a curve is moved.
 void VarSketch::updateJoints() {
     struct End {
         int key;
@@ -86,8 +86,8 @@ void VarSketch::updateJoints() {
     preTouch();
     for (auto at = m_joints.begin(); at != m_joints.end();)
         at = present.count(at->first) ? std::next(at) : m_joints.erase(at);
-    // Ends that were taken apart to draw new curves between them, such as those at a corner that is cut off, are no
-    // joint any more.
+    // If ends were separated to draw new curves between them, for instance to cut off a corner, they no longer form a
+    // joint.
     kvo::Map<int, XYZ> places;  // where new curves meet a joint
     const auto getJointAt = [&](const End& met) {
         const int joint = m_joints.find(met.key)->second;
@@ -109,8 +109,8 @@ void VarSketch::updateJoints() {
     }
 }
 
-// What was moved from outside keeps its place. A curve that was never solved has none to keep yet: it is only new.
-// Lines first keep their place across themselves, so that neighbours which were moved apart meet again.
+// Curves moved from outside stay where they were put. This doesn't apply to new curves, which have never been solved.
+// For lines, only the position perpendicular to them is fixed at first, so that separated neighbours meet again.
 static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& settledTags,
                             const kvo::Set<Atom>& regenerating) {
     const auto isMoved = [&](const SketchEquations::Curve& curve) {
@@ -133,7 +133,7 @@ static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& set
             equations->fixJoint(equations->jointOf(point.tag, 0), point.element->getPosition());
 }
 
-// A label outside of the sketch may have taken another value since they were driven: that of a side which was dragged.
+// A label outside the sketch may have changed since the dimensions were driven, because the user dragged a side.
 static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>& regenerating) {
     const FamilyBase* family = getFamilyOf(&sketch);
     if (!family)
@@ -161,7 +161,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     if (!contradicting.empty())
         postContradiction(getDocument(), contradicting);
 
-    // A line without length would have no direction to come back from.
+    // Reject a solution in which a line has no length, because its direction would be lost.
     const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
         return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
     };
@@ -175,7 +175,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             return Err_Success;
         }
 
-    std::optional<XYZ> shift;  // of all curves together
+    std::optional<XYZ> shift;  // common to all curves
     bool isShifted = getSketchPlane() != nullptr;
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
@@ -224,7 +224,7 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
                 continue;
             ref->addRefAtoms(parents, doc);
             if (const auto* host = doc->getElementAs<HostObj>(gref->getElementId()))
-                parents->append(host->getBodyAtom());  // the side of a wall is where its solid has it
+                parents->append(host->getBodyAtom());  // the face of a wall depends on its solid
         }
     }
 }
@@ -236,7 +236,7 @@ static bool followsOriginal(const VarSketch& sketch) {
            DLLAccess_Gathra::getInstance().followsOtherGroup(&sketch);
 }
 
-// What came or went since the curves were last placed has freedoms that nobody has measured.
+// Curves added or removed since the last run leave degrees of freedom without a dimension.
 bool VarSketch::needsAutodim(const ADocument* doc) const {
     return (m_needsAutodim && !followsOriginal(*this)) ||
            doc->getRegenStepRepository()->isAtomTouched(getAbsorbedCurvesAtom(getId()), doc);
@@ -257,14 +257,14 @@ void VarSketch::acceptAutodim() {
 }
 
 namespace {
-// The nearest plane or wall face that a position along a direction can be measured from.
+// A plane or wall face from which a position along a direction can be measured.
 struct AutodimTarget {
     GeomRef ref;
     double position;
-    bool isLabeled = false;  // a parameter moves it
+    bool isLabeled = false;  // driven by a parameter
 };
 
-// The planes that parameters move.
+// The planes driven by parameters.
 kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes;
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
@@ -296,7 +296,7 @@ std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family,
     return targets;
 }
 
-// Of two at one place the one that a parameter moves.
+// Of two targets at the same position, prefers the one driven by a parameter.
 const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, double position) {
     const auto distance = [&](const AutodimTarget& target) { return std::abs(target.position - position); };
     return *std::min_element(targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
@@ -311,15 +311,16 @@ const AutodimTarget* findTarget(const std::vector<AutodimTarget>& targets, const
     return found == targets.end() ? nullptr : &*found;
 }
 
-// Where an end of a curve belongs along a direction. A whole circle begins anywhere, and belongs where its centre is.
+// The position of a curve's end along a direction. For a full circle, this is its centre, because its start is
+// arbitrary.
 double findPlaceOfEnd(const GCurve& curve, int end, const XYZ& dir) {
     const auto* arc = asKindOf<GArc>(&curve);
     const bool isCircle = arc && vecDist(arc->getEnd(0), arc->getEnd(1)) < kJoinDistance;
     return vecDot(isCircle ? arc->getCenter() : curve.getEnd(end), dir);
 }
 
-// When a parameter has come to move another plane at the place from which a side is measured, it is measured from that.
-// The dimension stays, as the family knows whether it holds its side or follows it.
+// If a parameter now drives another plane at the same position, measures from that plane instead. The dimension itself
+// is kept, because the family stores whether it holds its side or follows it.
 void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
     ElementEvaluator evaluator(weak);
     for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
@@ -334,7 +335,7 @@ void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targ
     }
 }
 
-// A side that was moved may stand beside another plane than the one from which it is measured.
+// After a side was moved, another plane may be closer to it than the one from which it is measured.
 bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarget>& targets, const XYZ& normal) {
     ElementEvaluator evaluator(&weak);
     const AutodimTarget* own = nullptr;
@@ -355,15 +356,15 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
 }
 
-// Measures what nothing holds yet along an axis of the sketch, from the nearest targets.
+// Adds dimensions along an axis of the sketch for everything that isn't constrained yet, to the nearest targets.
 Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axis,
                     const std::vector<AutodimTarget>& targets) {
     if (targets.empty())
         return Err_Success;
     const XYZ dir = equations->getAxis(axis);
     std::vector<SketchEquations::Curve> curves = equations->getCurves();
-    // Sides across the direction come first, each as a whole: a constraint on a side from outside holds that, not an
-    // end of the line that it meets.
+    // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
+    // end of an adjoining line.
     std::stable_partition(curves.begin(), curves.end(),
                           [&](const SketchEquations::Curve& curve) { return equations->isAcross(curve.element, dir); });
     for (const SketchEquations::Curve& curve : curves)
@@ -390,7 +391,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     const FamilyBase* family = getFamilyOf(this);
     if (!family)
         return Err_Success;
-    // A copy is held by what it follows, not by the planes nearby. Some day it may stand alone.
+    // A copy in an array follows its original, not nearby planes. It is marked in case it becomes independent later.
     if (followsOriginal(*this)) {
         markForAutodim(doc, false);
         return Err_Success;
@@ -412,7 +413,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     for (int axis = 0; axis < 2; ++axis)
         targetsOf[axis] = findTargets(doc, family, labeled, equations.getAxis(axis), getNorm());
 
-    // Weak dimensions stay while they still measure something of their own.
+    // Keep weak dimensions as long as they measure something that others don't.
     const bool isMoved = m_needsAutodim && !family->isInPlace();
     Arr<ElementId> redundant;
     for (const LinearConstraint* dimension : equations.getDimensions()) {

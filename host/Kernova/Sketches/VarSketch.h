@@ -1,6 +1,7 @@
-// A sketch whose curves follow the dimensions between them and to the world outside.
-// Solved for each direction: one unknown for each line across it, joined ends shared. Rows enter in the order outside
-// references, locked or driven dimensions, other ones, weak ones, present positions; dependent rows are dropped.
+// A sketch whose curves follow their dimensions to each other and to geometry outside. Each direction is solved
+// separately, with one unknown per line perpendicular to it; joined ends share theirs. Equations are added in this
+// order, and dependent ones are dropped: outside references, locked or driven dimensions, other dimensions, weak ones,
+// current positions.
 #pragma once
 #include "Kernova/Sketches/Sketch.h"
 
@@ -13,14 +14,15 @@ public:
     VarSketch() = default;
     VarSketch(ADocument* doc, ElementId sketchPlane) : Sketch(doc, sketchPlane) {}
 
-    // Curves moved since their freedoms were last measured.
+    // Curves have changed since the automatic dimensions were last updated.
     bool needsAutodim(const ADocument* doc) const;
     void markForAutodim(ADocument* doc, bool force);
 
-    // Leaves every remaining freedom measured by exactly one weak segment, to the nearest parallel target.
+    // Creates weak dimensions so that every remaining degree of freedom is measured by exactly one segment, to the
+    // nearest parallel target.
     Err updateAutodim(ADocument* doc, bool preferJoinedCurveEnds, bool keepExisting, bool touch);
 
-    // Accepts the weak dimensions as they are.
+    // Keeps the weak dimensions as they are.
     void acceptAutodim();
 
     // Sketch
@@ -33,7 +35,7 @@ private:
     void settle(int tag);
 
     bool m_needsAutodim = false;
-    kvo::Map<int, int> m_joints;  // twice the tag of a curve plus its end, to the joint that the end is part of
+    kvo::Map<int, int> m_joints;  // joint by end, where the key is twice the curve's tag plus the end
     int m_numJoints = 0;
-    kvo::Set<int> m_settledTags;  // of curves and points that were placed before
+    kvo::Set<int> m_settledTags;  // of curves and points that have been positioned before
 };

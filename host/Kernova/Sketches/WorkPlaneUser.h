@@ -1,11 +1,11 @@
-// What elements that lie in a work plane have in common, such as forms, lettering and connectors.
+// Common helpers for elements in a work plane, such as forms, lettering and connectors.
 #pragma once
 #include "Kernova/Datums/SketchPlane.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
-// Names the plane of a class that has a getWorkPlaneId and a setWorkPlaneId.
+// Provides the work plane of any class that has `getWorkPlaneId` and `setWorkPlaneId`.
 template <class User>
 class WorkPlaneOf : public SketchHelper {
 public:
@@ -23,7 +23,7 @@ public:
     }
 };
 
-// For those without a sketch: nothing happens to an element whose plane is taken along by the same selection.
+// For elements without a sketch. Does nothing if the selection also moves the work plane.
 class WorkPlaneUserMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -32,16 +32,16 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
 };
 
-// A copy that comes without its plane lies in another one where it was pasted.
+// Finds a new work plane for a copy pasted without its own.
 class WorkPlaneUserPasteHelper : public PasteHelper {
 public:
     using PasteHelper::PasteHelper;
     void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs& args) const override;
 };
 
-// Where something lies in the frame of its new plane. In the same plane in space it stays where it is; in another one
-// it keeps its place in the frame.
+// The element's position relative to its new plane. If both planes coincide, the element doesn't move; otherwise it
+// keeps its position relative to the plane.
 Trf getPlaceInPlane(const Trf& place, const SketchPlane* from, const SketchPlane* to);
 
-// A copy lies on the copy of what its plane stands on, if that is copied too. The plane may be null.
+// If the element on which the plane is based is copied, too, the copy gets a plane on that copy. The plane may be null.
 void addCopiedPlane(const SketchPlane* plane, const kvo::Set<ElementId>& copied, kvo::Set<ElementId>* children);

@@ -1,5 +1,5 @@
-// Grips and arrows that appear beside selected elements. They are transient elements; nothing is drawn here, but what
-// they would show can be read.
+// Grips and arrows that appear beside selected elements. They are transient elements: they are never drawn here, but
+// their content can be queried.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -9,12 +9,12 @@
 
 class ControlledDocAccess;
 
-// Adds the control for as long as it is shown, and its id to the list.
+// Adds a temporary control to the document and its id to the list.
 void finishCreatingControl(Element* control, const ControlledDocAccess& doc, Arr<ElementId>* created, ElementId viewId);
-// The icon of a control at its place.
+// The icon of a control, at its position.
 GBitmap* generateControlGRep(int bitmapType, const XYZ& origin, int command, bool = false, double = 0, double = 0);
 
-// A grip at a place of an element.
+// A grip on an element.
 class EndControl : public Element {
     A_CLASS(EndControl)
 public:
@@ -66,5 +66,5 @@ private:
     DimControl() = default;
 };
 
-// The dimensions that are shown while something is placed. There are none.
+// Temporary dimensions during placement. Not supported, so the cache is empty.
 class TempDimDataCache {};

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// For a retired field: notes its value until the upgrades run.
+// Stores the value of a retired field until the upgrades run.
 template <class Old, class T>
 static auto note(T Old::*member) {
     return [member](const Element& type, const T& value, const ClassUpgradeContext& context) {

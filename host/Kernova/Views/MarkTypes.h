@@ -1,5 +1,5 @@
-// The types of grids, levels, sections, views on sheets and interior elevations say which annotations mark them. Views
-// draw all but the last. Older documents had sizes in place of annotations.
+// The types of grids, levels, sections, viewports and interior elevations define which annotations mark them. Views
+// draw all of these except the last. Older documents stored sizes instead of annotations.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,12 +10,12 @@
 class DBView;
 class GRep;
 
-// Draws the annotation, turned in the view, with the values of the element in its labels. False without one. A line
-// that leads there ends where it begins.
+// Draws the annotation, aligned to the view, with the element's values in its labels. False if there is none. A line
+// that leads to the mark ends at its edge.
 bool addMark(ElementId markId, const Element& marked, const DBView& view, double angle, GRep* graphics, XYZ* end,
              const XYZ& wayOfLine = XYZ());
 
-// Keeps its marks in use, and stays without one when that goes.
+// Keeps its marks from being purged. If a mark is deleted, the type simply has none.
 class MarkedType : public ElementType {
 public:
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -63,7 +63,7 @@ class SectionAttributes : public MarkedType {
     A_CLASS(SectionAttributes)
 public:
     using MarkedType::MarkedType;
-    // Drawn for a section that looks up the sheet. Where there is a tail, the head stands at the right end only.
+    // For a section that looks up the sheet. If there is a tail, the head is only drawn at the right end.
     ElementId getSectionHeadFamilyTagId() const { return m_sectionHeadFamilyTagId; }
     void setSectionHeadFamilyTagId(ElementId id);
     ElementId getSectionTailFamilyTagId() const { return m_sectionTailFamilyTagId; }
@@ -78,7 +78,7 @@ private:
     ElementId m_sectionTailFamilyTagId;
 };
 
-// Of the places of views on sheets.
+// The type of viewports on sheets.
 class ViewportAttributes : public MarkedType {
     A_CLASS(ViewportAttributes)
 public:
@@ -108,10 +108,10 @@ private:
     ElementId m_elevationSymbolId;
 };
 
-// What older documents had. An upgrade finds it among the notes of the document, by the ids of the types.
+// Data of older documents. The upgrade finds it in the document's upgrade notes, by type id.
 struct OldDatumBubble {
     double m_bubbleRadius = 0;     // 0: none
-    ElementId m_bubbleCategoryId;  // of grids: the bubble's own category
+    ElementId m_bubbleCategoryId;  // the category of a grid's bubble
 };
 struct OldSectionTail {
     double m_tailWidth = 0;

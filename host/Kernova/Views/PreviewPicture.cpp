@@ -1,4 +1,4 @@
-// Whatever a picture needs is drawn into the document and taken back with its transaction.
+// Everything needed for a picture is added to the document and removed by rolling back the transaction.
 #define A_SOURCE "Kernova\\PreviewPicture"
 #include "Kernova/Views/PreviewPicture.h"
 
@@ -27,7 +27,7 @@ Owner<ViewPicture> draw(DBView* view) {
     return Owner<ViewPicture>(new ViewPicture(view));
 }
 
-// Nobody complains of what is drawn meanwhile.
+// Suppresses warnings about temporary elements.
 class TrackedElements {
 public:
     explicit TrackedElements(ADocument* doc)
@@ -42,7 +42,7 @@ private:
     PreviewTempElementsTracking* m_tracking;
 };
 
-// What is flat lies on paper.
+// Flat content is shown in a drafting view.
 DBView* addView(ADocument* doc, const FamilyBase& family, PreviewPicture::Side side) {
     if (family.is2d() || !family.isModel() || family.isProfile())
         return doc->getElementAs<DBView>(doc->addElement(new DBViewDrafting(ElementId(), doc)));
@@ -59,7 +59,7 @@ ElementId findLevel(const ADocument* doc) {
     return ids.empty() ? ElementId() : ids[0];
 }
 
-// With those of its parts that are components of their own, which were made since.
+// Includes nested shared components, which were created after `first`.
 kvo::Set<ElementId> getWithParts(const ADocument* doc, ElementId elementId, ElementId first) {
     kvo::Set<ElementId> ids{elementId};
     for (int id = first.getInt(); id < doc->getElementTable().getNextId().getInt(); ++id)
@@ -80,7 +80,7 @@ Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Si
     const TrackedElements tracked(doc);
     DBView* view = addView(doc, *family, side);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
-        showOption(view, options->getActiveOption());  // to which belongs what is drawn now
+        showOption(view, options->getActiveOption());  // new elements are added to the active option
     const ElementId first = doc->getElementTable().getNextId();
     ElementId previewTypeId, elementId, hostId;
     if (module->createPreviewInstance(doc, typeId, findLevel(doc), view->getId(), &previewTypeId, &elementId, &hostId))
@@ -112,6 +112,6 @@ Owner<ViewPicture> PreviewPicture::drawDocument(ADocument* doc) {
     }
     if (!viewId.isValid())
         return nullptr;
-    Transaction trial({A_SOURCE, __LINE__}, doc, AString());  // observers hide things for the picture alone
+    Transaction trial({A_SOURCE, __LINE__}, doc, AString());  // observers may hide elements for the picture only
     return draw(doc->getElementAs<DBView>(viewId));
 }

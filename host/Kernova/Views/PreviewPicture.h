@@ -1,5 +1,5 @@
-// Small pictures to choose by: of a type, though no component of it may stand anywhere, and of a whole document. The
-// document stays as it was, and so does its history.
+// Small preview pictures of types and of whole documents. A type needs no placed component for this. The document and
+// its undo history don't change.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,12 +9,12 @@
 class ADocument;
 
 struct PreviewPicture {
-    // Looked at straight on, a type shows the lengths that its parameters label.
+    // In a straight-on view, a type also shows its labelled lengths.
     enum class Side { Corner, Front, Top };
 
-    // Null if it isn't a type of a family, or has no shape. In a project that has a level, outside of transactions or
-    // within one.
+    // Null if it isn't a type of a family or has no shape. Requires a project with a level; works both inside and
+    // outside transactions.
     static Owner<ViewPicture> drawType(ADocument* doc, ElementId typeId, Side side = Side::Corner);
-    // In the view that the user has chosen for it, else in the one that suits best. Null when there is none.
+    // Uses the view that the user has chosen, or else the most suitable one. Null if there is none.
     static Owner<ViewPicture> drawDocument(ADocument* doc);
 };

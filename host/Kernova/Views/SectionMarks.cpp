@@ -1,6 +1,6 @@
-// Plans show where sections cut the building: on either side of it a stroke on the line of the cut, with the head that
-// the type of the section names, or an arrow the way in which it looks, and its name. Fronts, and what else looks at
-// the building from outside, have no mark.
+// Marks sections in plans: on each side of the building a stroke on the cutting line, with the head defined by the
+// section's type or an arrow in the viewing direction, and the section's name. Elevations and other views from outside
+// have no mark.
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/Millimetres.h"
@@ -30,7 +30,7 @@ public:
         m_looks = -eye;
     }
 
-    // Null for a cut that misses the building.
+    // Null if the cut misses the building.
     Owner<GRep> draw(const XYZ& onCut, const Outline& building, double height) {
         const XYZ middle = building.getCenter(), half = 0.5 * building.getSize();
         const auto getReach = [&](const XYZ& way) { return std::fabs(half.x * way.x) + std::fabs(half.y * way.y); };
@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    // On paper.
+    // In feet on paper.
     static constexpr double kGap = 3 * kMm, kStroke = 8 * kMm, kArrow = 6 * kMm, kTip = 1.5 * kMm;
 
     double onPaper(double length) const { return length / m_scale; }
@@ -73,7 +73,7 @@ private:
     }
     void addLine(const XYZ& from, const XYZ& to) { m_graphics->attachSubNode(Owner<GNode>(new GLine(from, to))); }
 
-    // Its nearest side or corner lies at the point.
+    // Places the text so that its nearest side or corner is at the point.
     void addName(const XYZ& at, const XYZ& outwards) {
         double width = 0.0, height = 0.0;
         GText::measure(m_section.getName(), onPaper(m_textSize), &width, &height);

@@ -1,4 +1,5 @@
-// A view on a sheet has a title below it: the label that the type of its place names, or else its name and its scale.
+// Draws the title below a view on a sheet: the label defined by the viewport's type or, without one, the name and
+// scale.
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GRep.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-// As if the lower left corner of what is shown lay at the origin.
+// Relative to the lower left corner of the view's content.
 Owner<GRep> drawTitle(const Element& element, const DBView& sheet) {
     const ADocument* doc = element.getDocument();
     const auto* view = doc->getElementAs<DBView>(static_cast<const Viewport&>(element).getDBViewId());
