@@ -1,5 +1,5 @@
-// What no caller should pass, such as a null, a face of another solid or a number that is none, changes nothing and is
-// reported.
+// Reports invalid arguments, such as a null pointer, a face of another solid or a NaN. The operation then changes
+// nothing.
 #pragma once
 
 #include "Formex/BadInput.h"

@@ -1,4 +1,5 @@
-// Joins, subtracts and intersects solids: without the solid kernel where that is enough, else with it and a check.
+// Unites, subtracts and intersects solids. Simple cases don't need the solid kernel; its results for all others are
+// checked.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeomEdit.h"
@@ -23,7 +24,7 @@ constexpr BOPAlgo_Operation kOperations[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 bool isSolid(const Geometry& geometry) {
     return geometry.hasFaces() && !geometry.isGeometryOpen() && geometry.computeVolume() > 0;
 }
-// Faces that share no edge.
+// Whether the geometry consists of faces without common edges.
 bool isLoneFaces(const Geometry& geometry) {
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         if (geometry.getEdge(i)->getFace(0) && geometry.getEdge(i)->getFace(1))
@@ -49,7 +50,7 @@ void traceParts(BRepAlgoAPI_BooleanOperation& operation, const KernelModel& mode
             trace(shape, [&](const TopoDS_Shape& piece) { result->addEdgeSource(piece, {operand, i}); });
 }
 
-// No result can be smaller or larger than its operands allow. The kernel does not always say that it failed.
+// Checks the volume against the limits set by the operands, because the kernel doesn't report every failure.
 bool isPlausible(double volume, double target, double other, BooleanOperation::Enum operation) {
     const double slack = 1e-6 * (target + other) + kVecTolerance;
     switch (operation) {
@@ -62,7 +63,7 @@ bool isPlausible(double volume, double target, double other, BooleanOperation::E
     }
 }
 
-// Open shells with a solid.
+// For open shells combined with a solid.
 SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     const KernelModel models[2] = {KernelModel(target), KernelModel(other)};
     TopTools_ListOfShape arguments, tools;
@@ -87,7 +88,7 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
     return update;
 }
 
-// Whether a solid has corners inside another one, or outside.
+// Whether the solid has corners inside the other one, or outside it.
 bool hasCorners(const Geometry& solid, const Geometry& other, bool inside, double eps = TessEpsCntrl().getVertexEps()) {
     for (int i = 0; i < solid.getNumEdges(); ++i)
         if (classifyPointInSolid(other, solid.getEdge(i)->getVertex(0), eps) == (inside ? 1 : 0))
@@ -95,8 +96,8 @@ bool hasCorners(const Geometry& solid, const Geometry& other, bool inside, doubl
     return false;
 }
 
-// Whether both fill the room right behind a flat face of the first. All corners of what they share may lie on their
-// surfaces.
+// Whether both solids contain the space directly behind a flat face of the first. They may overlap even if all corners
+// of the overlap are on their surfaces.
 bool shareRoom(const Geometry& solid, const Geometry& other) {
     constexpr double deep = 1e-3;
     for (int i = 0; i < solid.getNumFaces(); ++i) {
@@ -111,14 +112,14 @@ bool shareRoom(const Geometry& solid, const Geometry& other) {
     return false;
 }
 
-// Nor is nothing left when a part of the solids tells otherwise.
+// Whether an empty result is plausible.
 bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     return operation == BooleanOperation::Difference
                ? !hasCorners(target, other, false)
                : !hasCorners(target, other, true) && !hasCorners(other, target, true) && !shareRoom(other, target);
 }
 
-// A cut that changed nothing, though one reaches well into the other.
+// A cut has failed if it changed nothing although one solid extends well into the other.
 bool hasMissed(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     constexpr double deep = 1e-3;
     return operation == BooleanOperation::Difference && made.getNumFaces() == target.getNumFaces() &&
@@ -139,7 +140,7 @@ void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator,
         *copy = *solid.copy(GeomCopyData(generator, index));
 }
 
-// What needs no kernel. Nothing changes when this is only a question.
+// Handles cases that don't need the kernel. With `isQuestion`, nothing is changed.
 bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                     const BooleanOptions& options, bool isQuestion = false) {
     if (options.forceKernel)
@@ -164,7 +165,7 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
     return true;
 }
 
-// The solid may stand for the one that names the new faces.
+// `source` names the new faces; `solid` may be a moved copy of it.
 bool combineByKernel(Geometry* target, const Geometry& solid, const Geometry& source, BooleanOperation::Enum operation,
                      const BooleanOptions& options, bool isShell) {
     for (const bool seamsAtCorners : {true, false})
@@ -200,8 +201,8 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
         return Err_Success;
     if (combineByKernel(target, solid, solid, operation, options, isShell))
         return Err_Success;
-    // Where round sides cross in one plane or touch, or many edges meet in a point, the kernel may find no way. A
-    // little beside that it does.
+    // The kernel may fail if curved faces touch or intersect within a plane, or if many edges meet at a point. Moving
+    // the solid slightly helps.
     const double eps = target->getEpsCntrl().getVertexEps();
     for (const double nudge : {10 * eps, 100 * eps})
         for (const XYZ& way : {XYZ(0.3, -0.2, 1), XYZ(1, 0.3, 0.2), XYZ(-1, -0.3, -0.2), XYZ(-0.2, 1, 0.3)}) {
@@ -232,7 +233,7 @@ public:
             std::vector<Owner<Geometry>> cutters;
             std::vector<const Geometry*> solids;
             std::vector<Outline> boxes;
-            const bool isLast = next + 1 == m_operands.size();  // it has none to be taken together with
+            const bool isLast = next + 1 == m_operands.size();  // there is nothing left to combine it with
             while (!isLast && next + solids.size() < m_operands.size()) {
                 const Geometry* solid = findKernelOperand(m_operands[next + solids.size()], &cutters);
                 if (!solid || !isApart(*solid, &boxes))
@@ -277,7 +278,7 @@ private:
         return std::isfinite(operand.from) || std::isfinite(operand.to);
     }
 
-    // The operand as a solid for the kernel; null when it is unfit, or when there is a quicker way.
+    // The operand as a solid for the kernel; null if it is unsuitable or there is a faster way.
     const Geometry* findKernelOperand(const SecondOperand& operand, std::vector<Owner<Geometry>>* cutters) const {
         if (!isSolid(*m_target) || m_target == operand.solid)
             return nullptr;
@@ -295,7 +296,7 @@ private:
         return cutters->emplace_back(makeCutter(*m_target, *outline, direction, operand.from, operand.to)).get();
     }
 
-    // Solids that cross one another cost more together than one by one.
+    // Combining solids that intersect each other takes longer than processing them one by one.
     bool isApart(const Geometry& solid, std::vector<Outline>* boxes) const {
         Outline box;
         solid.addToBBox(&box);
@@ -306,7 +307,7 @@ private:
         return true;
     }
 
-    // Returns how many were done; the next one then goes its own way.
+    // Returns the number of solids processed. The next one is then processed individually.
     std::size_t takeTogether(std::size_t first, const std::vector<const Geometry*>& solids) {
         std::size_t done = 0;
         try {

@@ -36,7 +36,7 @@ std::vector<XYZ> cornersOf(const Outline& box) {
 }
 }  // namespace
 
-// Whether all points lie beyond one side, so that what they span does too.
+// Whether all points, and so everything between them, are beyond the same side.
 bool ConvexCut::isApart(const std::vector<XYZ>& points) const {
     return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
         return std::all_of(points.begin(), points.end(), [&](const XYZ& point) { return side.away(point) > m_eps; });
@@ -78,7 +78,7 @@ ConvexCut::Range ConvexCut::getPieces(const Edge& edge) {
     return pieces;
 }
 
-// Only what is near the opening is looked at closely: a wall may have many others.
+// Only items near the opening are examined, because a wall may have many others.
 ConvexCut::Outcome ConvexCut::plan() {
     m_piecesOf.resize(m_geometry.getNumEdges());
     m_resultOf.assign(m_geometry.getNumFaces(), -1);
@@ -106,7 +106,7 @@ void ConvexCut::splitEdge(const Edge& edge) {
         if (std::fabs(start) <= m_eps && std::fabs(end) <= m_eps)
             onSides |= 1u << i;
         else if (start > -m_eps && end > -m_eps)
-            from = to;  // outside, touching at most
+            from = to;  // outside, or only touching
         else if (start > m_eps)
             from = std::max(from, start / (start - end));
         else if (end > m_eps)
@@ -126,7 +126,7 @@ void ConvexCut::splitEdge(const Edge& edge) {
 // ---- Faces --------------------------------------------------------------------------------------------------------
 
 bool ConvexCut::cutFace(const Face& face) {
-    if (!face.isPlanar()) {  // it may be there between loops that are not
+    if (!face.isPlanar()) {  // it may still be outside the opening, even if its loops aren't
         Outline box;
         face.addToBBox(&box);
         return isApart(cornersOf(box));
@@ -142,15 +142,15 @@ bool ConvexCut::cutFace(const Face& face) {
             if (!use.edge->isStraight())
                 return false;
     const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
-    int flush = -1;  // the face lies in a side of the opening
+    int flush = -1;  // the side that contains the face, if any
     for (int i = 0; i < int(m_sides.size()); ++i)
         if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 &&
             std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
             flush = i;
-    if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is beyond: nothing of it goes
+    if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is on the far side and isn't cut
         return true;
 
-    // What stays of the loops. One that the cut only runs past stays whole.
+    // Determines what remains of the loops. A loop that the cut only touches stays whole.
     std::vector<Use> uses, past;
     std::vector<const EdgeLoop*> changed;
     bool isTouched = false;
@@ -164,7 +164,7 @@ bool ConvexCut::cutFace(const Face& face) {
                 const int index = use.side ? first + count - 1 - k : first + k;
                 const Piece& piece = m_pieces[index];
                 bool isGone = piece.isInside || piece.onSides;
-                const XYZ left = vecCross(normal, use.end() - use.start());  // there lies the face
+                const XYZ left = vecCross(normal, use.end() - use.start());  // points into the face
                 for (int side = 0; side < int(m_sides.size()); ++side)
                     if (piece.onSides >> side & 1 && side != flush && vecDot(left, m_sides[side].normal) > 0)
                         isGone = false;
@@ -199,7 +199,7 @@ bool ConvexCut::cutFace(const Face& face) {
     return chain(uses, &result.loops);
 }
 
-// All loops of a face stay until others are set.
+// All loops of a face are kept unless replaced.
 ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
     int& index = m_resultOf[face.getIndex()];
     if (index < 0) {
@@ -209,8 +209,8 @@ ConvexCut::FaceResult& ConvexCut::resultOf(const Face& face) {
     return m_results[index];
 }
 
-// Whether an old corner lies within a new edge, or a corner of the opening within an edge that stays: the solid would
-// hang together in a line there.
+// Whether an old corner is on a new edge, or a corner of the opening is on a remaining edge. The solid would then be
+// connected by a line only.
 bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>& near, const std::vector<Use>& uses,
                             std::size_t firstNew, const std::vector<Use>& past) const {
     auto isWithin = [&](const XYZ& point, const Use& use) {
@@ -237,7 +237,7 @@ bool ConvexCut::touchesOnly(const Face& face, const std::vector<const EdgeLoop*>
     return false;
 }
 
-// Where a side of the opening runs through the face, with the solid on both its sides, there is a new edge.
+// Adds new edges where the side intersects the face and the solid is on both sides of it.
 void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int index, int flush) {
     SideLine line;
     if (!findLine(face, index, &line) || !limitLine(index, flush, &line))
@@ -255,12 +255,12 @@ void ConvexCut::addSideOf(const Face& face, const std::vector<const EdgeLoop*>& 
     }
 }
 
-// The line in which the planes of the face and of the side meet. False when they are parallel.
+// The intersection of the planes of the face and the side. False if they are parallel.
 bool ConvexCut::findLine(const Face& face, int index, SideLine* line) const {
     const Side& side = m_sides[index];
     const auto& plane = static_cast<const Plane&>(*face.getSurface());
     line->normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
-    line->along = vecCross(side.normal, line->normal);  // with the opening to the right
+    line->along = vecCross(side.normal, line->normal);  // so that the opening is on its right
     if (vecUnit(&line->along))
         return false;
     line->across = vecCross(line->normal, line->along);
@@ -269,7 +269,7 @@ bool ConvexCut::findLine(const Face& face, int index, SideLine* line) const {
     return true;
 }
 
-// The part of it that lies within the other sides. False when nothing does.
+// Limits the line to the part within the other sides. False if there is none.
 bool ConvexCut::limitLine(int index, int flush, SideLine* line) const {
     for (int i = 0; i < int(m_sides.size()); ++i) {
         const double slope = vecDot(line->along, m_sides[i].normal), away = m_sides[i].away(line->base);
@@ -289,7 +289,8 @@ bool ConvexCut::limitLine(int index, int flush, SideLine* line) const {
     return line->to - line->from > m_eps;
 }
 
-// Where the line passes the boundary of the face; in between it is inside or outside as a whole.
+// The positions at which the line crosses the boundary of the face. Each section between them is either inside or
+// outside.
 std::vector<double> ConvexCut::findStops(const SideLine& line, const std::vector<const EdgeLoop*>& loops) const {
     std::vector<double> stops{line.from, line.to};
     for (const EdgeLoop* loop : loops)
@@ -309,19 +310,19 @@ bool ConvexCut::isInside(const SideLine& line, const std::vector<const EdgeLoop*
     const XYZ point = line.base + place * line.along;
     bool inside = false;
     for (const EdgeLoop* loop : loops)
-        for (const EdgeUse& use : loop->getUses()) {  // crossings of the ray across the line
+        for (const EdgeUse& use : loop->getUses()) {  // intersections with a ray perpendicular to the line
             const double a = vecDot(use.start() - point, line.along), b = vecDot(use.end() - point, line.along);
             if ((a < 0) == (b < 0))
                 continue;
             const double height = vecDot(use.start() - point + a / (a - b) * (use.end() - use.start()), line.across);
             if (std::fabs(height) <= m_eps)
-                return false;  // along the boundary itself
+                return false;  // on the boundary itself
             inside = inside != (height > 0);
         }
     return inside;
 }
 
-// With the corners of the opening at which it ends.
+// Also records the corners of the opening at which the edge ends.
 void ConvexCut::addNewEdge(const SideLine& line, double start, double end, int index, int flush) {
     const int count = int(m_sides.size());
     const int standsIn = flush < 0                      ? -1
@@ -332,7 +333,7 @@ void ConvexCut::addNewEdge(const SideLine& line, double start, double end, int i
     const auto addCorner = [&](int limit, const XYZ& point) {
         if (limit < 0)
             return;
-        const int at = limit == (index + 1) % count ? limit : index;  // sides begin at their corners
+        const int at = limit == (index + 1) % count ? limit : index;  // sides start at their corners
         m_corners[at].push_back({vecDot(point, m_direction), point, vecDot(line.normal, m_direction) < 0});
     };
     if (start <= line.from + m_eps)
@@ -343,8 +344,8 @@ void ConvexCut::addNewEdge(const SideLine& line, double start, double end, int i
 
 // ---- The opening --------------------------------------------------------------------------------------------------
 
-// Each face with a corner of the opening inside reports it from both sides. Between two such faces stands an edge,
-// where the solid was.
+// If a face contains a corner of the opening, both adjacent sides report it. Two such faces are connected by an edge
+// where there was material between them.
 bool ConvexCut::joinUprights() {
     bool isSolidKnown = false;
     for (int i = 0; i < int(m_corners.size()); ++i) {
@@ -364,11 +365,11 @@ bool ConvexCut::joinUprights() {
             isSolidKnown = true;
         }
     }
-    return isSolidKnown || m_geometry.computeVolume() > 0;  // else it may be inside out
+    return isSolidKnown || m_geometry.computeVolume() > 0;  // otherwise the solid may be inside out
 }
 
-// How many loops run along each piece on each side. Where one does no longer, the edge is split, also for its
-// neighbour.
+// Counts the loops along each side of each piece. If a loop no longer uses one, the edge is split, which also affects
+// its neighbour.
 void ConvexCut::countPieces() {
     m_pieceUses.assign(m_pieces.size() * 2, 0);
     for (int e : m_askedEdges)
@@ -424,10 +425,11 @@ bool ConvexCut::collectOpen() {
     return true;
 }
 
-// Joins edges to loops. Where several go on from one corner, solids touch there, and the kernel must tell them apart.
+// Connects edges into loops. If several edges continue from the same corner, solids touch there, and only the kernel
+// can separate them.
 bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>>* loops) const {
     const int count = int(uses.size());
-    std::vector<XYZ> starts;  // side by side, as each end is held against all of them
+    std::vector<XYZ> starts;  // contiguous, because each end is compared with all of them
     starts.reserve(count);
     for (const Use& use : uses)
         starts.push_back(startOf(use));
@@ -457,7 +459,7 @@ bool ConvexCut::chain(const std::vector<Use>& uses, std::vector<std::vector<Use>
     return true;
 }
 
-// ---- Putting it into the solid ------------------------------------------------------------------------------------
+// ---- Applying the cut ---------------------------------------------------------------------------------------------
 
 ConvexCut::MadeEdges ConvexCut::makeEdges(GeomEdit* edit) const {
     MadeEdges made;
@@ -465,7 +467,7 @@ ConvexCut::MadeEdges ConvexCut::makeEdges(GeomEdit* edit) const {
     for (int e : m_askedEdges) {
         const auto [first, count] = m_piecesOf[e];
         Edge* old = m_geometry.getEdge(e);
-        bool isFirst = true;  // the first piece that is left is the old edge; the others only look like it
+        bool isFirst = true;  // the first remaining piece keeps the old edge; the others are copies
         for (int k = first; k < first + count; ++k) {
             Edge*& piece = made.ofPieces[k];
             if (!m_isSplit[e]) {
@@ -490,7 +492,7 @@ EdgeLoop ConvexCut::makeLoop(const MadeEdges& made, const std::vector<Use>& step
     result.reserve(int(steps.size()));
     for (const Use& step : steps) {
         EdgeUse use{step.isNew ? made.ofOpening[step.item] : made.ofPieces[step.item], step.side};
-        if (result.empty() || !(result.back() == use))  // an edge that was not split after all
+        if (result.empty() || !(result.back() == use))  // the edge wasn't split after all
             result.push_back(use);
     }
     if (result.size() > 1 && result[0] == result.back())
@@ -511,10 +513,10 @@ EdgeLoop ConvexCut::splitLoop(const MadeEdges& made, const EdgeLoop& loop) const
     return EdgeLoop(std::move(result), loop.isOuter());
 }
 
-// Faces of which nothing is left go.
+// Removes faces of which nothing is left.
 void ConvexCut::changeFaces(const MadeEdges& made, bool keepFormerLoops, GeomEdit* edit) const {
     std::vector<Face*> gone;
-    std::vector<std::pair<Face*, int>> changed;  // with the number of loops that stayed
+    std::vector<std::pair<Face*, int>> changed;  // with the number of loops that were kept
     std::vector<char> isKept;
     for (const FaceResult& result : m_results) {
         Face* face = m_geometry.getFace(result.face);

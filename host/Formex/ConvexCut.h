@@ -1,5 +1,9 @@
-// Openings with straight sides and no corner that points inwards, through solids that are planar there. Each face loses
-// what lies in the opening; the edges that then lack a partner bound the faces of the opening, one for each side.
+// Cuts openings with straight sides and a convex outline through solids that are planar there. Each face loses the part
+// within the opening; the edges that then lack a second face bound the faces of the opening, one per side.
+//
+// Cuts of such simple solids are written by hand although the solid kernel is linked, because they take at most a
+// hundredth of the kernel's time. A benchmark (`bench/Formex/Solids.cpp`) watches that, and a test checks their results
+// against the kernel's.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -11,17 +15,17 @@ class GeomEdit;
 
 class ConvexCut {
 public:
-    // The outline runs counter-clockwise about the direction.
+    // The outline must be counter-clockwise about the direction.
     ConvexCut(Geometry& geometry, const std::vector<XYZ>& outline, const XYZ& direction);
 
     enum class Outcome { Nothing, Cut, NeedsKernel };
     Outcome plan();
-    // Names what the opening is made of. The edges along the direction come by the corners of the outline.
+    // Assigns names to the new faces and edges. Edges along the direction are grouped by the corners of the outline.
     struct Naming {
-        std::vector<int> order;  // in which the sides get their ids
+        std::vector<int> order;  // the order in which the sides get their ids
         std::function<void(int side, Face* face)> nameSide;
         std::function<void(const std::vector<std::vector<Edge*>>& uprights)>
-            nameUprights;  // before the sides; may be empty
+            nameUprights;  // called before the sides are named; may be empty
     };
     void apply(const Naming& naming, bool keepFormerLoops);
 
@@ -31,26 +35,26 @@ private:
         double length;
         double away(const XYZ& p) const { return vecDot(p - start, normal); }
     };
-    // A part of an old edge, from 0 to 1 along it.
+    // Part of an old edge; `from` and `to` are between 0 and 1.
     struct Piece {
         int edge;
         double from, to;
         XYZ start, end;
-        unsigned onSides = 0;  // the sides of the opening in which it lies, one bit each
+        unsigned onSides = 0;  // the sides of the opening that contain it, one bit each
         bool isInside = false;
     };
     struct NewEdge {
         XYZ start, end;
         int side;         // of the opening
-        int next = -1;    // an upright stands between two
-        int corner = -1;  // of the outline, in which it stands
+        int next = -1;    // the next side, for an edge between two sides
+        int corner = -1;  // the corner of the outline at which such an edge is
     };
     struct Use {
-        int item;  // a piece, or a new edge
+        int item;  // index of a piece or of a new edge
         int side;
         bool isNew;
     };
-    struct Corner {  // where an upright edge of the opening pierces a face
+    struct Corner {  // where an edge of the opening along its direction intersects a face
         double height;
         XYZ point;
         bool entersSolid;
@@ -62,19 +66,19 @@ private:
     struct FaceResult {
         int face;
         bool isTouched = false;
-        std::vector<LoopState> old;  // what becomes of its loops
+        std::vector<LoopState> old;  // what happens to each of its old loops
         std::vector<std::vector<Use>> loops;
     };
 
-    // Where a side runs through a face: a line, as far as the other sides let it go.
+    // The intersection of a side with a face: a line, limited by the other sides.
     struct SideLine {
-        XYZ base, along, across, normal;  // of the face
+        XYZ base, along, across, normal;  // `normal` is that of the face
         double from = -1e30, to = 1e30;
-        int limits[2] = {-1, -1};  // the sides at which it ends
+        int limits[2] = {-1, -1};  // the sides that limit it
     };
 
     struct MadeEdges {
-        std::vector<Edge*> ofPieces, ofOpening;  // in the order of m_pieces and of m_newEdges
+        std::vector<Edge*> ofPieces, ofOpening;  // in the order of m_pieces and m_newEdges
     };
 
     int countUses(int piece) const { return m_pieceUses[2 * piece] + m_pieceUses[2 * piece + 1]; }
@@ -108,15 +112,15 @@ private:
     XYZ m_direction;
     double m_eps;
     std::vector<Side> m_sides;
-    int m_lastApart = 0;  // the side beyond which the last thing lay: the next one often lies there too
+    int m_lastApart = 0;  // the side that excluded the last item; it often excludes the next one as well
     std::vector<Piece> m_pieces;
-    std::vector<Range> m_piecesOf;  // by edge; none of an edge that nobody asked for
+    std::vector<Range> m_piecesOf;  // by edge; empty for edges that weren't needed
     std::vector<int> m_askedEdges;
-    std::vector<int> m_pieceUses;  // how many loops run along a piece on each of its sides
-    std::vector<bool> m_isSplit;   // by edge: some of it goes, or changes its neighbour
+    std::vector<int> m_pieceUses;  // number of loops along each side of each piece
+    std::vector<bool> m_isSplit;   // by edge: whether part of it is removed or gets another neighbour
     std::vector<NewEdge> m_newEdges;
-    std::vector<std::vector<Corner>> m_corners;  // at the start of each side
-    std::vector<FaceResult> m_results;           // of the faces that change
-    std::vector<int> m_resultOf;                 // by face; -1: none
+    std::vector<std::vector<Corner>> m_corners;  // by the side that starts there
+    std::vector<FaceResult> m_results;           // for faces that change
+    std::vector<int> m_resultOf;                 // by face; -1 if it doesn't change
     std::vector<std::vector<std::vector<Use>>> m_sideLoops;
 };

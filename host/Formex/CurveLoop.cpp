@@ -42,7 +42,7 @@ void CurveLoop::updateOpenStatus(const TessEpsCntrl& eps) {
 
 bool CurveLoop::flipCurvesToMakeContinuous(const TessEpsCntrl& eps) {
     auto meet = [&](const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b, eps.getVertexEps()); };
-    if (m_curves.size() > 1) {  // the first one must end where the second begins or ends
+    if (m_curves.size() > 1) {  // the first one must end where the second starts or ends
         XYZ end = m_curves[0]->getEnd(1);
         if (!meet(end, m_curves[1]->getEnd(0)) && !meet(end, m_curves[1]->getEnd(1)))
             m_curves[0]->flip();
@@ -75,7 +75,7 @@ double CurveLoop::getSignedArea(const XYZ& normal) const {
     for (const GCurve* curve : m_curves)
         sides.emplace_back(curve->getEnd(0), curve->getEnd(1), curve);
     if (!sides.empty())
-        sides.emplace_back(sides.back().end, sides.front().start);  // closes an open one
+        sides.emplace_back(sides.back().end, sides.front().start);  // closes an open loop
     return areaInside(sides, normal.unit());
 }
 
@@ -87,7 +87,7 @@ bool CurveLoop::isCCW(const XYZ& normal, double eps, Err* err) const {
 }
 
 Err CurveLoop::getPlane(Plane* plane) const {
-    // The areas seen along the axes are the normal's parts.
+    // The areas projected along the axes are the components of the normal.
     XYZ normal(getSignedArea({1, 0, 0}), getSignedArea({0, 1, 0}), getSignedArea({0, 0, 1}));
     if (m_curves.empty() || vecUnit(&normal))
         return Err_Failure;

@@ -1,5 +1,4 @@
-// Curves that follow one another, as a rule round to the first. They keep their tags when the loop is copied, moved or
-// turned round.
+// A chain of curves, normally closed. The curves keep their tags when the loop is copied, moved or reversed.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"
@@ -28,22 +27,22 @@ public:
     void append(Owner<GCurve> curve) { m_curves.append(std::move(curve)); }
     Owner<GCurve> removeCurveFromLoop(const GCurve* curve);
 
-    // The open mark is brought up to date by updateOpenStatus.
+    // Call updateOpenStatus to update this flag.
     bool isOpen() const { return m_isOpen; }
     void updateOpenStatus(const TessEpsCntrl& eps = TessEpsCntrl());
-    // Turns single curves round until each begins where the one before ends; false when they do not meet.
+    // Reverses individual curves so that each starts where the previous one ends. False if they don't meet.
     bool flipCurvesToMakeContinuous(const TessEpsCntrl& eps = TessEpsCntrl());
-    // Every curve sound, each beginning where the one before ends. Type 0: closed loops only; 2: open ones too.
+    // Whether all curves are valid and connected. Type 0 accepts closed loops only; type 2 accepts open ones, too.
     bool isValid(const TessEpsCntrl& eps = TessEpsCntrl(), int openLoopType = 0) const;
 
-    double getSignedArea(const XYZ& normal) const;  // positive when counter-clockwise about it
+    double getSignedArea(const XYZ& normal) const;  // positive if the loop is counter-clockwise about the normal
     bool isCCW(const XYZ& normal, double eps = kVecTolerance, Err* err = nullptr) const;
-    Err getPlane(Plane* plane) const;  // the loop is counter-clockwise about its normal; fails when it spans none
+    Err getPlane(Plane* plane) const;  // with the loop counter-clockwise; fails if there is none
     void getBBox(Outline* box) const;
 
     void flip();
     Err transform(const Trf& trf);
-    Owner<CurveLoop> transformLoop(const Trf& trf) const;  // null when the transform is unfit
+    Owner<CurveLoop> transformLoop(const Trf& trf) const;  // null if the transform is unsuitable
 
 private:
     OwnerArr<GCurve> m_curves;

@@ -1,4 +1,4 @@
-// Curves and surfaces among each other: where they meet, their projections, whether they are the same, and loops.
+// Operations on curves and surfaces: intersections, projections, comparisons and loops.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -12,59 +12,61 @@ class Outline;
 class Plane;
 
 // ---- Intersections (CurveTools_Intersect.cpp) ---------------------------------------------------------------------
-// Parameters are raw. "Within" keeps to the curve's bounds; otherwise lines and arcs go on beyond their ends.
+// Parameters are raw. `within` restricts the result to the curve's bounds; otherwise lines and arcs are extended.
 
 IntersectionResult::Enum intersectCurves(const GCurve& a, const GCurve& b, bool within = true,
                                          Arr<double>* paramsA = nullptr, Arr<double>* paramsB = nullptr,
                                          Arr<XYZ>* points = nullptr);
-// The crossing nearest to a point; false when there is none.
+// The intersection nearest to a point; false if there is none.
 bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, bool withinA, bool withinB,
                             XYZ* crossing, double* paramA = nullptr, double* paramB = nullptr);
-// The parameter is the length from the line's start.
+// The parameter is the distance from the line's start.
 IntersectionResult::Enum intersectPlaneWithLine(const Plane& plane, const GLine& line, bool within = false,
                                                 bool = false, UV* uv = nullptr, double* param = nullptr,
                                                 XYZ* point = nullptr);
 IntersectionResult::Enum intersectSurfWithCurve(const Surface& surface, const GCurve& curve, bool within = true,
                                                 bool = true, Arr<double>* params = nullptr, Arr<XYZ>* points = nullptr,
                                                 Arr<UV>* uvs = nullptr);
-// The crossing nearest to an end of the curve; false when there is none.
+// The intersection nearest to an end of the curve; false if there is none.
 bool intersectSurfWithCurveNearEnd(const Surface& surface, const GCurve& curve, int end, double* param,
                                    XYZ* point = nullptr);
-// Where two surfaces meet. Lines come without bounds. Fails for surfaces that coincide.
+// The intersection curves of two surfaces. Lines are unbounded. Fails if the surfaces coincide.
 Err intersectSurfaces(const Surface& a, const Surface& b, OwnerArr<GCurve>* curves, bool = true);
-// The common point near the start parameters, which are brought up to date.
+// Finds the common point near the given parameters and updates them.
 Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c, UV* uvA, UV* uvB, UV* uvC,
                            XYZ* point = nullptr);
 
 // ---- Projections (CurveTools_Project.cpp) -------------------------------------------------------------------------
 
-// Square to the plane. Null when nothing remains, as of a line along the normal. The copy keeps tag and style.
+// Projects perpendicular to the plane. Null if nothing remains, for instance of a line along the normal. The copy keeps
+// tag and style.
 Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane, bool = false);
-// center + cos(t) u + sin(t) v between two parameters: an arc, an ellipse, or the line that it covers when it is flat.
+// center + cos(t) u + sin(t) v between two parameters: an arc, an ellipse or, if it is degenerate, a line.
 Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double start, double end);
-// The used part of a surface that stands square on the plane, seen from above: a line or an arc.
+// The line or arc in which the used part of a perpendicular surface intersects the plane.
 Err projectSurfEnvToCurve(const Surface& surface, const Plane& plane, Owner<GCurve>* curve);
-// The surface that the second curve sweeps along the first, which is a line. Its normal is first x second.
+// The surface that the second curve sweeps along the first, which must be a line. Its normal is first x second.
 Owner<Surface> createSurfaceFromCurves(const GCurve& first, const GCurve& second, bool = false, bool = false);
-// The surface of the straight lines between two curves: two lines, or two arcs about one axis that begin and end side
-// by side. Its normal is the first curve's direction x the way to the second. Null for any others.
+// The ruled surface between two curves: either two lines, or two coaxial arcs that start and end at the same angles.
+// Its normal is the direction of the first curve x the direction to the second. Null for other curves.
 Owner<Surface> createRuledSurf_DEPRECATED(const GCurve& first, const GCurve& second, Err* err = nullptr);
-// The parameters on the line between which the curve lies, square to the line. Fails on an unbounded curve.
+// The range of the curve's perpendicular projection onto the line, in the line's parameters. Fails if the curve is
+// unbounded.
 Err projectCurveOnLine(const GCurve& curve, const GLine& line, double* start, double* end);
 Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool = false);
 
 // ---- Comparisons (CurveTools_Compare.cpp) -------------------------------------------------------------------------
 
-// Whether they share a part of some length, seen along the direction when there is one.
+// Whether they overlap along some length, optionally when viewed along a direction.
 bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction = nullptr, bool* sameSense = nullptr,
                    double eps = kVecTolerance);
-bool curvesAreCoincident(const GCurve& a, const GCurve& b);  // they lie on each other, whatever their ends
+bool curvesAreCoincident(const GCurve& a, const GCurve& b);  // on the same line or circle
 bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double eps = kVecTolerance);
-// The plane is one that holds both; the flags tell whether the curves are parallel and whether they are collinear.
+// `plane` is a plane that contains both. The flags are set if the curves are parallel or collinear.
 bool curvesAreCoplanar(const GCurve& a, const GCurve& b, bool* areParallel, bool* areCollinear, Plane* plane);
-// The rigid moves that carry the first onto the second.
+// The rigid motions that map the first curve to the second.
 bool curvesAreCongruent(const GCurve& a, const GCurve& b, const TessEpsCntrl& eps, Arr<Trf>* moves);
-// Within the tolerance of lengths; fails on a curve without bounds whose shape the plane cannot hold.
+// Uses the tolerance for lengths. Fails for an unbounded curve that can't be in a plane.
 Err curveLiesInPlane(const GCurve& curve, const Plane& plane, bool* lies);
 bool surfacesAreCoincident(const Surface& a, const Surface& b, bool* sameSense = nullptr, double eps = kVecTolerance);
 
@@ -72,15 +74,16 @@ bool surfacesAreCoincident(const Surface& a, const Surface& b, bool* sameSense =
 
 struct TessellationTols {
     explicit TessellationTols(const TessEpsCntrl& = TessEpsCntrl()) {}
-    double maxAngle = 0.2617993877991494;  // between neighbouring chords: 15 degrees
+    double maxAngle = 0.2617993877991494;  // between adjacent chords: 15 degrees
 };
-// Both ends and points between them; a line has none. Either output may be null.
+// Returns both ends and points in between; a line has none. Either output may be null.
 Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>* points, Arr<double>* params = nullptr);
-// The closed loop of lines from corner to corner, tagged from the first tag on.
+// A closed loop of lines between the corners, with consecutive tags.
 Owner<CurveLoop> makePolygon(const Arr<XYZ>& corners, int firstTag = 0);
-// Chains curves by their ends. Closed chains come first; with the flag, open ones too.
+// Connects curves at their ends. Closed loops come first; with `withOpen`, open chains follow.
 Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveLoop>* loops,
                                const TessEpsCntrl& eps = TessEpsCntrl(), bool withOpen = false);
-// Makes outer loops run counter-clockwise about the normal and holes clockwise. Fails on loops that cross or are open.
+// Orients outer loops counter-clockwise about the normal and holes clockwise. Fails for loops that intersect or are
+// open.
 Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>* loops, const XYZ& normal, const TessEpsCntrl& eps = TessEpsCntrl());
 Err estimateCurveLoopBBox(const CurveLoop& loop, Outline* box);

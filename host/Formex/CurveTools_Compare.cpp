@@ -1,4 +1,4 @@
-// Whether curves and surfaces overlap, lie in one plane, or are the same.
+// Tests whether curves and surfaces overlap, are coplanar or are identical.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"
@@ -15,7 +15,7 @@ bool curvesOverlap(const GCurve& a, const GCurve& b, const XYZ* direction, bool*
         Owner<GCurve> flatA = projectCurveOnToPlane(a, plane), flatB = projectCurveOnToPlane(b, plane);
         return flatA && flatB && curvesOverlap(*flatA, *flatB, nullptr, sameSense, eps);
     }
-    // Their shared part begins and ends at an end of one of them; it has some length when its middle is on both.
+    // An overlap starts and ends at an end of one of the curves. Its length isn't zero if its midpoint is on both.
     std::vector<double> ends;
     auto consider = [&](const XYZ& point) {
         double on = 0, distance = 0;
@@ -107,11 +107,11 @@ bool curvesAreCongruent(const GCurve& a, const GCurve& b, const TessEpsCntrl& ep
         Owner<GCurve> target = b.copy();
         if (isTurned)
             target->flip();
-        // The ends and the middle say how it would have to move; more points tell whether it fits then.
+        // The ends and an inner point determine the motion; further points verify it.
         XYZ from[3] = {a.getPoint(0), a.getPoint(1), a.getPoint(0.4)}, to[3];
         for (int i = 0; i < 3; ++i)
             to[i] = target->getPoint(i == 0 ? 0 : i == 1 ? 1 : 0.4);
-        if (a.isClosed()) {  // take a quarter for the end
+        if (a.isClosed()) {  // use a quarter of it instead of the end
             from[1] = a.getPoint(0.25);
             to[1] = target->getPoint(0.25);
         }

@@ -1,4 +1,4 @@
-// Where curves meet surfaces and each other. Lines and arcs are solved, other curves are searched.
+// Intersects curves with surfaces and with each other. Lines and arcs are solved directly, other curves numerically.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
@@ -15,7 +15,7 @@
 using Result = IntersectionResult::Enum;
 
 namespace {
-constexpr double kNear = 1e-7;  // curves this close meet
+constexpr double kNear = 1e-7;  // closer curves count as intersecting
 
 const GLine* asLine(const GCurve& curve) {
     return curve.curveType() == CurveType::Line ? static_cast<const GLine*>(&curve) : nullptr;
@@ -24,7 +24,7 @@ const GArc* asArc(const GCurve& curve) {
     return curve.curveType() == CurveType::Arc ? static_cast<const GArc*>(&curve) : nullptr;
 }
 
-// The angle in the turn of the arc's bounds, or next to them.
+// The equivalent angle within the arc's bounds, or closest to them.
 double inBounds(const GCurve& curve, double param) {
     double period = 0;
     if (!curve.isParamCyclic(&period))
@@ -52,7 +52,7 @@ void solveAngles(double cosine, double sine, double value, double eps, std::vect
 // ---- Curves with surfaces -----------------------------------------------------------------------------------------
 
 namespace {
-// Roots of the distance to the surface: sign changes between samples, and places where it only touches.
+// Finds zeros of the distance to the surface: sign changes between samples, and points of contact.
 Result searchCrossings(const Surface& surface, const GCurve& curve, std::vector<double>* params) {
     if (!curve.isBounded())
         return IntersectionResult::Failed;
@@ -211,7 +211,7 @@ Result crossLines(const GLine& a, const GLine& b, std::vector<Crossing>* found) 
     return IntersectionResult::Points;
 }
 
-// Curves that lie in one plane with an arc: where they are as far from its centre as its radius.
+// For curves coplanar with an arc: the points whose distance from its centre is its radius.
 Result crossCoplanarArc(const GCurve& curve, const GArc& arc, std::vector<Crossing>* found) {
     Cylinder round(arc.getCenter(), arc.getNorm(), arc.getRadius());
     std::vector<double> params;
@@ -248,7 +248,7 @@ Result crossArc(const GCurve& curve, const GArc& arc, std::vector<Crossing>* fou
     return found->empty() ? IntersectionResult::None : IntersectionResult::Points;
 }
 
-// Other curves: from each place where they come near, step until the distance is least.
+// For other curves: starts wherever they come close, and iterates to the minimum distance.
 Result searchCurves(const GCurve& a, const GCurve& b, std::vector<Crossing>* found) {
     if (!a.isBounded())
         return IntersectionResult::Failed;
@@ -256,7 +256,7 @@ Result searchCurves(const GCurve& a, const GCurve& b, std::vector<Crossing>* fou
     int near = 0;
     for (int i = 0; i <= samples; ++i) {
         double s = a.rawParam(double(i) / samples), t = 0, distance = 0;
-        for (int step = 0; step < 40; ++step) {  // from one curve to the other and back
+        for (int step = 0; step < 40; ++step) {  // alternates between the two curves
             if (b.closestPoint(a.getPoint(s, false), nullptr, &t, false, &distance) || distance <= 1e-10)
                 break;
             double last = s;
@@ -294,7 +294,7 @@ Result intersectCurves(const GCurve& a, const GCurve& b, bool within, Arr<double
     std::vector<Crossing> found;
     Result result = cross(a, b, &found);
     if (result == IntersectionResult::CurveInSurface && within && !curvesOverlap(a, b)) {
-        result = IntersectionResult::None;  // on one line, but apart or end to end
+        result = IntersectionResult::None;  // collinear, but apart or end to end
         for (int end = 0; end < 2; ++end) {
             double on = 0, distance = 0;
             if (!b.closestPoint(a.getEnd(end), nullptr, &on, false, &distance) && distance <= kNear)
@@ -354,7 +354,7 @@ bool intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& near, b
 namespace {
 void crossPlaneAndCylinder(const Plane& plane, const Cylinder& cylinder, OwnerArr<GCurve>* curves) {
     double slope = vecDot(plane.getNorm(), cylinder.getAxis()), radius = cylinder.getRadius();
-    if (std::fabs(slope) <= kVecTolerance) {  // along the axis: no, one or two lines
+    if (std::fabs(slope) <= kVecTolerance) {  // parallel to the axis: zero, one or two lines
         double away = plane.signedDistance(cylinder.getCenter());
         if (std::fabs(away) > radius + kNear)
             return;
@@ -408,7 +408,7 @@ Err intersectThreeSurfsLoc(const Surface& a, const Surface& b, const Surface& c,
     const Surface* surfaces[3] = {&a, &b, &c};
     UV* uvs[3] = {uvA, uvB, uvC};
     XYZ at;
-    for (int step = 0; step < 50; ++step) {  // the common point of the three tangent planes, until it stays
+    for (int step = 0; step < 50; ++step) {  // iterates the common point of the three tangent planes
         XYZ normals[3], next;
         double heights[3];
         for (int i = 0; i < 3; ++i) {

@@ -1,4 +1,4 @@
-// Curves as points, and loops of curves: put together, turned the right way round, measured.
+// Converts curves to points, and connects, orients and measures loops of curves.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
@@ -18,7 +18,7 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
                  : curve.curveType() == CurveType::Arc
                      ? std::max(1, int(std::ceil(range / tols.maxAngle - kVecTolerance)))
                      : 0;
-    if (!pieces) {  // other curves by how much their tangent turns
+    if (!pieces) {  // for other curves, from the rotation of the tangent
         double turned = 0;
         XYZ last = curve.getTangent(0);
         for (int i = 1; i <= 64; ++i) {
@@ -38,7 +38,7 @@ Err tessellateCurve(const GCurve& curve, const TessellationTols& tols, Arr<XYZ>*
     return Err_Success;
 }
 
-// Joins the second open chain to either end of the first, which keeps its direction.
+// Appends the second open chain to either end of the first, which keeps its direction.
 static bool joinChains(CurveLoop* chain, CurveLoop* other, const TessEpsCntrl& eps) {
     const auto getEnd = [](const CurveLoop& of, int end) {
         return of.getCurve(end ? of.getNumCurves() - 1 : 0)->getEnd(end);
@@ -49,7 +49,7 @@ static bool joinChains(CurveLoop* chain, CurveLoop* other, const TessEpsCntrl& e
                 continue;
             if (otherEnd == end)
                 other->flip();
-            if (end == 0) {  // it leads to where the first one begins
+            if (end == 0) {  // it must end where the first one starts
                 chain->flip();
                 other->flip();
             }
@@ -105,7 +105,7 @@ Err getCurveLoopsFromCurvesOLD(const Arr<const GCurve*>& curves, OwnerArr<CurveL
             const bool isJoined = open[i]->isOpen() && joinChains(open[i].get(), open[k].get(), eps);
             if (isJoined)
                 open.erase(open.begin() + k);
-            k = isJoined ? i + 1 : k + 1;  // those that did not fit before may now
+            k = isJoined ? i + 1 : k + 1;  // start again: curves that didn't fit before may fit now
         }
     for (Owner<CurveLoop>& loop : open)
         loops->append(std::move(loop));

@@ -1,4 +1,4 @@
-// Curves and surfaces as a plane sees them, and planes and surfaces through given curves and points.
+// Projects curves and surfaces to planes, and creates surfaces through given curves and points.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 }
 
-// The ellipse's own axes are found by a turn of the parameter.
+// Shifts the parameter so that u and v become the axes of the ellipse.
 Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double first, double last) {
     double turn = 0.5 * std::atan2(2 * vecDot(u, v), vecDot(u, u) - vecDot(v, v));
     XYZ a = std::cos(turn) * u + std::sin(turn) * v, b = std::cos(turn) * v - std::sin(turn) * u;
@@ -28,7 +28,7 @@ Owner<GCurve> makeEllipse(const XYZ& center, const XYZ& u, const XYZ& v, double 
     double radiusA = vecLength(a), radiusB = vecLength(b);
     if (radiusA <= kVecTolerance)
         return nullptr;
-    if (radiusB <= 1e-7 * radiusA) {  // seen from the edge: the line that it covers
+    if (radiusB <= 1e-7 * radiusA) {  // seen edge-on: the line that it covers
         double least = std::min(std::cos(start), std::cos(end)), most = std::max(std::cos(start), std::cos(end));
         for (double k = std::ceil(start / kPi); k * kPi <= end; ++k)
             (std::fmod(std::fabs(k), 2) < 0.5 ? most : least) = std::fmod(std::fabs(k), 2) < 0.5 ? 1 : -1;
@@ -67,7 +67,7 @@ Owner<GCurve> project(const GCurve& curve, const Plane& plane) {
         return ellipseFrom(drop(ellipse->getCenter(), plane), ellipse->getRadiusX() * dropVec(x, plane),
                            ellipse->getRadiusY() * dropVec(y, plane), curve);
     }
-    if (const auto* spline = asKindOf<GNurbSpline>(&curve)) {  // what is done to the poles is done to the curve
+    if (const auto* spline = asKindOf<GNurbSpline>(&curve)) {  // projecting the poles projects the curve
         Arr<XYZ> poles = spline->getPoles();
         for (XYZ& pole : poles)
             pole = drop(pole, plane);
@@ -175,7 +175,7 @@ Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool) {
         for (int i = 0; i < 3; ++i)
             for (int k = 0; k < 3; ++k)
                 spread[i][k] += (point - middle)[i] * (point - middle)[k];
-    // Jacobi's turns make the matrix diagonal; the direction of least spread is the normal.
+    // Jacobi rotations diagonalise the matrix. The normal is the direction with the smallest spread.
     XYZ axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     for (int sweep = 0; sweep < 30; ++sweep)
         for (int p = 0; p < 2; ++p)
@@ -199,7 +199,7 @@ Err computeBestFitPlane(const Arr<XYZ>& points, Plane* plane, bool) {
     int order[3] = {0, 1, 2};
     std::sort(order, order + 3, [&](int a, int b) { return spread[a][a] > spread[b][b]; });
     if (!(spread[order[1]][order[1]] > kVecTolerance * kVecTolerance))
-        return Err_Failure;  // all on a line
+        return Err_Failure;  // all points are on a line
     XYZ x = axes[order[0]].unit(), normal = axes[order[2]].unit();
     *plane = Plane(x, vecCross(normal, x), normal, middle);
     return Err_Success;

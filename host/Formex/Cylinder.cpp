@@ -35,9 +35,9 @@ Err Cylinder::projectPntToSurf(const XYZ& point, UV* uv, double* distance, XYZOu
     XYZ from = point - m_center;
     double u = vecDot(from, m_x), v = vecDot(from, m_y), away = std::hypot(u, v);
     if (away <= kVecTolerance)
-        return Err_Failure;  // on the axis every side is as near
+        return Err_Failure;  // on the axis, all directions are equally near
     UV at(std::atan2(v, u), vecDot(from, m_axis));
-    if (Envelope used; !getEnvelope(&used)) {  // the turn in which the used part lies
+    if (Envelope used; !getEnvelope(&used)) {  // use the turn that contains the used part
         double middle = (used.getMin().u + used.getMax().u) / 2;
         at.u += getPeriodU() * std::round((middle - at.u) / getPeriodU());
     }

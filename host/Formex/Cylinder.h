@@ -1,5 +1,5 @@
-// A round cylinder without ends: u is the angle from its x vector, v the length along its axis. Its normal points away
-// from the axis, unless the flag makes it point inwards.
+// An unbounded circular cylinder: u is the angle from its x vector, v the length along its axis. Its normal points away
+// from the axis, or towards it if the flag is set.
 #pragma once
 
 #include "Formex/Surface.h"

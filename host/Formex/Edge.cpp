@@ -103,7 +103,7 @@ Owner<GCurve> Edge::convertToCrv(const Face* face) const {
 
 GFace* Edge::getGFace(int side) const { return m_uses[side].face; }
 
-// Arcs show a point every 15 degrees or less, other curves 15 points.
+// Arcs have a point at least every 15 degrees; other curves have 15 points.
 int Edge::getNumInnerPnts() const {
     if (!m_curve)
         return 0;

@@ -1,5 +1,5 @@
-// An edge of a solid: it joins two faces, or bounds one where the shell is open. It runs forward along the face of side
-// 0.
+// An edge of a solid. It connects two faces, or bounds a single one if the shell is open. In the loop of the face on
+// side 0, it runs forward.
 #pragma once
 
 #include "Ostrel/Envelope.h"
@@ -20,27 +20,27 @@ public:
     // ---- Neighbours -----------------------------------------------------------------------------------------------
     Face* getFace(int side) const { return m_uses[side].face; }
     Face* getOtherFace(const Face* face) const;
-    int getSide(const Face* face) const;  // -1 when the edge is not on it
+    int getSide(const Face* face) const;  // -1 if the edge isn't on the face
     const EdgeLoop* getLoop(int side) const;
-    const EdgeLoop* getLoop(const Face* face) const;  // null when the edge is not on it
-    Edge* next(const Face* face) const;               // along the face's loop, in its sense
+    const EdgeLoop* getLoop(const Face* face) const;  // null if the edge isn't on the face
+    Edge* next(const Face* face) const;               // in the direction of the face's loop
     Edge* prev(const Face* face) const;
-    // Null takes the edge off the face on that side.
+    // Null removes the edge from the face on that side.
     void setFace(int side, Face* face);
 
     // ---- Geometry -------------------------------------------------------------------------------------------------
     bool isStraight() const { return !m_curve; }
-    const GCurve* getCurve() const { return m_curve.get(); }  // null when straight; runs from start to end
+    const GCurve* getCurve() const { return m_curve.get(); }  // null if straight; runs from start to end
     const SharedConst<GCurve>& getSharedCurve() const { return m_curve; }
     const XYZ& getVertex(int end) const { return m_ends[end]; }
     const XYZ& getStart(int side) const { return m_ends[side]; }  // where the loop on that side enters the edge
     const XYZ& getEnd(int side) const { return m_ends[1 - side]; }
-    // From 0 to 1 along the face's loop; without a face along the edge itself.
+    // `param` runs from 0 to 1 along the face's loop or, without a face, along the edge itself.
     Err evalxyz(double param, XYZOut point, XYZOut tangent = nullptr, const Face* face = nullptr) const;
     UV getEndUV(int end, const Face* face) const;
     double getLength() const;
-    int getIndex() const { return m_index; }  // in the solid, or in the face that stands alone
-    // The edge as a curve, in the sense of the face's loop. It carries the edge's tag and style.
+    int getIndex() const { return m_index; }  // in the solid or in the stand-alone face
+    // The edge as a curve, in the direction of the face's loop, with the edge's tag and style.
     Owner<GCurve> convertToCrv(const Face* face = nullptr) const;
 
     // GEdge
@@ -55,13 +55,13 @@ public:
 
 protected:
     GNode* deepCopy_() const override { return new Edge(*this); }
-    Edge(const Edge& other);  // on no face
+    Edge(const Edge& other);  // not connected to any face
 
 private:
     friend class Face;
     friend class GeomBody;
     friend class GeomEdit;
-    // Where the edge stands in the loops of its faces.
+    // The position of the edge in the loop of a face.
     struct Use {
         Face* face = nullptr;
         int loop = -1, place = -1;

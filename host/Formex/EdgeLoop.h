@@ -7,7 +7,7 @@ class Edge;
 class Face;
 struct XYZ;
 
-// An edge as a loop runs through it.
+// An edge and the direction in which a loop uses it.
 struct EdgeUse {
     Edge* edge = nullptr;
     int side = 0;  // 0: forward
@@ -27,7 +27,7 @@ public:
     Edge* getEdge(int index) const { return m_edges[index].edge; }
     Edge* getFirstEdge() const { return m_edges.empty() ? nullptr : m_edges[0].edge; }
     const Arr<EdgeUse>& getUses() const { return m_edges; }
-    const EdgeLoop* nextLoop() const;  // of the same face; null after the last
+    const EdgeLoop* nextLoop() const;  // of the same face; null after the last one
 
 private:
     friend class GeomBody;
@@ -35,5 +35,5 @@ private:
     Face* m_face = nullptr;
     Arr<EdgeUse> m_edges;
     bool m_isOuter = true;
-    bool m_isInOrder = false;  // begins with its lowest edge
+    bool m_isInOrder = false;  // starts with its lowest edge
 };

@@ -8,13 +8,13 @@
 
 namespace {
 struct Unnamed {
-    int low, high;  // the ids of the faces
+    int low, high;  // ids of the faces
     const Face *lowFace, *highFace;
     Edge* edge;
     double place = 0;
 };
 
-// The edges between the same two faces, in order along the line in which these meet.
+// Sorts the common edges of two faces along the intersection of these faces.
 void sortAlong(std::vector<Unnamed>::iterator begin, std::vector<Unnamed>::iterator end) {
     auto middleOf = [](const Unnamed& item) {
         XYZ middle;
@@ -30,12 +30,12 @@ void sortAlong(std::vector<Unnamed>::iterator begin, std::vector<Unnamed>::itera
     std::stable_sort(begin, end, [&](const Unnamed& a, const Unnamed& b) {
         if (std::fabs(a.place - b.place) > 1e-6)
             return a.place < b.place;
-        XYZ p = middleOf(a), q = middleOf(b);  // as around a circle
+        XYZ p = middleOf(a), q = middleOf(b);  // for instance round a circle
         return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z);
     });
 }
 
-// The cutter's face in which an edge lies.
+// The cutter's face that contains an edge.
 const Face* findFaceAt(const Geometry& cutter, const Edge& edge) {
     XYZ middle;
     edge.evalxyz(0.5, &middle);
@@ -87,7 +87,7 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
             EdgeHist history(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number);
             for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id];
                  id = generator->getEdgeId(history))
-                history.setKey(3, ++number);  // an edge that was there before has that name
+                history.setKey(3, ++number);  // an existing edge already has that name
             generator->updateForEdge(begin->edge, history);
             GeomEdit::putOutOfOrder(begin->edge);
         }

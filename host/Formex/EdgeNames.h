@@ -1,4 +1,4 @@
-// Names for edges that no operand brought along.
+// Names edges that don't come from an operand.
 #pragma once
 
 #include <vector>
@@ -6,10 +6,11 @@
 class Edge;
 class Geometry;
 
-// Ends an operation: see GeomEdit::finish. An edge without an id is named after the two faces that meet in it, and,
-// when they meet several times, after its place along the line in which they meet. Where a cutter ended a single face,
-// the cutter's face is the second one. Without a generator an edge stays unnamed.
+// Completes an operation (see GeomEdit::finish). Edges without an id are named after the two faces that they connect.
+// If these have several common edges, the name also contains the position along their intersection. If a cutter has
+// left a single face, the cutter's face counts as the second one. Without a generator, edges stay unnamed.
 void finishAndNameEdges(Geometry& geometry, bool idsChanged = false, const Geometry* cutter = nullptr);
 
-// Makes edges that an operation brought about run forward along the face that was there first, however it was done.
+// Makes new edges run forward along the older of their faces. This way, the direction doesn't depend on how the
+// operation was carried out.
 void runAlongOlderFace(const std::vector<Edge*>& edges);

@@ -1,4 +1,4 @@
-// Prisms, straight from their profile: caps and sides are laid out edge by edge, without the solid kernel.
+// Creates prisms directly from their profile, edge by edge, without the solid kernel.
 #include "Formex/BadInput.h"
 #include "Formex/Cylinder.h"
 #include "Formex/EdgeNames.h"
@@ -12,7 +12,7 @@
 namespace {
 struct Prism {
     GeomEdit edit;
-    XYZ up;             // a unit vector from the start to the end
+    XYZ up;             // unit vector from the start to the end
     double start, end;  // along it
     Face* caps[2] = {};
     Arr<EdgeLoop> capLoops[2];
@@ -29,7 +29,7 @@ SharedConst<GCurve> moved(const SharedConst<GCurve>& curve, const XYZ& shift) {
     return SharedConst<GCurve>(result.release());
 }
 
-// Its normal points out of the solid, u runs along the profile and v upwards.
+// The normal points out of the solid; u runs along the profile and v upwards.
 SharedConst<Surface> sideSurface(const Prism& prism, const Profile::Side& side, bool* isReversed) {
     *isReversed = false;
     if (!side.curve) {
@@ -67,7 +67,7 @@ void addLoop(Prism& prism, const Profile::Loop& loop, Arr<Face*>* faces) {
         Arr<EdgeLoop> boundary;
         if (count > 1) {
             boundary.push_back(EdgeLoop({{low, 0}, {uprights[(i + 1) % count], 0}, {high, 1}, {uprights[i], 1}}));
-        } else {  // a whole round: two circles bound it
+        } else {  // a closed curve: the side face is bounded by two circles
             boundary.push_back(EdgeLoop({{low, 0}}));
             boundary.push_back(EdgeLoop({{high, 1}}));
         }
@@ -111,7 +111,7 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
             surfaces.push_back({surface, isReversed});
         }
     const XYZ& corner = profile.loops[0].sides[0].start;
-    for (int i = 0; i < 2; ++i) {  // the caps first: others find them by their ids
+    for (int i = 0; i < 2; ++i) {  // caps first, because other code expects their ids
         FaceHist history(FaceHistoryKind::SweepCap, i);
         prism.caps[i] = prism.edit.addFace(capSurface(prism, i, corner), false, &history);
     }
@@ -121,7 +121,7 @@ Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& 
         sides.push_back({});
         for (const Profile::Side& side : loop.sides) {
             ++number;
-            // Curves without a tag go by their place in the profile.
+            // Curves without a tag are identified by their position in the profile.
             FaceHist history(FaceHistoryKind::SweepSide, side.tag != -1 ? side.tag : -1 - number);
             const SideSurface& made = surfaces[number - 1];
             sides.back().push_back(prism.edit.addFace(made.surface, made.isReversed, &history));

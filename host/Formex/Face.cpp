@@ -98,7 +98,7 @@ bool Face::isPntWithinFace(const XYZ& point, double eps) const {
 
 double Face::getArea() const { return measureFace(*this, XYZ()).area; }
 
-// A curved face may reach beyond its edges.
+// A curved face may extend beyond its edges.
 template <class Contains, class Add>
 void Face::addTurns(std::span<const XYZ> directions, Contains contains, Add add) const {
     std::vector<XYZ> points;

@@ -1,7 +1,7 @@
-// A part of a surface, bounded by loops of edges. It may have several outer loops: cuts never split a face, so it keeps
-// its id. Without loops it takes all of its surface, as reference faces do.
+// Part of a surface, bounded by loops of edges. It can have several outer loops: cuts never split a face, so it keeps
+// its id. A face without loops covers its whole surface, for instance as a reference face.
 //
-// A face belongs to a solid, or stands alone and then owns its edges.
+// A face either belongs to a solid, or stands alone and owns its edges.
 #pragma once
 
 #include "Formex/EdgeLoop.h"
@@ -19,7 +19,7 @@ class Edge;
 class GeomGenerator;
 class Geometry;
 
-// What bounded a face before openings were cut into it: an insert that moves a little must still find its host there.
+// The boundary of a face before openings were cut into it, so that an insert that moves slightly still finds its host.
 struct FormerLoops;
 
 struct PointInFace {
@@ -30,9 +30,9 @@ class Face : public GFace {
     A_CLASS(Face)
 public:
     Face();
-    // On a surface of its own, without edges.
+    // Covers the whole surface, without edges.
     explicit Face(Owner<Surface> surface, bool reversed = false);
-    Face(const Face& other);  // a face that stands alone, with edges of its own
+    Face(const Face& other);  // creates a stand-alone face with its own edges
     ~Face() override;
 
     // ---- Surface --------------------------------------------------------------------------------------------------
@@ -41,13 +41,13 @@ public:
     void replaceSurface(const SharedConst<Surface>& surface) { m_surface = surface; }
     int surfaceType() const { return m_surface ? m_surface->surfaceType() : 0; }
     bool isPlanar() const { return surfaceType() == SurfaceType::Plane; }
-    bool isReversed() const { return m_reversed; }  // the surface's normal points into the solid
+    bool isReversed() const { return m_reversed; }  // whether the surface's normal points into the solid
     void setReversed(bool reversed) { m_reversed = reversed; }
     bool isParallelToVec(const XYZ& direction) const { return m_surface && m_surface->isParallelToVec(direction); }
     // The normal points out of the solid.
     Err evaluate(UV uv, XYZOut point, XYZOut normal = nullptr) const;
     Err evaluateAtCenterOfEnvelope(XYZOut point, XYZOut normal = nullptr) const;
-    XYZ getNormal(const XYZ& nearPoint) const;  // outward, at the foot of the point
+    XYZ getNormal(const XYZ& nearPoint) const;  // outward, at the projection of the point
     Err projectPntToSurf(const XYZ& point, UV* uv, double* distance = nullptr, XYZOut projected = nullptr) const;
 
     // ---- Boundary -------------------------------------------------------------------------------------------------
@@ -55,8 +55,8 @@ public:
     const EdgeLoop* getLoop(int index) const { return &m_loops[index]; }
     const EdgeLoop* getFirstLoop() const { return m_loops.empty() ? nullptr : &m_loops[0]; }
     void getOuterLoops(Arr<const EdgeLoop*>* loops) const;
-    void getEdges(Arr<Edge*>* edges) const;               // each once
-    Geometry* getGeometry() const { return m_geometry; }  // null when the face stands alone
+    void getEdges(Arr<Edge*>* edges) const;               // each edge once
+    Geometry* getGeometry() const { return m_geometry; }  // null for a stand-alone face
     int getIndex() const { return m_index; }              // in the solid
 
     // The state is a PointInFace. The point is first brought onto the surface.
@@ -64,14 +64,14 @@ public:
     bool isPntWithinFace(const XYZ& point, double eps) const;
     double getArea() const;
     void getBBox(Outline* box) const { addToBBox(box); }
-    Reach getReach(const XYZ& direction) const;  // of a bounded face
+    Reach getReach(const XYZ& direction) const;  // only for bounded faces
 
     // ---- Copies ---------------------------------------------------------------------------------------------------
-    // A copy with edges of its own. With a geometry, face and edges get ids of the geometry's generator.
+    // A copy with its own edges. If a geometry is given, the copies get ids from its generator.
     Owner<Face> standAloneCopy(const Geometry* geometry = nullptr, const FaceHist* history = nullptr,
                                kvo::Map<const Edge*, Edge*>* edges = nullptr) const;
     Owner<Face> copy() const { return standAloneCopy(); }
-    Err transformIsolatedFace(const Trf& trf);  // fails on a face of a solid
+    Err transformIsolatedFace(const Trf& trf);  // fails for a face of a solid
 
     // GNode
     Err transform(const Trf& trf) override { return transformIsolatedFace(trf); }
@@ -94,11 +94,11 @@ private:
     int m_index = -1;  // among the faces of the solid
     SharedConst<Surface> m_surface;
     bool m_reversed = false;
-    bool m_isInOrder = false;  // the loops, as the solid orders them
-    Arr<EdgeLoop> m_loops;     // outer ones first
+    bool m_isInOrder = false;  // loops are sorted as required by the solid
+    Arr<EdgeLoop> m_loops;     // outer loops first
     Geometry* m_geometry = nullptr;
-    // Of a face that stands alone: its edges, and for storing each loop as 1 for an outer one or 0, the number of its
-    // edges, and for each its index * 2 + side.
+    // For a stand-alone face: its edges and, for storage, its loops. Each loop is stored as 1 (outer) or 0, its number
+    // of edges, and index * 2 + side for each edge.
     OwnerArr<Edge> m_ownEdges;
     Arr<int> m_storedLoops;
     SharedConst<FormerLoops> m_formerLoops;

@@ -1,4 +1,4 @@
-// Raised to prisms of one height, faces are united and cut like solids; the upper cap is the result.
+// Extrudes the faces to prisms and combines these like solids. The upper cap is the result.
 #include "Formex/FaceBooleans.h"
 
 #include "Formex/CurveLoop.h"
@@ -28,7 +28,7 @@ Err replaceByBoolean(Face* face, const Face& other, BooleanOperation::Enum opera
     const bool isUnion = operation == BooleanOperation::Union;
     LocalGeomGenerator generator, otherGenerator;
     Owner<Geometry> prism = raise(*face, normal, &generator, -1, 0);
-    // A tool reaches further, so that only sides meet. What is united must end in one plane.
+    // A subtracted prism is longer, so that only its sides intersect. For a union, both must end in the same plane.
     Owner<Geometry> tool = raise(other, normal, &otherGenerator, isUnion ? -1 : -2, isUnion ? 0 : 1);
     if (!prism || !tool)
         return Err_ModelingFailed;

@@ -1,4 +1,4 @@
-// Booleans of faces in one plane.
+// Boolean operations on coplanar faces.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -6,5 +6,5 @@
 
 class Face;
 
-// The face stands alone; its loops become those of the result. Its id, style and surface stay.
+// The face must stand alone. It gets the loops of the result and keeps its id, style and surface.
 Err replaceByBoolean(Face* face, const Face& other, BooleanOperation::Enum operation);

@@ -40,8 +40,8 @@ Err FaceMover::plan() {
     return Err_Success;
 }
 
-// Where the one edge of a corner that does not move leads to the surface that does. Its two faces may go over into each
-// other smoothly, so that they have no common point of their own with it.
+// Intersects the one stationary edge at a corner with the surface that moves. This is needed if the two faces of that
+// edge join smoothly and so have no unique common point with the surface.
 bool FaceMover::slideAlongSide(const std::vector<const Edge*>& edges, XYZ* point) const {
     const Edge* side = nullptr;
     const Surface* target = nullptr;
@@ -78,13 +78,13 @@ static bool findMeeting(const Surface& a, const Surface& b, const Surface& c, XY
     return !intersectThreeSurfsLoc(a, b, c, &uvs[0], &uvs[1], &uvs[2], point);
 }
 
-// To the place next to where it was.
+// Finds the point next to its old position.
 bool FaceMover::slideOnClosedEdge(const std::set<int>& faces, XYZ* point) const {
     const Face *still = m_geometry.getFace(*faces.begin()), *mover = m_geometry.getFace(*faces.rbegin());
     const Surface &first = surfaceOf(*still), &second = surfaceOf(*mover);
     if (m_moves.contains(still->getIndex()))
         std::swap(still, mover);
-    Plane slice;  // holds the normal of the face that stays and the way along which it runs
+    Plane slice;  // contains the normal of the stationary face and the direction of movement
     return !slice.setArbitraryPlane(vecCross(still->getNormal(*point), mover->getNormal(*point)), *point) &&
            ::findMeeting(first, second, slice, point);
 }
@@ -98,7 +98,7 @@ bool FaceMover::findMeeting(const std::set<int>& faces, XYZ* point) const {
     return ::findMeeting(*surfaces[0], *surfaces[1], *surfaces[2], point);
 }
 
-// A corner slides along its side edge, or stands where its faces meet.
+// A corner slides along its side edge, or moves to the common point of its faces.
 Err FaceMover::placeCorners() {
     const int edgeCount = m_geometry.getNumEdges();
     EquivalenceRelationTracker corners(edgeCount * 2);
@@ -110,7 +110,7 @@ Err FaceMover::placeCorners() {
                 corners.unionNodes(use.edge->getIndex() * 2 + 1 - use.side, next.edge->getIndex() * 2 + next.side);
             }
         }
-    std::map<int, std::set<int>> facesAt;  // by the corner
+    std::map<int, std::set<int>> facesAt;  // by corner
     std::map<int, std::vector<const Edge*>> edgesAt;
     for (int end = 0; end < edgeCount * 2; ++end) {
         edgesAt[corners.findRoot(end)].push_back(m_geometry.getEdge(end / 2));
@@ -140,7 +140,7 @@ Err FaceMover::placeCorners() {
     return Err_Success;
 }
 
-// The edge is where its two faces now meet. It must not have turned round.
+// Puts the edge at the new intersection of its faces. Its direction must not have been reversed.
 Err FaceMover::placeEdge(const Edge& edge) {
     const int i = edge.getIndex();
     const XYZ &start = m_ends[2 * i], &end = m_ends[2 * i + 1];
@@ -154,7 +154,7 @@ Err FaceMover::placeEdge(const Edge& edge) {
         return err;
     XYZ oldMiddle, oldTangent;
     edge.evalxyz(0.5, &oldMiddle, &oldTangent);
-    oldMiddle += 0.5 * ((start - edge.getVertex(0)) + (end - edge.getVertex(1)));  // it goes with the ends
+    oldMiddle += 0.5 * ((start - edge.getVertex(0)) + (end - edge.getVertex(1)));  // moves with the ends
     const GCurve* best = nullptr;
     double least = 1e30;
     for (const GCurve* curve : found) {
@@ -180,7 +180,7 @@ Err FaceMover::placeEdge(const Edge& edge) {
     if (curve->isParamCyclic(&period)) {
         while (to <= from + kVecTolerance)
             to += period;
-    } else if (curve->isClosed()) {  // where it closes is its start as well as its end
+    } else if (curve->isClosed()) {  // a closed curve starts and ends at the same point
         if (vecAlmostEqual(start, curve->getEnd(0), 1e-6))
             from = curve->getEndParam(0);
         if (vecAlmostEqual(end, curve->getEnd(0), 1e-6))

@@ -1,5 +1,5 @@
-// Puts faces of a solid onto other surfaces, while all its faces and edges stay: neighbours grow or shrink along
-// themselves.
+// Moves faces of a solid to other surfaces. No face or edge is added or removed; adjacent faces are extended or
+// shortened.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -12,7 +12,7 @@ class FaceMover {
 public:
     explicit FaceMover(Geometry& geometry) : m_geometry(geometry) {}
     void setSurface(const Face* face, const SharedConst<Surface>& surface, bool isReversed);
-    // Fails when corners would pass each other, or when more than three faces meet in one that moves.
+    // Fails if corners would pass each other, or if a corner of a moved face belongs to more than three faces.
     Err plan();
     void apply();
 
@@ -30,7 +30,7 @@ private:
     };
     Geometry& m_geometry;
     std::map<int, Move> m_moves;
-    std::vector<XYZ> m_ends;  // two for each edge
+    std::vector<XYZ> m_ends;  // two per edge
     std::vector<bool> m_isChanged;
     std::vector<SharedConst<GCurve>> m_curves;
 };

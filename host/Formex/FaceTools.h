@@ -1,4 +1,4 @@
-// Single faces: what meets them, whether two lie on each other, and taking them apart or together.
+// Operations on single faces: intersections, coincidence, splitting and merging.
 #pragma once
 
 #include "Formex/Edge.h"
@@ -11,36 +11,36 @@ class GLine;
 class Geometry;
 class Trf;
 
-// ---- Meetings (FaceTools_Meet.cpp) --------------------------------------------------------------------------------
-// Both test what bounded the face before openings were cut: an insert that moves by less than its width still finds the
-// face in which its own opening is. Returns whether there is a hit.
+// ---- Intersections (FaceTools_Meet.cpp) ---------------------------------------------------------------------------
+// Both use the boundary from before openings were cut. An insert that moves by less than its width therefore still
+// finds the face that contains its own opening. Return whether there is a hit.
 
-// Within: the face itself, its boundary included; otherwise all of its surface.
+// With `within`, only the face itself including its boundary; otherwise its whole surface.
 bool intersectFaceWithLine(const Face& face, const GLine& line, Arr<UV>* hits, double eps = kVecTolerance,
                            bool within = true);
-// Also what goes through a hole.
+// Also returns hits in holes.
 bool doesLineIntFaceInOuterBd(const Face& face, const GLine& line, Arr<UV>* hits);
 
-// Whether they lie on the same surface; the bounds are not compared. The transform leads from b's coordinates to a's.
+// Whether they are on the same surface, regardless of their boundaries. `relative` maps b's coordinates to a's.
 bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense = nullptr, double eps = kVecTolerance,
                         const Trf* relative = nullptr);
-// Whether a part of the edge lies in the face.
+// Whether part of the edge is in the face.
 Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overlaps);
 
-// ---- Taking apart and together (FaceTools_Split.cpp) --------------------------------------------------------------
+// ---- Splitting and merging (FaceTools_Split.cpp) ------------------------------------------------------------------
 
-// Unites a face in the same plane into the first one. Edges that both had are gone.
+// Merges a coplanar face into the first one. Common edges disappear.
 Err mergeFaces(Face* first, const Face& other);
-// Every outer loop of a face becomes a face; those after the first are new, named after it.
+// Turns each outer loop of a face into a separate face. All but the first are new and named after the original.
 Err splitFacesWithMultipleOuterLoops(Geometry* geometry);
-// The same for a face that stays as it is. The pieces stand alone but know their neighbours; with one outer loop there
-// are none.
+// The same, but leaves the face unchanged. The pieces stand alone but refer to their neighbours. If there is only one
+// outer loop, there are no pieces.
 Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry* geometry, bool* wasSplit,
                                            OwnerArr<Face>* pieces);
 Err removeLoopFromFace(Face* face, int loop);
 Err removeLoopFromFace(const EdgeLoop* loop);
 
-// Moves the sides of a planar face that stands alone inwards, each by the width given for the face beyond it.
+// Offsets the sides of a stand-alone planar face inwards, each by the width given for the adjacent face.
 class OffsetBoundaryBySideFaceHelper {
 public:
     explicit OffsetBoundaryBySideFaceHelper(const Face& face)
@@ -49,7 +49,7 @@ public:
             m_sideFaces[copy] = edge->getOtherFace(&face);
     }
     Err setFaceOffset(const Face* sideFace, double width);
-    // What is left inside; null when nothing is.
+    // The remaining core; null if there is none.
     Owner<Face> makeCore() const;
 
 private:
@@ -58,6 +58,7 @@ private:
     kvo::Map<const Edge*, const Face*> m_sideFaces;
     kvo::Map<const Face*, double> m_widths;
 };
-// Cuts the band along the sides off what earlier calls left. When no core would remain it fails and leaves the face.
+// Cuts the next band along the sides off the remaining face. If no core would remain, it fails and leaves the face
+// unchanged.
 Err splitFaceByOffsettingSideFaces(Owner<Face>* face, const OffsetBoundaryBySideFaceHelper& offsetter,
                                    Owner<Face>* band);

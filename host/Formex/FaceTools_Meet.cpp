@@ -1,4 +1,4 @@
-// Where a line goes through a face, and whether faces and edges lie on each other.
+// Intersects faces with lines, and tests whether faces and edges coincide.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
@@ -66,7 +66,8 @@ Err edgeOverlapsFace(const Edge& edge, const Face& face, double eps, bool* overl
         return Err_InvalidInput;
     *overlaps = false;
     eps = std::max(eps, 1e-7);
-    // Where the edge enters and leaves the face; between two such places it is inside or outside as a whole.
+    // The points at which the edge crosses the boundary of the face. Each section between them is either inside or
+    // outside.
     Owner<GCurve> curve = edge.convertToCrv();
     std::vector<double> stops{0, 1};
     Arr<Edge*> bounds;

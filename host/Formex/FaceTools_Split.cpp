@@ -1,4 +1,4 @@
-// Faces that become one, or several.
+// Merges and splits faces.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
@@ -31,7 +31,7 @@ void inherit(Face* piece, const Face& face) {
 }
 }  // namespace
 
-// ---- Together -----------------------------------------------------------------------------------------------------
+// ---- Merging ------------------------------------------------------------------------------------------------------
 
 Err mergeFaces(Face* first, const Face& other) {
     if (!first || first == &other)
@@ -44,7 +44,7 @@ Err mergeFaces(Face* first, const Face& other) {
     return replaceByBoolean(first, other, BooleanOperation::Union);
 }
 
-// ---- Apart --------------------------------------------------------------------------------------------------------
+// ---- Splitting ----------------------------------------------------------------------------------------------------
 
 Err splitFacesWithMultipleOuterLoops(Geometry* geometry) {
     if (!geometry)
@@ -86,7 +86,7 @@ Err splitDisjointContoursIntoSeparateFaces(const Face& face, Geometry*, bool* wa
         Owner<Face> piece = face.standAloneCopy();
         GeomEdit::setLoops(piece.get(), loopsOf(*piece, regions, region));
         GeomEdit::updateEnvelope(piece.get());
-        piece = piece->standAloneCopy();  // without the edges of the others
+        piece = piece->standAloneCopy();  // without the edges of other pieces
         piece->setTag(face.getTag());
         const Arr<EdgeLoop> loops = loopsOf(face, regions, region);
         for (int i = 0; i < loops.size(); ++i)
@@ -131,7 +131,7 @@ Err OffsetBoundaryBySideFaceHelper::setFaceOffset(const Face* sideFace, double w
     return Err_Success;
 }
 
-// Each side moves inwards by itself; neighbours meet again where their carriers cross.
+// Offsets each side separately, then extends or trims adjacent sides to their intersection.
 Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
     if (!m_face->isPlanar())
         return nullptr;
@@ -145,7 +145,7 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
             const double* width = beyond && *beyond ? kvo::find(m_widths, *beyond) : nullptr;
             Owner<GCurve> side = use.edge->convertToCrv(m_face.get());
             if (width && *width > 0)
-                side = side->offset(-*width, normal);  // the face lies to the left
+                side = side->offset(-*width, normal);  // the face is on its left
             if (!side)
                 return nullptr;
             sides.append(std::move(side));
@@ -165,7 +165,7 @@ Owner<Face> OffsetBoundaryBySideFaceHelper::makeCore() const {
         loops.append(new CurveLoop);
         for (int k = 0; k < count; ++k) {
             if (!(sides[k]->getEndParam(1) - sides[k]->getEndParam(0) > 1e-6))
-                return nullptr;  // a side has run out
+                return nullptr;  // a side has disappeared
             sides[k]->setTag(loop.getUses()[k].edge->getTag());
             loops[i]->append(sides.release(k));
         }

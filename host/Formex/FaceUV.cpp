@@ -46,7 +46,7 @@ int BoundarySide::pieces() const {
 
 namespace {
 
-// The integral of a function over t from 0 to 1, smooth on each piece.
+// Integrates over t from 0 to 1. The function must be smooth on each piece.
 template <class Function>
 double integrate(int pieces, Function function) {
     constexpr double offsets[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
@@ -59,7 +59,7 @@ double integrate(int pieces, Function function) {
     return sum;
 }
 
-// Twice the area that a side sweeps about a point, seen along the normal.
+// Twice the area swept by the side about a point, seen along the normal.
 double sweptArea(const BoundarySide& side, const XYZ& about, const XYZ& normal) {
     if (!side.curve)
         return vecVolume(side.start - about, side.end - about, normal);
@@ -94,7 +94,7 @@ bool isPole(const std::vector<double>& poles, UV place) {
     return std::any_of(poles.begin(), poles.end(), [&](double pole) { return std::fabs(place.v - pole) <= 1e-6; });
 }
 
-// Seen along the normal of the face, v lies to the left of u.
+// Whether v is to the left of u, seen along the face's normal.
 bool hasParametersOnLeft(const Face& face, UV place) {
     XYZ normal, du, dv;
     face.getSurface()->evaluate(place, nullptr, &normal, &du, &dv);
@@ -109,7 +109,7 @@ double turnAtPole(double from, double to, double period, bool isPoleAbove) {
 }
 
 namespace {
-// The box of a loop in the parameters. The loop is followed across the seam of the surface and over its poles.
+// The box of a loop in parameter space. The loop is followed across the seam of the surface and past its poles.
 class LoopEnvelope {
 public:
     LoopEnvelope(const Face& face, const std::vector<double>& poles)
@@ -127,7 +127,7 @@ public:
     }
 
     bool endsFace() const { return turnsInU() && m_passedPoles.empty(); }
-    // The box in the turn of those before. A loop that runs round the surface ends the face where it stands.
+    // Shifts the box by whole periods next to the others. A loop round the surface bounds the face there.
     Envelope placeBeside(const Envelope& others) const {
         if (others.isEmpty() || m_box.isEmpty())
             return m_box;
@@ -145,7 +145,7 @@ public:
 private:
     bool turnsInU() const { return std::fabs(m_last.u - m_first.u) > 1e-3; }
     void goTo(UV uv) {
-        if (isPole(m_poles, uv)) {  // its u says nothing
+        if (isPole(m_poles, uv)) {  // u is undefined at a pole
             m_passedPoles.push_back(uv.v);
             m_isAtPole = true;
             return;
@@ -202,14 +202,14 @@ Envelope computeEnvelope(const Face& face) {
         countAround += loop.endsFace();
         envelope.updateEnvelope(loop.placeBeside(envelope));
     }
-    for (const double pole : countAround % 2 ? poles : std::vector<double>())  // the face closes there
+    for (const double pole : countAround % 2 ? poles : std::vector<double>())  // the face contains the pole
         if (classifyPoint(face, surface->getPoint({0, pole}), 1e-7, false))
             envelope.updateEnvelopeForPnt({envelope.getMin().u, pole});
     return envelope;
 }
 
 namespace {
-// How often a loop runs round its surface in u, and its mean v; or the other way round.
+// How many times a loop runs round its surface in u, and its mean v; or the reverse.
 int turnsOf(const Surface& surface, const EdgeLoop& loop, bool inV, double* height) {
     const double period = inV ? surface.getPeriodV() : surface.getPeriodU();
     double turned = 0, last = 0;
@@ -234,7 +234,7 @@ int turnsOf(const Surface& surface, const EdgeLoop& loop, bool inV, double* heig
     return int(std::round(turned / period));
 }
 
-// Of a loop that runs round the surface: the face lies to its left.
+// For a loop that runs round the surface: the face is on its left.
 bool isBelowFace(const Face& face, const EdgeLoop& loop) {
     double height = 0;
     const int turns = turnsOf(*face.getSurface(), loop, false, &height);
@@ -259,7 +259,7 @@ std::vector<int> regionsOfLoops(const Face& face) {
         outerCount += face.getLoop(i)->isOuter();
     if (outerCount < 2 || !face.getSurface())
         return regions;
-    // Loops that run round the surface bound it in pairs, the others each by itself.
+    // Loops that run round the surface bound it in pairs; each of the others bounds a region on its own.
     std::vector<std::pair<double, int>> around;
     std::vector<int> single;
     int count = 0;
@@ -277,7 +277,7 @@ std::vector<int> regionsOfLoops(const Face& face) {
         }
     }
     std::sort(around.begin(), around.end());
-    // Without a partner above it, a loop bounds a region that ends in a pole.
+    // If there is no second loop above it, the region ends at a pole.
     std::vector<double> tops;
     for (std::size_t i = 0; i < around.size(); ++i) {
         const bool hasPartner =
@@ -320,7 +320,7 @@ bool isOuterLoop(const Face& face, const EdgeLoop& loop) {
                 sweptArea(BoundarySide(use), loop.getUses()[0].start(), static_cast<const Plane*>(surface)->getNorm());
         return (area > 0) != face.isReversed();
     }
-    // The area in the parameters, and how often the loop runs round.
+    // The area in parameter space, and the number of turns round the surface.
     const std::vector<double> poles = surface->getPoles();
     UV first, last;
     double area = 0;
@@ -370,8 +370,8 @@ FaceMeasure measurePlanar(const Face& face, const XYZ& origin) {
     return measure;
 }
 
-// Green's theorem in the unrolled surface: the integral of f(u) over the face is that of -v f(u) du along its loops,
-// also of loops that run round the cylinder.
+// Green's theorem on the unrolled surface: the integral of f(u) over the face equals that of -v f(u) du along its
+// loops, including loops that run round the cylinder.
 FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
     const auto& cylinder = static_cast<const Cylinder&>(*face.getSurface());
     const double radius = cylinder.getRadius(), sign = face.isReversed() != cylinder.isInward() ? -1 : 1;
@@ -382,14 +382,14 @@ FaceMeasure measureCylinder(const Face& face, const XYZ& origin) {
         for (const EdgeUse& use : face.getLoop(i)->getUses()) {
             BoundarySide side(use);
             if (!side.curve)
-                continue;  // along the axis
+                continue;  // parallel to the axis
             auto flow = [&](double t, bool isVolume) {
                 XYZ from = side.at(t) - cylinder.getCenter(),
                     out = from - vecDot(from, cylinder.getAxis()) * cylinder.getAxis();
                 out = out / radius;
                 XYZ along =
                     vecDot(out, cylinder.getX()) * cylinder.getY() - vecDot(out, cylinder.getY()) * cylinder.getX();
-                double du = vecDot(side.derivative(t), along);  // times the radius
+                double du = vecDot(side.derivative(t), along);  // multiplied by the radius
                 double weight = isVolume ? (vecDot(center, out) + radius) / 3 : 1;
                 return -vecDot(from, cylinder.getAxis()) * du * weight;
             };
@@ -414,7 +414,7 @@ FaceMeasure measureFace(const Face& face, const XYZ& origin) {
 // ---- Points -------------------------------------------------------------------------------------------------------
 
 namespace {
-// Counts how often the boundary passes above the point, towards growing v. That also works round a cylinder.
+// Counts how often the boundary passes above the point, in the direction of v. This also works on a cylinder.
 class PointTest {
 public:
     PointTest(const Surface& surface, const XYZ& point, double eps) : m_surface(surface), m_point(point), m_eps(eps) {

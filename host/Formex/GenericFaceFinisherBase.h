@@ -1,4 +1,4 @@
-// Gives the faces that a view's cut makes their material, pattern and line styles.
+// Assigns material, pattern and line styles to faces created by cutting a view.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -11,10 +11,10 @@ class GenericFaceFinisherBase : public AObject {
     A_CLASS(GenericFaceFinisherBase)
 public:
     virtual void finishFace(const Element* element, Geometry* geometry, GFace* face) = 0;
-    virtual GenericFaceFinisherBase* clone() const = 0;  // the caller's
+    virtual GenericFaceFinisherBase* clone() const = 0;  // owned by the caller
 };
 
-// Leaves them as they are.
+// Leaves the faces unchanged.
 class DummyFaceFinisher : public GenericFaceFinisherBase {
     A_CLASS(DummyFaceFinisher)
 public:

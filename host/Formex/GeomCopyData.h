@@ -1,4 +1,4 @@
-// How the parts of a copied solid are named: after the part they were copied from and a number that the caller gives.
+// Defines how the parts of a copied solid are named: after the original part and a number provided by the caller.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -13,12 +13,12 @@ struct TagIdxPair {
 
 class GeomCopyData {
 public:
-    GeomCopyData() = default;  // ids stay as they are
+    GeomCopyData() = default;  // ids don't change
     explicit GeomCopyData(GeomGenerator* generator, int index = -1) : m_generator(generator), m_index(index) {}
 
     GeomGenerator* m_generator = nullptr;
     int m_index = -1;     // the family member or the number of the solid; the last key of the histories
     int m_copyEdges = 1;  // 0: edges and curves stay untagged
-    const kvo::Map<int, TagIdxPair>* m_tagPairs = nullptr;  // source tags that stand for another tag and index
+    const kvo::Map<int, TagIdxPair>* m_tagPairs = nullptr;  // source tags to be replaced by another tag and index
     const GeomHistComputer* m_histComputer = nullptr;
 };

@@ -111,7 +111,7 @@ void GeomEdit::transform(const OwnerArr<Edge>& edges, Face* const* faces, int fa
     trf.isConformal(nullptr, &isMirrored);
     for (Edge* edge : edges) {
         edge->transform(trf);
-        if (isMirrored)  // its ends stay what they are, so the faces change places
+        if (isMirrored)  // the edge keeps its ends, so its faces are swapped
             std::swap(edge->m_uses[0], edge->m_uses[1]);
     }
     for (int i = 0; i < faceCount; ++i) {
@@ -166,7 +166,7 @@ void GeomEdit::joinFaces(Face* face, Face* other) {
                 for (EdgeUse at = first; uses.empty() || !(at == first);) {
                     uses.push_back(at);
                     done.push_back(at);
-                    for (at = next(at); isBetween(at);)  // across, and on along the other side
+                    for (at = next(at); isBetween(at);)  // crosses over and continues on the other side
                         at = next({at.edge, 1 - at.side});
                 }
                 loops.push_back(EdgeLoop(std::move(uses), true));
@@ -188,7 +188,7 @@ void GeomEdit::takeBoundary(Face* face, Owner<Face> other) {
     storeLoops(face);
 }
 
-// ---- Taking away --------------------------------------------------------------------------------------------------
+// ---- Removing -----------------------------------------------------------------------------------------------------
 
 void GeomEdit::consumeFace(Face* face) {
     keepFormerLoops(face);
@@ -251,7 +251,7 @@ void GeomEdit::updateEnvelope(Face* face) {
     Envelope envelope = computeEnvelope(*face);
     if (!face->m_surface || face->m_surface->getEnvelope() == envelope)
         return;
-    if (!face->m_surface.isShared()) {  // nobody else sees it
+    if (!face->m_surface.isShared()) {  // not used by any other face
         const_cast<Surface*>(face->m_surface.get())->setEnvelope(envelope);
         return;
     }
@@ -270,7 +270,7 @@ void GeomEdit::renumber(GeomBody& body) {
 namespace {
 int rank(const GNode* node) { return node->getTag() < 0 ? INT_MAX : node->getTag(); }
 
-// What was there is in order; only what was added is not.
+// Existing nodes are sorted already; only new ones at the end aren't.
 template <class T>
 void sortById(OwnerArr<T>& nodes) {
     auto less = [](const T* a, const T* b) { return rank(a) < rank(b); };
@@ -283,7 +283,7 @@ void sortById(OwnerArr<T>& nodes) {
     const T* lowest = nodes[added];
     for (int i = added + 1; i < count; ++i)
         lowest = less(nodes[i], lowest) ? nodes[i] : lowest;
-    int first = added;  // nothing before it moves
+    int first = added;  // everything before it stays in place
     while (first > 0 && less(lowest, nodes[first - 1]))
         --first;
     std::vector<T*> sorted;

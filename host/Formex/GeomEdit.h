@@ -1,6 +1,6 @@
-// How the sources of this library change solids: face by face and loop by loop. Every operation leaves the links
-// between faces, loops and edges whole; the caller sees to it that the result is a solid, and calls finish() at the
-// end.
+// Edits solids face by face and loop by loop; for use within this library only. Each operation keeps the links between
+// faces, loops and edges consistent. The caller must make sure that the result is a solid, and must call finish() at
+// the end.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -12,40 +12,40 @@ public:
     explicit GeomEdit(Geometry& geometry) : m_geometry(geometry) {}
     Geometry& getGeometry() const { return m_geometry; }
 
-    // ---- Making. With a history, and when the geometry has a generator, the part gets its id.
+    // ---- Adding. If the geometry has a generator and a history is given, the new part gets an id.
     Face* addFace(const SharedConst<Surface>& surface, bool reversed, const FaceHist* history = nullptr);
     Edge* addEdge(const XYZ& start, const XYZ& end, const SharedConst<GCurve>& curve = nullptr,
                   const EdgeHist* history = nullptr);
-    // Takes the place of the loops that the face had.
+    // Replaces the face's loops.
     static void setLoops(Face* face, Arr<EdgeLoop> loops);
-    // Leaves the loops that are marked, and adds others behind them.
+    // Keeps the marked loops and appends others.
     static void changeLoops(Face* face, const std::vector<char>& isKept, Arr<EdgeLoop> added);
     static void setEnds(Edge* edge, const XYZ& start, const XYZ& end) {
         edge->m_ends[0] = start;
         edge->m_ends[1] = end;
     }
-    static void flip(Edge* edge);  // it runs the other way; its faces stay as they are
+    static void flip(Edge* edge);  // reverses its direction without changing its faces
     static void setCurve(Edge* edge, const SharedConst<GCurve>& curve) { edge->m_curve = curve; }
-    // Moves surfaces, curves and points, and what lies on the faces. A mirror turns the loops round, so that they run
-    // right again; edges keep their ends, and change their sides instead.
+    // Transforms surfaces, curves, points and everything on the faces. When mirroring, the loops are reversed to keep
+    // their orientation; edges keep their ends and swap their sides.
     static void transform(const OwnerArr<Edge>& edges, Face* const* faces, int faceCount, const Trf& trf);
 
-    // Makes one face of two on the same surface. The edges between them are gone.
+    // Merges two faces on the same surface. The edges between them are removed.
     void joinFaces(Face* face, Face* other);
-    // For faces that stand alone: takes over loops and edges.
+    // For stand-alone faces: takes over loops and edges.
     static void takeBoundary(Face* face, Owner<Face> other);
 
-    // ---- Taking away
-    void consumeFace(Face* face);  // no longer part of the body, but still readable
+    // ---- Removing
+    void consumeFace(Face* face);  // removes it from the body, but it can still be read
     void dropFace(Face* face);
-    void dropLooseEdges();  // those without a face
+    void dropLooseEdges();  // edges without a face
 
     // ---- Finishing
-    // Tells outer loops from holes by the sense in which they run.
+    // Distinguishes outer loops from holes by their orientation.
     static void markOuterLoops(Face* face, int first = 0);
-    // The envelope of the surface becomes the box of the loops.
+    // Sets the surface's envelope to the box of the loops.
     static void updateEnvelope(Face* face);
-    // Fixed order, no loose edges. Faces whose loops did not change are in order already, unless ids were given again.
+    // Removes loose edges and sorts the parts. Unchanged loops are still sorted, unless ids were reassigned.
     void finish(bool idsChanged = false) {
         dropLooseEdges();
         putInOrder(idsChanged);
@@ -63,9 +63,9 @@ public:
     static void setFormerLoops(Face* face, Owner<FormerLoops> loops);
     static void dropFormerLoops(Face* face);
     static void linkLoops(Face* face);
-    static void putOutOfOrder(Edge* edge);  // it gets another id: the loops through it must be looked at again
+    static void putOutOfOrder(Edge* edge);  // call this when it gets another id, so that its loops are sorted again
     static void renumber(GeomBody& body);
-    static void storeLoops(Face* face);  // of a face that stands alone
+    static void storeLoops(Face* face);  // only for stand-alone faces
 
 private:
     static void linkLoop(Face* face, int index);
@@ -75,12 +75,12 @@ private:
     Geometry& m_geometry;
 };
 
-// The loops as points and curves, for tests after the edges are gone.
+// The loops as points and curves, for tests after the edges have been removed.
 struct FormerLoops {
     struct Loop {
         bool isOuter;
         std::vector<std::pair<XYZ, SharedConst<GCurve>>>
-            edges;  // the start of each, and its curve when it is not straight
+            edges;  // start point of each edge, and its curve if it isn't straight
     };
     std::vector<Loop> loops;
 };

@@ -1,5 +1,5 @@
-// Gives the faces, edges and curves that it makes their ids. It keeps the history of every id it ever gave, also of
-// geometry that is gone for now: when it comes back, it gets its old id.
+// Assigns ids to the faces, edges and curves that it creates. It keeps the history of every id it has ever assigned, so
+// geometry that disappears and comes back gets its old id.
 #pragma once
 
 #include "Formex/GeomHist.h"
@@ -20,24 +20,24 @@ public:
     virtual const GeomTable& getGeomTable() const = 0;
     virtual GeomTable& getGeomTableForWrite() = 0;
 
-    // The id of this history, a new one the first time. The node, when there is one, gets it as its tag.
+    // Returns the id for this history; a new history gets a new id. If a node is given, the id becomes its tag.
     int updateForFace(GNode* face, const FaceHist& history);
     int updateForEdge(GNode* edge, const EdgeHist& history);
     int updateForCurve(GNode* curve, const CurveHist& history);
     int updateForPoint(GNode* point, const CurveHist& history);
 
-    // -1 when the history is not known.
+    // -1 if the history is unknown.
     int getFaceId(const FaceHist& history) const;
     int getEdgeId(const EdgeHist& history) const;
     int getCurveId(const CurveHist& history) const;
-    // False when this generator did not make the id, or not of that kind; the output then stays as it is.
+    // False if the id doesn't belong to this generator or is of another kind; the output is then unchanged.
     bool getFaceHistForId(int id, FaceHist* history) const;
     bool getEdgeHistForId(int id, EdgeHist* history) const;
     bool getCurveHistForId(int id, CurveHist* history) const;
     bool getFaceHistForIdAndType(int id, int type, FaceHist* history) const;
     bool getCurveHistForIdAndType(int id, int type, CurveHist* history) const;
 
-    // For upgrades: the id stays, its history changes or is taken in from elsewhere.
+    // For upgrades: change the history of an existing id, or add one from elsewhere.
     void replaceFaceHist(int id, const FaceHist& history);
     void replaceEdgeHist(int id, const EdgeHist& history);
     void replaceCurveHist(int id, const CurveHist& history);
@@ -45,11 +45,11 @@ public:
     void appendEdgeHist(int id, const EdgeHist& history);
     void appendCurveHist(int id, const CurveHist& history);
     void appendHistory(const GeomGenerator& other);
-    // Takes over ids and histories as they are, so that both make the same ids from now on.
+    // Copies all ids and histories, so that both generators assign the same ids from then on.
     static void copyHistory(GeomGenerator* target, const GeomGenerator* source);
     void clearGeomTableEntry(int id);
-    void forgetNodes();  // faces, edges or curves of the element were moved or deleted
-    void enterIds(GeomTable* table, int maxKnownId) const;  // those above it: a damaged table lacks them
+    void forgetNodes();  // call this when faces, edges or curves of the element were moved or deleted
+    void enterIds(GeomTable* table, int maxKnownId) const;  // only ids above maxKnownId, which a damaged table lacks
 
     const GeomHistTable& getFaceHists() const { return m_faceHists; }
     const GeomHistTable& getEdgeHists() const { return m_edgeHists; }
@@ -67,10 +67,10 @@ private:
     unsigned m_histVersion = 0;
     GeomHistTable m_faceHists{FaceHist::Size};
     GeomHistTable m_edgeHists{EdgeHist::Size};
-    GeomHistTable m_curveHists{CurveHist::Size};  // of curves, points and whole solids
+    GeomHistTable m_curveHists{CurveHist::Size};  // for curves, points and whole solids
 };
 
-// For geometry that belongs to no element: ids count from 0 in a space of its own.
+// For geometry that doesn't belong to an element. Its ids start at 0 and are independent of all others.
 class LocalGeomGenerator : public GeomGenerator {
     A_CLASS(LocalGeomGenerator)
 public:

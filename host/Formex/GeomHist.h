@@ -1,5 +1,5 @@
-// How a face, an edge or a curve came about: a kind and keys made from ids and tags, -1 where there is none. The same
-// history always gets the same id, however often the geometry is made again.
+// The origin of a face, edge or curve: its kind and several keys, which are ids and tags or -1. The same history always
+// gets the same id, however often the geometry is rebuilt.
 #pragma once
 
 #include <array>
@@ -17,12 +17,12 @@ public:
 
     constexpr int getType() const { return m_keys[0]; }
     void setType(int type) { m_keys[0] = type; }
-    int getKey(int index) const { return m_keys[index]; }  // 0: the kind itself
+    int getKey(int index) const { return m_keys[index]; }  // key 0 is the kind
     void setKey(int index, int key) { m_keys[index] = key; }
     int& operator[](int index) { return m_keys[index]; }
     int operator[](int index) const { return m_keys[index]; }
     const int* data() const { return m_keys.data(); }
-    // -1 in the pattern stands for anything.
+    // -1 in the pattern matches anything.
     bool matches(const GeomHist& pattern) const {
         for (int i = 0; i < N; ++i)
             if (pattern.m_keys[i] != -1 && pattern.m_keys[i] != m_keys[i])

@@ -1,4 +1,4 @@
-// Overrides the histories that an operation would give to the geometry it makes.
+// Replaces the histories that an operation would assign to new geometry.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -9,6 +9,7 @@ class GeomHistComputer {
 public:
     enum Type : int { Curve = 0, Edge = 1, Face = 2, Point = 3 };
     virtual ~GeomHistComputer() = default;
-    // The keys for what was made from the geometry with this id. A failure keeps the operation's own.
+    // Returns the keys for geometry created from the part with the given id. On failure, the operation's own keys are
+    // used.
     virtual Err computeKeys(int type, int sourceId, Arr<int>* keys) const = 0;
 };

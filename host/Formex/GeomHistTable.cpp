@@ -17,7 +17,7 @@ std::size_t hashOf(const int* keys, int count) {
 }
 }  // namespace
 
-// Ids are nearly evenly spread over the rows, so the guess is soon right.
+// Interpolation search: ids are almost evenly distributed over the rows.
 int GeomHistTable::lowerRow(int id) const {
     int low = 0, high = size();
     while (low < high) {
@@ -35,7 +35,7 @@ int GeomHistTable::lowerRow(int id) const {
             high = guess;
         if (low >= high)
             break;
-        const int middle = (low + high) / 2;  // halves it at least, however the ids lie
+        const int middle = (low + high) / 2;  // at least halves the range, however ids are distributed
         if (getId(middle) < id)
             low = middle + 1;
         else
@@ -61,7 +61,7 @@ void GeomHistTable::index() const {
     while (count < 3 * std::size_t(size()))
         count *= 2;
     m_places.assign(count, -1);
-    for (int row = 0; row < size(); ++row)  // the lowest id of a history comes first
+    for (int row = 0; row < size(); ++row)  // so that the lowest id with a history is found first
         enter(row);
     m_isIndexed = true;
 }

@@ -1,4 +1,4 @@
-// Ids with their histories, ascending by id, and the way back from a history to its id.
+// A table of ids and their histories, sorted by id, with reverse lookup.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -13,12 +13,12 @@ public:
     int size() const { return m_rows.size() / (m_keyCount + 1); }
     int getId(int row) const { return m_rows[row * (m_keyCount + 1)]; }
     const int* getKeys(int row) const { return &m_rows[row * (m_keyCount + 1)] + 1; }
-    int findRow(int id) const;          // -1 when absent
+    int findRow(int id) const;          // -1 if not found
     int findId(const int* keys) const;  // the lowest id with this history, or -1
-    void set(int id, const int* keys);  // replaces an earlier history of the id
+    void set(int id, const int* keys);  // replaces any earlier history of the id
     void remove(int id);
     void swap(GeomHistTable& other);
-    // After reading: drops what is no whole row of so many keys, puts the rows in order, and forgets the way back.
+    // Call this after reading: removes incomplete rows, sorts the rest and resets the reverse lookup.
     void repair(int keyCount);
 
 private:
@@ -26,8 +26,8 @@ private:
     void index() const;
     void enter(int row) const;
     int m_keyCount;
-    Arr<int> m_rows;  // id and keys, one after the other
-    // Rows by the hash of their keys: each takes the next free place. Twice as many places as rows.
+    Arr<int> m_rows;  // id and keys of each row, one row after another
+    // A hash table of rows by their keys, with linear probing and twice as many places as rows.
     mutable std::vector<int> m_places;
     mutable bool m_isIndexed = false;
 };

@@ -1,4 +1,4 @@
-// Rewrite the histories of a generator when their meaning changed: each entry is offered once, ascending by id.
+// Convert a generator's histories after their meaning has changed. Each entry is passed once, in order of id.
 #pragma once
 
 #include "Formex/GeomGenerator.h"
@@ -7,10 +7,10 @@ class FaceHistUpgrader {
 public:
     explicit FaceHistUpgrader(GeomGenerator* generator) : m_generator(generator) {}
     virtual ~FaceHistUpgrader() = default;
-    bool go();  // whether anything changed
+    bool go();  // returns whether anything was changed
 
 protected:
-    // The keys are in their stored order. Tells whether it changed one.
+    // The keys are in stored order. Returns whether one was changed.
     virtual bool upgradeHist(int id, int type, int* key, int* lastKey) = 0;
     GeomGenerator* m_generator;
 };
@@ -26,7 +26,7 @@ protected:
     GeomGenerator* m_generator;
 };
 
-// What only upgrades may do with a generator.
+// Access to parts of a generator that only upgrades may change.
 class GeomHistUpgraderAccess {
 public:
     static unsigned getVersion(const GeomGenerator& generator) { return generator.m_histVersion; }

@@ -11,7 +11,7 @@ constexpr int kReserved = -2;
 constexpr int kIdLimit = 0x10000000;
 constexpr int kLargestGap = 100000;
 
-// Faces that are no longer part of their solid come last, for ids that no other has.
+// Faces that have been removed from their solid are added last, and only if no other node has their id.
 class NodeCollector {
 public:
     explicit NodeCollector(std::vector<const GNode*>* byId) : m_byId(byId) {}
@@ -70,7 +70,8 @@ int GeomTable::addId(int generatorId, int faceType) {
     return m_generators.size() - 1;
 }
 
-// An id far beyond those in use comes from a damaged file. The table has a place for each, so it would fill the memory.
+// The table has an entry for each id up to the highest. An id far above the others must come from a damaged file and
+// would exhaust the memory.
 void GeomTable::takeId(int id, int generatorId, int faceType) {
     if (!canHold(id) || id > m_generators.size() + kLargestGap)
         return;

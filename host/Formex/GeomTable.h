@@ -1,5 +1,5 @@
-// All geometry ids of one element: which step made each, and which node carries it now. Ids count up from 0 and are
-// never given out twice, so what refers to a face still finds it after the element was made again.
+// All geometry ids of an element: the step that created each, and its current node. Ids count up from 0 and are never
+// reused, so references to a face remain valid when the element is rebuilt.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -12,29 +12,29 @@ class GNode;
 class GeomTable {
     A_RECORD(GeomTable)
 public:
-    int getMaxId() const { return m_generators.size() - 1; }  // -1: none yet
-    int getGeomGeneratorId(int id) const;                     // -1: none, or only reserved
+    int getMaxId() const { return m_generators.size() - 1; }  // -1 if there are none
+    int getGeomGeneratorId(int id) const;                     // -1 if there is none or the id is only reserved
 
-    int reserveId(int count = 1, bool flag = false);  // ids without geometry; returns the first
+    int reserveId(int count = 1, bool flag = false);  // reserves ids without geometry and returns the first
     int addId(int generatorId, int faceType = -1);
-    void takeId(int id, int generatorId, int faceType = -1);  // an id given elsewhere; counts on after it
+    void takeId(int id, int generatorId, int faceType = -1);  // adds an id assigned elsewhere; later ids follow it
 
-    // The nodes are not stored: the element names the trees to look through, and one walk finds them all. Whoever gets
-    // an element's graphics to write makes the table forget them.
+    // Nodes are not stored. The element specifies the trees to search, and a single traversal finds all nodes. Code
+    // that modifies an element's graphics must call forgetNodes.
     bool areNodesKnown() const { return m_nodes.isKnown; }
-    // While the element is made, later steps may still ask for faces that earlier ones took away.
+    // During regeneration, later steps may need faces that earlier ones have removed.
     void findNodes(const std::vector<const GNode*>& roots, bool withConsumedFaces = false) const;
     void forgetNodes();
     const GNode* getNode(int id) const;
     void clearGeomPointerForId(int id);
 
-    static bool canHold(int id);  // negative ids, and those given for the time of one regeneration, are in no table
-    // A table that was read may lack ids that histories have. Its element enters them before it uses the table.
+    static bool canHold(int id);  // false for negative ids and for temporary ids of a regeneration
+    // After reading, the table may lack ids that occur in histories. The element adds them before using the table.
     bool isComplete() const { return m_isComplete; }
     void setComplete() { m_isComplete = true; }
 
 private:
-    // A copy of the table belongs to other nodes, and finds them again.
+    // A copied table belongs to other nodes, so they must be found again.
     struct Nodes {
         Nodes() = default;
         Nodes(const Nodes&) {}
@@ -52,7 +52,7 @@ private:
     bool m_isComplete = false;
 };
 
-// Walks all ids in ascending order.
+// Iterates over all ids in ascending order.
 class GeomTableIterator {
 public:
     explicit GeomTableIterator(const GeomTable& table) : m_table(table) {}

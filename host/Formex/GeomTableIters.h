@@ -1,4 +1,4 @@
-// Walks over the histories of a generator, in ascending order of their ids.
+// Iterate over the histories of a generator, in order of id.
 //
 //     for (MatchingFaceHistTableIter it(*step, FaceHist(5, -1, 2)); !it.isDone(); it.increment())
 //         ... it.getId() ... it.getFaceHist() ... it.getNode() ...
@@ -18,7 +18,7 @@ public:
     }
     int getId() const { return m_hists.getId(m_row); }
     Hist getHist() const { return Hist(m_hists.getKeys(m_row)); }
-    // The face, edge or curve as it is now; null when it is gone, or when the element has not looked for its nodes.
+    // The current face, edge or curve; null if it no longer exists or the element hasn't searched its nodes.
     const GNode* getNode() const { return m_generator.getGeomTable().getNode(getId()); }
 
 protected:
@@ -28,7 +28,7 @@ protected:
     }
 
 private:
-    // Faces that a cut has taken away can still be found, but are not part of the solid any more.
+    // Faces removed by a cut can still be found, but are no longer part of the solid.
     static bool isActive(const GNode* node) {
         if (const auto* face = asKindOf<GFace>(node))
             return face->isActive();
@@ -46,7 +46,7 @@ private:
     int m_row = 0;
 };
 
-// All histories of a generator that match a pattern; -1 in it stands for anything.
+// All histories of a generator that match a pattern; -1 in the pattern matches anything.
 class MatchingFaceHistTableIter : public GeomHistTableIter<FaceHist> {
 public:
     explicit MatchingFaceHistTableIter(const GeomGenerator& generator, const FaceHist& pattern = FaceHist(),
@@ -69,11 +69,11 @@ public:
 };
 using MatchingFaceTableIter = MatchingFaceHistTableIter;
 
-// All that a geometry step ever made.
+// Everything that a geometry step has ever created.
 using FaceTableIter = MatchingFaceHistTableIter;
 using EdgeTableIter = MatchingEdgeHistTableIter;
 
-// What it made of the solid as it is now.
+// Only what still exists in the current solid.
 class ActiveFaceTableIter : public MatchingFaceHistTableIter {
 public:
     explicit ActiveFaceTableIter(const GeomGenerator& step) : MatchingFaceHistTableIter(step, FaceHist(), true) {}

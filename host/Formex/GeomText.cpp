@@ -1,5 +1,5 @@
-// The stored form of a solid: one text of words. First the edges, then the faces with their loops, which name edges by
-// number. Numbers come back bit for bit. What few faces have, patterns and regions, follows as ordinary objects.
+// The stored form of a solid: a single text of words. Edges come first, then faces with their loops, which refer to
+// edges by number. Numbers are restored exactly. Rare data such as patterns and regions follows as ordinary objects.
 #include "Formex/Cylinder.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/KernelSurface.h"
@@ -54,13 +54,13 @@ public:
     Number number() {
         Number value{};
         auto [end, error] = std::from_chars(m_at, m_end, value);
-        if (error != std::errc() || end == m_end || *end != ' ' || value != value)  // NaN is no number either
+        if (error != std::errc() || end == m_end || *end != ' ' || value != value)  // rejects NaN as well
             fail();
         m_at = end + 1;
         return value;
     }
     int integer() { return number<int>(); }
-    int count(int least = 0) {  // of what follows: each takes two characters at least
+    int count(int least = 0) {  // the number of items that follow; each has at least two characters
         int value = integer();
         if (value < least || value > (m_end - m_at) / 2 + 1)
             fail();
@@ -164,7 +164,7 @@ void writeSurface(const Surface* surface, Words& out) {
         out.word('C').point(cylinder->getX()).point(cylinder->getY()).point(cylinder->getAxis());
         out.point(cylinder->getCenter()).number(cylinder->getRadius()).number(int(cylinder->isInward()));
     } else if (surface) {
-        ObjectWriter writer;  // any other surface as the object that it is
+        ObjectWriter writer;  // other surfaces are stored as ordinary objects
         std::string_view text = writer.write(*surface);
         out.word('S').number(int(text.size())).text.append(text) += ' ';
     } else {
@@ -242,7 +242,7 @@ void readFace(WordReader& in, Geometry& geometry) {
     GeomEdit::setLoops(face, std::move(loops));
 }
 
-// What bounded faces before openings were cut into them follows the faces, as far as there is any.
+// Written after the faces, and only for those that have former loops.
 void writeFormerLoops(const Face& face, Words& out) {
     const SharedConst<FormerLoops>& former = GeomEdit::formerLoops(&face);
     if (!former)
@@ -280,7 +280,7 @@ bool hasExtras(const Face& face) { return face.getFilling() || face.getNumRegion
 
 void FieldSerialiser<GeomBody>::write(const GeomBody& body, ObjectWriter& out) {
     Words words;
-    words.number(1).number(body.edges.size());  // the version of this form
+    words.number(1).number(body.edges.size());  // version of this format
     for (const Edge* edge : body.edges) {
         words.info(*edge).point(edge->getVertex(0)).point(edge->getVertex(1));
         writeCurve(edge->getCurve(), words);
@@ -327,7 +327,7 @@ void FieldSerialiser<GeomBody>::read(GeomBody& body, ObjectReader& in) {
         parts.require();
         fieldTypeOf<OwnerArr<GFace>>().read(&face->m_regions, in);
         for (GFace* region : face->m_regions)
-            region->fieldsReplaced_();  // the solid's own record is all that the reader tells
+            region->fieldsReplaced_();  // the reader only notifies the solid's own record
     }
     body.swap(GeomEdit::body(geometry));
 }

@@ -77,7 +77,7 @@ void Geometry::fieldsReplaced_() {
 // ---- Ids ----------------------------------------------------------------------------------------------------------
 
 namespace {
-// The history of a copied part: the kind, the part it was copied from, and the caller's number.
+// The history of a copied part: the kind, the original part and the caller's number.
 template <class Hist>
 Hist copiedHist(const GeomCopyData& data, int kind, int computerType, int source) {
     TagIdxPair from{source, data.m_index};
@@ -120,7 +120,7 @@ int Geometry::setGeometryTag(GeomGenerator* generator, const CurveHist& history)
 // ---- Content ------------------------------------------------------------------------------------------------------
 
 namespace {
-// Parts are in ascending order of their ids, those without one last.
+// Parts are sorted by id; those without one come last.
 template <class T>
 T* findTag(const OwnerArr<T>& nodes, int tag) {
     for (T* node : nodes)
@@ -142,7 +142,7 @@ void Geometry::getEdges(Arr<Edge*>* edges) const {
         edges->push_back(edge);
 }
 
-// ---- Building and plain edits -------------------------------------------------------------------------------------
+// ---- Construction and simple edits --------------------------------------------------------------------------------
 
 Face* Geometry::addFace(const Plane& plane, const OwnerArr<CurveLoop>& loops, const FaceHist* history) {
     Profile profile;
@@ -195,7 +195,7 @@ Face* Geometry::addFace(const Surface& surface, const CurveLoop& loop, const Fac
                         0});
     }
     GeomEdit::setLoops(face, {EdgeLoop(uses)});
-    if (!isOuterLoop(*face, *face->getFirstLoop())) {  // the face looks the way its surface does
+    if (!isOuterLoop(*face, *face->getFirstLoop())) {  // the face must have the orientation of its surface
         std::reverse(uses.begin(), uses.end());
         for (EdgeUse& use : uses)
             use.side = 1;
@@ -257,7 +257,7 @@ void Geometry::removeAll() {
 double Geometry::computeVolume() const {
     if (isGeometryOpen() || !hasFaces())
         return 0;
-    const XYZ origin = getNumEdges() ? getEdge(0)->getVertex(0) : XYZ();  // near the solid: nothing cancels out
+    const XYZ origin = getNumEdges() ? getEdge(0)->getVertex(0) : XYZ();  // near the solid, for accuracy
     double volume = 0;
     for (const Face* face : m_body.faces)
         volume += measureFace(*face, origin).volume;
@@ -297,7 +297,7 @@ bool Geometry::validate(const GeomValidationOptions&, AString* reason) const {
     return true;
 }
 
-// A shell that is inside out is a cavity: it belongs to the smallest body round it.
+// A shell that is inside out is a cavity of the smallest body that contains it.
 static void putCavitiesIntoBodies(OwnerArr<Geometry>* shells) {
     const auto boxOf = [](const Geometry* body) {
         Outline box;
@@ -323,13 +323,13 @@ static void putCavitiesIntoBodies(OwnerArr<Geometry>* shells) {
 }
 
 void Geometry::getComponents(OwnerArr<Geometry>* components) const {
-    // One face may belong to several bodies: what hangs together are the regions of faces.
+    // A face can belong to several bodies, so connectivity is determined per region.
     std::vector<std::vector<int>> nodes(getNumFaces());
     int count = 0;
     for (int i = 0; i < getNumFaces(); ++i) {
         nodes[i] = regionsOfLoops(*getFace(i));
         if (nodes[i].empty())
-            nodes[i].push_back(0);  // a face without edges
+            nodes[i].push_back(0);  // face without edges
         int regionCount = 1 + *std::max_element(nodes[i].begin(), nodes[i].end());
         for (int& node : nodes[i])
             node += count;

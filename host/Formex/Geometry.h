@@ -1,17 +1,16 @@
-// Solids and open shells of one element, as faces that share edges. This model is the truth; the solid kernel works on
-// copies of it. Operations either succeed whole or leave the geometry as it was.
+// Solids and open shells of an element, as faces that share edges. This model is authoritative; the solid kernel works
+// on copies of it. Operations either succeed completely or leave the geometry unchanged.
 //
-// Order is fixed: faces by ascending id, untagged ones last, outer loops before holes. What is made from them does not
-// depend on how they came about.
+// The order is fixed: faces by ascending id, untagged ones last; outer loops before holes. So the result never depends
+// on how the geometry was created.
 //
-// For everybody who cuts, mirrors or stretches solids:
-// - A cut may leave nothing. Look at hasFaces() after each: an empty solid refuses the next one.
-// - A section exactly in an end face is empty. Go inwards by more than the vertex tolerance, 1e-5.
-// - The tool of a boolean needs a generator, or the faces that it leaves on the target stay without ids.
-// - Planes that went through a mirror are left-handed: use their normal, never x cross y.
-// - Before a solid is stretched into another type, copyHistory() of its generators comes first. Otherwise it gets new
-// ids,
-//   and what refers to it is lost.
+// If you cut, mirror or stretch solids:
+// - A cut may leave nothing. Check hasFaces() after each one, because operations fail for an empty solid.
+// - A section exactly at an end face is empty. Move it inwards by more than the vertex tolerance, 1e-5.
+// - The second solid of a boolean operation needs a generator, or its faces on the target get no ids.
+// - Mirrored planes are left-handed: use their normal, never x cross y.
+// - Before you stretch a solid into another type, call copyHistory() for its generators. Otherwise it gets new ids, and
+//   all references to it are lost.
 #pragma once
 
 #include "Formex/Edge.h"
@@ -30,12 +29,12 @@ class Plane;
 template <class T>
 struct FieldSerialiser;
 
-// The faces and edges of a solid. It is stored as one compact text; see GeomText.cpp.
+// The faces and edges of a solid, stored as one compact text; see GeomText.cpp.
 class GeomBody {
 public:
     GeomBody() = default;
     GeomBody(const GeomBody& other) { *this = other; }
-    GeomBody& operator=(const GeomBody& other);  // ids stay, surfaces and curves are shared
+    GeomBody& operator=(const GeomBody& other);  // copies keep their ids and share surfaces and curves
     void swap(GeomBody& other) noexcept;
     friend void swap(GeomBody& a, GeomBody& b) noexcept { a.swap(b); }
 
@@ -52,18 +51,18 @@ class Geometry : public GBRep {
     A_CLASS(Geometry)
 public:
     explicit Geometry(const TessEpsCntrl& eps = TessEpsCntrl());
-    Geometry(const Geometry& other);  // ids stay
+    Geometry(const Geometry& other);  // keeps ids
     Geometry& operator=(const Geometry& other);
     ~Geometry() override;
 
     // ---- Ids ------------------------------------------------------------------------------------------------------
-    // The copy's faces, edges and curves get ids of the target generator, with the source's ids in their histories.
+    // The copy's faces, edges and curves get ids from the target generator. Their histories contain the source's ids.
     Owner<Geometry> copy(const GeomCopyData& data = GeomCopyData()) const;
     GeomGenerator* getGenerator() const {
         return m_generator.get();
-    }  // of new faces and edges; null: they stay untagged
+    }  // for new faces and edges; null leaves them untagged
     void setGenerator(GeomGenerator* generator) { m_generator = generator; }
-    // The solid as a whole may have an id too. Answers it.
+    // Gives the whole solid an id and returns it.
     int setGeometryTag(GeomGenerator* generator, const CurveHist& history);
     void unsetGeometryTag() { setTag(-1); }
     int getGeometryTag() const { return getTag(); }
@@ -72,40 +71,42 @@ public:
     int getNumFaces() const { return m_body.faces.size(); }
     bool hasFaces() const { return !m_body.faces.empty(); }
     Face* getFace(int index) const { return m_body.faces[index]; }
-    bool hasFace(const Face* face) const;  // it is part of the body still
-    Face* getFaceWithTag(int tag) const;   // null when absent
+    bool hasFace(const Face* face) const;  // whether it is still part of the body
+    Face* getFaceWithTag(int tag) const;   // null if not found
     Edge* getEdgeWithTag(int tag) const;
     int getNumEdges() const { return m_body.edges.size(); }
     Edge* getEdge(int index) const { return m_body.edges[index]; }
     void getEdges(Arr<Edge*>* edges) const;
     TessEpsCntrl getEpsCntrl() const { return TessEpsCntrl(m_epsType); }
-    // Faces that are no longer part of the body. They can be read until the element's steps have run.
+    // Faces removed from the body. They can still be read until all steps of the element have run.
     int getNumConsumedFaces() const { return m_body.consumed.size(); }
     const Face* getConsumedFace(int index) const { return m_body.consumed[index]; }
     void dropConsumedFaces() { m_body.consumed.clear(); }
 
-    // ---- Building and plain edits ---------------------------------------------------------------------------------
-    // A planar face inside closed loops; its edges are named after the loops' curves. Null when the loops are unfit.
+    // ---- Construction and simple edits ----------------------------------------------------------------------------
+    // Adds a planar face bounded by closed loops. Its edges are named after the curves of the loops. Null if the loops
+    // are unsuitable.
     Face* addFace(const Plane& plane, const OwnerArr<CurveLoop>& loops, const FaceHist* history = nullptr);
     Face* addFace(const Plane& plane, const CurveLoop& loop, const FaceHist* history = nullptr);
     Face* addFace(const Surface& surface, const CurveLoop& loop, const FaceHist* history = nullptr);  // on any surface
-    Face* acquireFace(Owner<Face> face);          // one that stands alone, with its edges
-    void acquireGeometry(Owner<Geometry> other);  // all of it, ids as they are
-    void removeFace(Face* face);                  // the shell is open there afterwards
-    // With the face that it is painted on: a region.
+    Face* acquireFace(Owner<Face> face);          // a stand-alone face with its edges
+    void acquireGeometry(Owner<Geometry> other);  // with all its ids
+    void removeFace(Face* face);                  // leaves the shell open
+    // Removes a region from the face on which it is painted.
     void removeFace(GFace* region, bool, const kvo::Set<int>*, Face* face, const void* = nullptr);
     void removeAll();
 
     // ---- Measures -------------------------------------------------------------------------------------------------
-    double computeVolume() const;  // of open shells: 0
+    double computeVolume() const;  // 0 for open shells
     double computeArea() const;
-    bool isGeometryOpen() const;  // some edge has not two faces
-    // Loops closed, edges paired, volume positive. The output tells what is wrong.
+    bool isGeometryOpen() const;  // whether any edge lacks a second face
+    // Checks that loops are closed, edges have two faces and the volume is positive. `reason` describes the problem.
     bool validate(const GeomValidationOptions& options = GeomValidationOptions(), AString* reason = nullptr) const;
     bool validate_() const { return validate(); }
-    void getComponents(OwnerArr<Geometry>* components) const;  // each body by itself
+    void getComponents(OwnerArr<Geometry>* components) const;  // each separate body
 
-    // The section with a plane: one face for each body, with all its outlines. It looks the way the plane does.
+    // The section with a plane: one face per body, with all its outlines, facing in the direction of the plane's
+    // normal.
     Err cutWithPlane(const Plane& plane, OwnerArr<Face>* sections) const;
 
     // GBRep
@@ -113,7 +114,7 @@ public:
     const GFace* getGFace(int index) const override { return m_body.faces[index]; }
 
     // GNode
-    Err transform(const Trf& trf) override;  // ids stay
+    Err transform(const Trf& trf) override;  // keeps ids
     void addToBBox(Outline* box) const override;
     Reach getReach(const XYZ& direction) const;
 

@@ -12,7 +12,7 @@
 #include <numbers>
 
 namespace {
-constexpr double kSectionEps = 1e-6;  // what lies between two sections this close lies in one
+constexpr double kSectionEps = 1e-6;  // anything thinner along the line counts as a single section
 }
 
 GeometryBender::GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps,
@@ -35,7 +35,7 @@ Err GeometryBender::setCurve(const GCurve& curve, const Trf& trf, const TessEpsC
     Trf turn;
     if (const auto* arc = asKindOf<GArc>(&curve)) {
         if (!vecsAreOrthogonal(turned, arc->getNorm()))
-            return Err_InvalidInput;  // the line leaves the plane of the arc
+            return Err_InvalidInput;  // the line isn't in the plane of the arc
         m_isArc = true;
         m_arc = *arc;
         turn.setToRotation(arc->getNorm(), vecAngle(turned, direction, arc->getNorm()));
@@ -93,14 +93,14 @@ GeometryBender::Span GeometryBender::spanOf(const Reach& reach) const {
     return {reach.low - start, reach.high - start};
 }
 
-// On a line, what lies beyond its ends only moves, and so does everything when the length stays.
+// On a line, geometry beyond the ends is only moved, and so is everything if the length doesn't change.
 bool GeometryBender::onlyMoves(Span span) const {
     if (span.to - span.from <= kSectionEps)
         return true;
     return !m_isArc && std::fabs(stationOf(span.to) - stationOf(span.from) - (span.to - span.from)) <= kVecTolerance;
 }
 
-// The way of a point along the line: null where it is straight.
+// The path between two points along the line; null if it is straight.
 Owner<GCurve> GeometryBender::pathOf(const XYZ& from, const XYZ& to) const {
     if (!m_isArc)
         return nullptr;
@@ -138,7 +138,7 @@ Err GeometryBender::bendCurve(const GCurve& curve, Owner<GCurve>* bent) const {
         const bool isAlong = vecsAreParallel(curve.getTangent(0), m_line.getDirection()) != 0;
         const bool isBetweenEnds = span.from >= -kSectionEps && span.to <= m_line.approxLength() + kSectionEps;
         if (!isAlong && (m_isArc || !isBetweenEnds))
-            return Err_NotApplicable;  // it would not stay a line, nor become an arc
+            return Err_NotApplicable;  // the result would be neither a line nor an arc
         XYZ ends[2];
         for (int end = 0; end < 2; ++end)
             if (Err err = mapPoint(curve.getEnd(end), &ends[end]))
@@ -156,7 +156,7 @@ Err GeometryBender::bendCurve(const GCurve& curve, Owner<GCurve>* bent) const {
 
 // ---- Surfaces -----------------------------------------------------------------------------------------------------
 
-// Where the section at the start of the line cuts a surface that runs along it.
+// The intersection of a surface parallel to the line with the section at its start.
 Owner<GCurve> GeometryBender::profileOf(const Surface& surface) const {
     const XYZ along = m_line.getDirection();
     if (const auto* plane = asKindOf<Plane>(&surface)) {
@@ -185,7 +185,7 @@ Err GeometryBender::bendSurface(const Surface& surface, Owner<Surface>* bent) co
     if (!isSquare && !surface.isParallelToVec(along))
         return Err_NotApplicable;
     const bool isLevel = plane && m_isArc && vecsAreParallel(m_toStart.mapVector(plane->getNorm()), m_arc.getNorm());
-    if (isSquare || isLevel || !m_isArc) {  // every section brings it to the same place, or there is but one
+    if (isSquare || isLevel || !m_isArc) {  // all sections move it to the same place, or there is only one
         const auto* cylinder = asKindOf<Cylinder>(&surface);
         const XYZ point = plane ? plane->getOrigin() : cylinder ? cylinder->getCenter() : m_line.getEnd(0);
         Owner<Surface> moved = surface.copy(false);
@@ -207,7 +207,8 @@ Err GeometryBender::bendSurface(const Surface& surface, Owner<Surface>* bent) co
 
 // ---- Solids -------------------------------------------------------------------------------------------------------
 
-// What becomes of a solid, worked out before anything changes. Faces and edges stay joined as they are.
+// The planned result for a solid, calculated before anything is changed. Connections between faces and edges don't
+// change.
 struct GeometryBender::Plan {
     struct BentEdge {
         XYZ start, end;
@@ -220,7 +221,7 @@ struct GeometryBender::Plan {
     std::vector<BentEdge> edges;
     std::vector<BentFace> faces;
 
-    // Once. The faces take the surfaces over.
+    // Call this only once, because the faces take ownership of the surfaces.
     void apply(const OwnerArr<Edge>& allEdges, const std::vector<Face*>& allFaces) {
         for (int i = 0; i < allEdges.size(); ++i) {
             GeomEdit::setEnds(allEdges[i], edges[i].start, edges[i].end);
@@ -272,7 +273,7 @@ Err GeometryBender::planFace(const Face& face, Plan* plan) const {
     } else if (Err err = bendSurface(*face.getSurface(), &surface)) {
         return err;
     }
-    // The side on which the material lies is carried over at some point of the face.
+    // Transforms the normal at some point of the face to find the side of the material.
     XYZ point, normal, mapped;
     if (const EdgeLoop* loop = face.getFirstLoop(); loop && loop->getFirstEdge())
         loop->getFirstEdge()->evalxyz(0.5, &point);
@@ -301,14 +302,14 @@ Err GeometryBender::makePlan(const OwnerArr<Edge>& edges, const std::vector<Face
         }
     }
     if (m_isArc && stationOf(last) - stationOf(first) > 2 * std::numbers::pi * m_arc.getRadius() - kSectionEps)
-        return Err_ModelingFailed;  // it would run into its own tail
+        return Err_ModelingFailed;  // it would intersect itself
     for (const Face* face : faces)
         if (Err err = planFace(*face, plan))
             return err;
     return Err_Success;
 }
 
-// The pattern and the regions of a face.
+// Bends the pattern and the regions of a face.
 Err GeometryBender::bendContent(Face* face) const {
     for (int i = 0; i < face->getNumRegions(); ++i)
         if (auto* region = asKindOf<Face>(face->getRegion(i)))

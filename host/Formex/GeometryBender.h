@@ -1,7 +1,9 @@
-// Carries geometry that stands along a line over to another line, or onto an arc. Every section square to the line
-// moves as a whole; sections between the ends of the line share out the length of the curve, those beyond keep their
-// distance from the end. So faces along the line and square to it keep their kind on a line, and become faces round the
-// arc's axis. Anything else can be carried over only where all its sections make the same move.
+// Bends geometry along a line to another line or onto an arc. Every section perpendicular to the line moves as a rigid
+// body. Sections between the ends of the line are distributed over the length of the curve; those beyond an end keep
+// their distance from it.
+//
+// On a line, faces parallel or perpendicular to it keep their kind; on an arc, faces along the line become surfaces of
+// revolution about its axis. Other geometry can only be bent if all its sections move together.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"
@@ -20,7 +22,7 @@ class GeomHistComputer;
 class Geometry;
 class Surface;
 
-// Surface patterns of bent faces. They keep their scale, and go with the section in which they start.
+// Bends the surface patterns of faces. They keep their scale and move with the section in which they start.
 class GNodeAttributeSurfacePatternBender {
 public:
     explicit GNodeAttributeSurfacePatternBender(const FillPatternTable* patterns) : m_patterns(patterns) {}
@@ -32,28 +34,31 @@ private:
 
 class GeometryBender {
 public:
-    // The transform, a rigid one, turns the sections from the line's side to that of the curve; where they end up, the
-    // curve tells. Curves are lines and arcs.
+    // `trf` is a rigid transform that rotates the sections from the line's orientation to the curve's. Their positions
+    // result from the curve, which must be a line or an arc.
     GeometryBender(const GLine& line, const GCurve& curve, const Trf& trf, const TessEpsCntrl& eps = TessEpsCntrl(),
                    Err* err = nullptr);
     bool isValid() const { return m_isValid; }
     const GLine& getLine() const { return m_line; }
 
-    // Fails for a point that would come to lie behind the axis of the arc.
+    // Fails for a point that would end up beyond the axis of the arc.
     Err mapPoint(const XYZ& point, XYZOut mapped) const;
-    // The rigid move of the section through a point.
+    // The rigid motion of the section that contains the point.
     Err getSectionTrfAtPnt(const XYZ& point, Trf* trf) const;
 
-    // Lines along the line, and whatever lies in one section or keeps its shape. Tag and style stay.
+    // Supports curves parallel to the line, and those within one section or that keep their shape. Tag and style are
+    // kept.
     Err bendCurve(const GCurve& curve, Owner<GCurve>* bent) const;
-    // Surfaces along the line or square to it; other faces move only as a part of a solid. The envelope is not kept.
+    // Supports surfaces parallel or perpendicular to the line; other surfaces can only be moved as part of a solid. The
+    // envelope is not kept.
     Err bendSurface(const Surface& surface, Owner<Surface>* bent) const;
-    // A copy with the same ids.
+    // Creates a copy with the same ids.
     Err bendGeometry(const Geometry& geometry, Owner<Geometry>* bent) const;
-    // In place; a failure leaves the solid as it was. Ids stay. With histories, the solid's generator learns them.
+    // Modifies the solid; on failure, it is unchanged. Ids are kept. If `histories` is given, the solid's generator
+    // stores the new histories.
     Err bendGeometry(Geometry* geometry, const GeomHistComputer* histories = nullptr,
                      const GNodeAttributeSurfacePatternBender* patterns = nullptr) const;
-    Err bendFace(Face* face) const;  // one that stands alone
+    Err bendFace(Face* face) const;  // only for stand-alone faces
 
 private:
     struct Plan;
@@ -73,13 +78,13 @@ private:
     Err planEdge(const Edge& edge, Plan* plan) const;
     Err planFace(const Face& face, Plan* plan) const;
     Err bendContent(Face* face) const;
-    Err bendParts(Geometry& geometry) const;  // a failure leaves it half done
+    Err bendParts(Geometry& geometry) const;  // on failure, the geometry is left incomplete
     static void learnHistories(Geometry& geometry, const GeomHistComputer& histories);
 
     GLine m_line;
-    GArc m_arc;  // when the curve is one
+    GArc m_arc;  // if the curve is an arc
     bool m_isArc = false;
     double m_length = 0;  // of the curve
-    Trf m_toStart;        // places the section at the start of the line
+    Trf m_toStart;        // moves the section to the start of the line
     bool m_isValid = false;
 };

@@ -14,13 +14,13 @@ A_CLASS_DEF(GeometryData, AObject, A_CREATE)
 A_FIELDS(GeometryData, 1, A_F(m_isValid), A_F(m_volume), A_F(m_area), A_F(m_numFaces), A_F(m_marks), A_F(m_numMarks))
 
 namespace {
-constexpr double kMeasureEps = 1e-6;  // relative; volumes and areas of equal solids agree much better
+constexpr double kMeasureEps = 1e-6;  // relative; volumes and areas of equal solids match much more closely
 
 bool isSameMeasure(double a, double b) {
     return std::fabs(a - b) <= kMeasureEps * std::max({std::fabs(a), std::fabs(b), 1.0});
 }
 
-// Leaves one of the points that lie in the same place.
+// Removes duplicate points.
 void dropDoubles(double eps, Arr<XYZ>* points) {
     std::sort(points->begin(), points->end(), [](const XYZ& a, const XYZ& b) { return a.x < b.x; });
     int count = 0;
@@ -35,8 +35,8 @@ void dropDoubles(double eps, Arr<XYZ>* points) {
 }
 }  // namespace
 
-// Where a round edge begins means nothing. Its centre marks it, with two points of its axis that tell how large it is;
-// an ellipse is marked by the ends of its axes.
+// The start of a closed edge is arbitrary, so it is represented by its centre and two points on its axis that show its
+// size. An ellipse is represented by the ends of its axes.
 GeometryData::GeometryData(const Geometry& geometry) {
     m_volume = geometry.computeVolume();
     m_area = geometry.computeArea();
@@ -88,10 +88,10 @@ bool GeometryData::isLessForCompatibilityOrdering(const GeometryData& other) con
                                         other.m_numMarks.end());
 }
 
-// ---- Moves --------------------------------------------------------------------------------------------------------
+// ---- Motions ------------------------------------------------------------------------------------------------------
 
 namespace {
-// The marks of one solid, for finding those of another among them.
+// The marks of a solid, with a search for corresponding ones.
 class MarkSet {
 public:
     MarkSet(const Arr<XYZ>& marks, const Arr<int>& counts, double eps) : m_eps(eps) {
@@ -133,8 +133,8 @@ private:
 };
 }  // namespace
 
-// The centre goes to the centre. The mark farthest from it, and the one farthest from the line through both, can only
-// go to marks at the same distances.
+// The centre maps to the centre. The mark farthest from it, and the one farthest from the line through both, can only
+// map to marks at the same distances.
 void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
     const double eps = moves->getTolerance();
     const MarkSet here(m_marks, m_numMarks, eps), there(other.m_marks, other.m_numMarks, eps);
@@ -149,7 +149,7 @@ void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
     auto distanceFromAxis = [&](const XYZ& point) { return vecLength(vecCross(point - center, axis)); };
     const MarkSet::Mark second = farthest(distanceFromAxis);
     if (vecDist(first.point, center) <= eps)
-        return;  // a single mark tells no direction
+        return;  // a single mark doesn't define a direction
     auto canBe = [&](const MarkSet::Mark& mark, const MarkSet::Mark& candidate) {
         return mark.kind == candidate.kind &&
                std::fabs(vecDist(mark.point, center) - vecDist(candidate.point, otherCenter)) <= 2 * eps;
@@ -158,7 +158,7 @@ void GeometryData::addMoves(const GeometryData& other, TrfRange* moves) const {
     for (const MarkSet::Mark& p : there.getMarks()) {
         if (!canBe(first, p))
             continue;
-        if (distanceFromAxis(second.point) <= eps) {  // a round solid
+        if (distanceFromAxis(second.point) <= eps) {  // rotationally symmetric solid
             if (!move.setToMinimalTransform(axis, p.point - otherCenter, center, otherCenter) &&
                 here.isCarriedOnto(there, move))
                 moves->addWithFreeTurn(move, center, axis);
@@ -181,7 +181,7 @@ bool GeometryData::compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas,
     if (datas.size() != others.size())
         return false;
     if (byMeasures)
-        for (int i = 0; i < datas.size(); ++i)  // both in the order by measures
+        for (int i = 0; i < datas.size(); ++i)  // both are sorted by measures
             if (!datas[i]->hasSameMeasures(*others[i]))
                 return false;
     if (!byGeometry)

@@ -1,4 +1,5 @@
-// What is kept of a solid to tell whether another one is the same, moved: its measures and the points that mark it.
+// A fingerprint of a solid, used to find out whether another one is the same except for its position. Contains measures
+// and characteristic points.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -16,20 +17,20 @@ class GeometryData : public AObject {
 public:
     GeometryData() = default;
     explicit GeometryData(const Geometry& geometry);
-    bool isValid() const { return m_isValid; }  // open shells and empty geometry can't be compared
+    bool isValid() const { return m_isValid; }  // false for open shells and empty geometry, which can't be compared
 
-    // By measures alone, whatever the place. Neither is less when they are the same.
+    // Compares only the measures, independently of the position. Equal solids are not less than each other.
     bool isLessForCompatibilityOrdering(const GeometryData& other) const;
     bool hasSameMeasures(const GeometryData& other) const;
 
-    // Whether both lists describe the same solids. By their measures, and with the second flag also by their shape and
-    // place: the range then keeps the moves that carry every solid of the first list onto one of the second. The output
-    // tells that only the place or the shape made the difference.
+    // Whether both lists describe the same solids, compared by their measures and, with `byGeometry`, also by shape and
+    // position. In the latter case, `range` is reduced to the motions that map every solid of the first list to one of
+    // the second. `onlyPlaceDiffers` is set if the measures match but shape or position don't.
     static bool compareAndShrinkTrfRange(const OwnerArr<GeometryData>& datas, const OwnerArr<GeometryData>& others,
                                          TrfRange& range, bool byMeasures, bool byGeometry,
                                          bool* onlyPlaceDiffers = nullptr);
 
-    // The record names no elements.
+    // The record contains no element ids.
     void addDeletionParents(kvo::Set<ElementId>*) const {}
     bool updateForDeletion(AObject* /*owner*/, const kvo::Closure1<ElementId, bool>&) { return false; }
 
@@ -42,6 +43,6 @@ private:
     bool m_isValid = false;
     double m_volume = 0, m_area = 0;
     int m_numFaces = 0;
-    Arr<XYZ> m_marks;     // corners, then middles of edges, then those of round edges
-    Arr<int> m_numMarks;  // of each kind
+    Arr<XYZ> m_marks;     // corners, midpoints of edges, then points of curved edges
+    Arr<int> m_numMarks;  // per kind
 };

@@ -1,4 +1,6 @@
-// Numbers of the geometry and graphics libraries that other code stores or passes.
+// Enumerations of the geometry and graphics libraries. Their values are stored in files or used by other code, so never
+// change them.
+// In history kinds, the comments list the keys that follow the kind.
 #pragma once
 
 struct BitmapType {
@@ -35,8 +37,8 @@ struct BitmapType {
 
 struct BooleanOperation {
     enum Enum : int {
-        Union = 0,         // both solids together
-        Difference = 1,    // first solid less the second
+        Union = 0,         // both solids combined
+        Difference = 1,    // the first solid minus the second
         Intersection = 2,  // common part
     };
 };
@@ -52,14 +54,14 @@ struct ControlIconType {
 
 struct CurveHistoryKind {
     enum Enum : int {
-        ReferenceCurve = 1,         // Curve of a family reference; then its reference index
-        ControlIconLine = 2,        // Reference line of a control icon; then 0 or 1
-        CopiedCurve = 3,            // Copied curve; then what it was copied from
-        AnalyticalShape = 61,       // The analytical shape of a column or foundation; then 1
-        CopiedGeometry = 65,        // Solid of a family member in its type; then the member index
-        FamilySymbolGeometry = 66,  // Solid of the type in its instance; then its tag in the type
-        BorderTileCurve = 98,   // Part of an edge that trims a border tile; then the edge and the number of the part
-        AnalyticalCurve = 144,  // Curve of a non-structural analytical model; then the line it was copied from
+        ReferenceCurve = 1,         // Curve of a family reference, followed by its reference index
+        ControlIconLine = 2,        // Reference line of a control icon, followed by 0 or 1
+        CopiedCurve = 3,            // Copied curve, followed by what it was copied from
+        AnalyticalShape = 61,       // The analytical shape of a column or foundation, followed by 1
+        CopiedGeometry = 65,        // Solid of a family member in its type, followed by the member index
+        FamilySymbolGeometry = 66,  // Solid of the type in its instance, followed by its tag in the type
+        BorderTileCurve = 98,   // Part of an edge that trims a border tile, followed by the edge and the part's number
+        AnalyticalCurve = 144,  // Curve of a non-structural analytical model, followed by the line it was copied from
     };
 };
 
@@ -68,45 +70,44 @@ struct CurveType {
         Line = 1,         // line
         Arc = 2,          // arc
         ClosedCurve = 3,  // closed curve with quarter-point controls
-        Curve5 = 5,       // further curve kind, treated apart in end controls and joins
+        Curve5 = 5,       // another kind of curve, handled separately in end controls and joins
     };
 };
 
 struct DisplayCode {
     enum Enum : int {
-        Normal = 0,  // Drawn as the element is
-        Mass = 1,    // Drawn when masses are shown
+        Normal = 0,  // Drawn like the element
+        Mass = 1,    // Only drawn if masses are visible
         Hidden = 7,  // Never drawn
     };
 };
 
 struct EdgeHistoryKind {
     enum Enum : int {
-        EdgeOnCurve = 1,    // Edge made from a curve; then the tag of the curve
-        CopiedEdge = 3,     // Copied edge; then what it was copied from
-        Edge4 = 4,          // Purpose open; keeps its keys in upgrades, as 17 does
+        EdgeOnCurve = 1,    // Edge made from a curve, followed by the tag of the curve
+        CopiedEdge = 3,     // Copied edge, followed by what it was copied from
+        Edge4 = 4,          // Unknown purpose; upgrades treat its keys like those of 17
         FaceMeeting = 17,   // Edge where a cut made two faces meet
-        BaseEdge = 26,      // Edge of the base of a thickened face; then the edge it came from
-        EnvelopeEdge = 44,  // Side of a face over a whole envelope; then 0 to 3
+        BaseEdge = 26,      // Edge of the base of a thickened face, followed by the edge it came from
+        EnvelopeEdge = 44,  // Side of a face over a whole envelope, followed by 0 to 3
     };
 };
 
 struct FaceHistoryKind {
     enum Enum : int {
-        FaceOnLoops = 1,    // Face made from loops; then the face they came from
-        SideFace = 3,       // Side grown from an edge of the base; then the edge
-        CopiedFace = 5,     // Copied or cut face; then the face it came from and an index
-        ReferenceFace = 6,  // Reference face of a type; then its reference type 0 to 8
-        OpeningFace = 8,    // Face that closes an opening, in families up to version 2082; then its side
-        SplitFace = 15,     // Face split off another; then that face
-        LayerPlane = 61,    // Plane at a point of the host layers; then outline and point
+        FaceOnLoops = 1,    // Face made from loops, followed by the face they came from
+        SideFace = 3,       // Side grown from an edge of the base, followed by the edge
+        CopiedFace = 5,     // Copied or cut face, followed by the face it came from and an index
+        ReferenceFace = 6,  // Reference face of a type, followed by its reference type 0 to 8
+        OpeningFace = 8,    // Face that closes an opening, in families up to version 2082, followed by its side
+        SplitFace = 15,     // Face split off another, followed by that face
+        LayerPlane = 61,    // Plane at a point of the host layers, followed by outline and point
         CapFace = 74,       // Far side of a thickened face
         EnvelopeFace = 85,  // Face over a whole envelope
         KeptRegion = 89,    // Face region that stays when the others are removed
-        SweepCap = 201,     // End face of an extrusion or a sweep; then 0 for its start or 1 for its end
-        SweepSide = 202,    // Side face of one; then the tags of its profile curve and its path curve
-        SewnFace = 203,  // Face that closes a solid on a target; then its place in the target and the end face it took
-                         // over from
+        SweepCap = 201,     // End face of an extrusion or a sweep, followed by 0 for its start or 1 for its end
+        SweepSide = 202,    // Side face of one, followed by the tags of its profile curve and its path curve
+        SewnFace = 203,     // Closes a solid at a target, followed by the place in the target and the old end face
     };
 };
 
@@ -179,21 +180,21 @@ struct GStyleType {
 
 struct IntersectionResult {
     enum Enum : int {
-        None = 0,             // They do not meet
-        Points = 8,           // Curve and surface meet in points
-        CurveInSurface = 16,  // The curve lies in the surface, or curves lie on each other
-        Failed = 128,         // No answer
+        None = 0,             // No intersection
+        Points = 8,           // The curve intersects the surface in points
+        CurveInSurface = 16,  // The curve is in the surface, or curves overlap
+        Failed = 128,         // No result
     };
 };
 
 struct NodeFlag {
     enum Enum : int {
         HiddenBits = 224,         // The display code Hidden in place
-        DisplayCodeMask = 480,    // Where the display code stands: bits 5 to 8
-        Reference = 512,          // May be dimensioned and referred to
-        Handle = 1024,            // May be dragged as a shape handle
+        DisplayCodeMask = 480,    // Position of the display code: bits 5 to 8
+        Reference = 512,          // Can be dimensioned and referenced
+        Handle = 1024,            // Can be dragged as a shape handle
         Control = 2048,           // Is a control that can be clicked
-        Fabrication = 32768,      // Holds fabrication graphics
+        Fabrication = 32768,      // Contains fabrication graphics
         Live = 524288,            // The face is part of its solid
         ReferenceFace = 2097152,  // Is a reference face of a type
     };
@@ -245,14 +246,14 @@ struct TextRotationMode {
         TRM_RotateAndMirrorKeepReadable = 3,  // rotate and mirror, kept readable
         TRM_NoRotate = 4,                     // notes do not rotate
         TRM_NoRotateFixedOrigin = 5,          // notes do not rotate, origin fixed
-        PerNote = 6,                          // each note says whether it rotates
+        PerNote = 6,                          // each note defines whether it rotates
     };
 };
 
 struct TickType {
     enum Enum : int {
         None = 4,         // retired arrowhead kind of older documents
-        Replacement = 8,  // takes the place of 4
+        Replacement = 8,  // replaces 4
     };
 };
 
@@ -264,9 +265,9 @@ struct ViewType {
         Section = 3,                   // Section or elevation
         ThreeD = 4,                    // 3D view
         Sheet = 6,                     // Sheet, the only place of title blocks
-        Kind7 = 7,                     // Shows a master type only when it needs a surrogate
-        Drafting = 10,                 // Drafting view; shows only what belongs to it
-        Legend = 11,                   // Legend; shows only what belongs to it
+        Kind7 = 7,                     // Shows a master type only if it needs a surrogate
+        Drafting = 10,                 // Drafting view; shows only its own content
+        Legend = 11,                   // Legend; shows only its own content
         GraphicalColumnSchedule = 13,  // Graphical column schedule; shows only structural columns
     };
 };

@@ -1,15 +1,15 @@
-// Holds a solid while it is being built, together with the generator that names its parts.
+// Owns a solid under construction together with the generator that names its parts.
 #pragma once
 
 #include "Formex/Geometry.h"
 
 class GeometryOwner {
 public:
-    // With the generator of another solid or of a step.
+    // Uses the generator of another solid or of a step.
     GeometryOwner(Owner<Geometry> geometry, GeomGenerator* generator) : m_geometry(std::move(geometry)) {
         m_geometry->setGenerator(generator);
     }
-    // With one of its own, which goes with this object; the ids stay.
+    // Uses its own generator, which is destroyed with this object; the ids are kept.
     GeometryOwner(Owner<Geometry> geometry, Owner<GeomGenerator> generator)
         : m_generator(std::move(generator)), m_geometry(std::move(geometry)) {
         m_geometry->setGenerator(m_generator.get());
@@ -18,7 +18,7 @@ public:
     Geometry* get() const { return m_geometry.get(); }
     Geometry* operator->() const { return m_geometry.get(); }
     Geometry& operator*() const { return *m_geometry; }
-    // Without its generator.
+    // The returned solid has no generator.
     Owner<Geometry> release() {
         m_geometry->setGenerator(nullptr);
         return std::move(m_geometry);

@@ -49,7 +49,7 @@ constexpr double kEps = 1e-7;
 
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 
-// A kernel edge as a wire runs through it.
+// A kernel edge and the direction in which a wire uses it.
 struct Use {
     TopoDS_Edge edge;
     bool isForward;
@@ -91,7 +91,7 @@ public:
     }
 
 private:
-    // Where a body touches itself along a line, two of its edges lie on each other. For the kernel they must be one.
+    // If a body touches itself along a line, two of its edges coincide. The kernel needs a single edge there.
     void findTouches(EquivalenceRelationTracker* ends) {
         Outline box;
         for (const Edge* edge : m_edges)
@@ -100,7 +100,7 @@ private:
         const XYZ size = box.getSize();
         const int axis = size.x >= size.y && size.x >= size.z ? 0
                          : size.y >= size.z                   ? 1
-                                                              : 2;  // the longest tells most apart
+                                                              : 2;  // the longest dimension separates most edges
         struct Range {
             double low, high;
             int edge;
@@ -143,7 +143,7 @@ private:
             m_stops.push_back({edge, at / length, end});
     }
 
-    // Ends that follow one another in a loop are one vertex.
+    // Consecutive ends in a loop are the same vertex.
     void findVertices() {
         EquivalenceRelationTracker ends(int(m_edges.size()) * 2);
         findTouches(&ends);
@@ -172,7 +172,7 @@ private:
         m_build.MakeVertex(vertex, toPnt(BoundarySide(use).at(param)), kEps);
         addCut(use.edge->getIndex(), use.side ? 1 - param : param, vertex);
     }
-    // No edge may run on through a pole: its parameters jump there.
+    // Splits edges at poles, because their parameters are discontinuous there.
     void cutAtPoles(const Face& face, const handle<Geom_Surface>& surface) {
         const SurfacePoles poles(surface);
         for (int i = 0; i < face.getNumLoops() && !poles.isEmpty(); ++i)
@@ -180,7 +180,7 @@ private:
                 for (const double pass : poles.findPasses(BoundarySide(use)))
                     addCut(use.edge->getIndex(), use.side ? 1 - pass : pass, vertexAt(BoundarySide(use).at(pass)));
     }
-    // One for all that end there.
+    // Shared by all edges that end there.
     TopoDS_Vertex vertexAt(const XYZ& point) {
         for (const std::vector<TopoDS_Vertex>* vertices : {&m_vertices, &m_poleVertices})
             for (const TopoDS_Vertex& vertex : *vertices)
@@ -203,7 +203,7 @@ private:
         GLine straight(edge.getVertex(0), edge.getVertex(1));
         const GCurve& curve = edge.getCurve() ? *edge.getCurve() : straight;
         handle<Geom_Curve> kernelCurve = toKernel(curve);
-        // The kernel loses its way on round curves that start below 0.
+        // The kernel has problems with closed curves whose parameters start below 0.
         double period = 0;
         const double turns = curve.isParamCyclic(&period) ? -period * std::floor(curve.getEndParam(0) / period) : 0;
         std::vector<Cut> stops = m_cuts[index];
@@ -225,7 +225,7 @@ private:
             from = to;
         }
     }
-    // A piece that runs against its edge is marked as reversed.
+    // A piece in the opposite direction of its edge is marked as reversed.
     bool reusePiece(int index, const TopoDS_Vertex& from, const TopoDS_Vertex& to) {
         for (const TopoDS_Edge& piece : m_touchedPieces) {
             const TopoDS_Vertex first = TopExp::FirstVertex(piece), last = TopExp::LastVertex(piece);
@@ -246,7 +246,7 @@ private:
         }
     }
 
-    // A loop that begins where the seam meets it.
+    // The loop, starting where the seam meets it.
     std::vector<Use> loopFrom(const EdgeLoop& loop, int first, double param, TopoDS_Vertex* vertex) const {
         std::vector<Use> wire;
         const Arr<EdgeUse>& uses = loop.getUses();
@@ -266,13 +266,13 @@ private:
         return wire;
     }
 
-    // The kernel wants a face for each outer loop, with the holes inside it.
+    // The kernel needs one face per outer loop, including the holes in it.
     std::vector<TopoDS_Shape> makeFace(const Face& face, const handle<Geom_Surface>& surface,
                                        const std::vector<Seam>& seams) {
-        // Wires run counter-clockwise about the surface's normal, our loops about the face's.
+        // Wires run counter-clockwise about the surface's normal, our loops about the face's normal.
         const bool isTurned = face.isReversed() != isTurnedInKernel(*face.getSurface());
         std::vector<TopoDS_Face> made;
-        std::vector<int> outerLoops;  // of each face made; -1: it runs round
+        std::vector<int> outerLoops;  // by face created; -1 if it runs round the surface
         auto addFace = [&](int outerLoop) -> TopoDS_Face& {
             m_build.MakeFace(made.emplace_back(), surface, kEps);
             outerLoops.push_back(outerLoop);
@@ -343,7 +343,7 @@ private:
             gp_Pnt p = BRep_Tool::Pnt(ends[i]);
             heights[i] = finder.at({p.X(), p.Y(), p.Z()}).Y();
         }
-        if (heights[1] < heights[0]) {  // an edge runs along its curve
+        if (heights[1] < heights[0]) {  // an edge must have the direction of its curve
             for (double& height : heights)
                 height = curve->ReversedParameter(height);
             curve = curve->Reversed();
@@ -372,8 +372,8 @@ private:
         m_build.Add(face, wire);
     }
 
-    // Each edge as a curve in the parameters of the surface. They follow one another round the surface without a jump,
-    // except for poles: there the kernel wants edges without length.
+    // Adds each edge as a curve in the surface's parameter space. Consecutive curves must be continuous, except at
+    // poles, where the kernel needs edges of zero length.
     void addParameterCurves(const TopoDS_Face& face, const handle<Geom_Surface>& surface, std::vector<Use>* wire) {
         const std::vector<Use>& uses = *wire;
         const SurfacePoles poles(surface);
@@ -392,7 +392,7 @@ private:
                 double turn = nearestTurn(start.X() - last.X(), 0, periodU);
                 if (isAtPole(endOf(before), poles)) {
                     const bool isPoleAbove = last.Y() > middleOf(before, *curves.back()).Y();
-                    turn = before.edge.IsSame(use.edge) ? (isPoleAbove ? -periodU : periodU)  // a seam, there and back
+                    turn = before.edge.IsSame(use.edge) ? (isPoleAbove ? -periodU : periodU)  // seam, both ways
                                                         : turnAtPole(last.X(), start.X(), periodU, isPoleAbove);
                 }
                 flat->Translate(
@@ -403,7 +403,7 @@ private:
         }
         moveToOthers(face, curves, uses, periodU, periodV);
         for (std::size_t i = 0; i < uses.size(); ++i) {
-            std::size_t other = i + 1;  // of a seam: its second passage
+            std::size_t other = i + 1;  // for a seam: its second use
             while (other < uses.size() && !uses[other].edge.IsSame(uses[i].edge))
                 ++other;
             bool isSecond = std::any_of(uses.begin(), uses.begin() + i,
@@ -465,7 +465,7 @@ private:
         wire->swap(all);
     }
 
-    // A hole lies in the same turn round the surface as the wire about it.
+    // Moves a hole to the same period of the surface as the wire that surrounds it.
     void moveToOthers(const TopoDS_Face& face, const std::vector<handle<Geom2d_Curve>>& curves,
                       const std::vector<Use>& uses, double periodU, double periodV) {
         if (periodU == 0 && periodV == 0)
@@ -493,10 +493,10 @@ private:
     }
 
     struct Cut {
-        double param;  // along the edge, from 0 to 1
+        double param;  // from 0 to 1 along the edge
         TopoDS_Vertex vertex;
     };
-    struct Stop {  // where another edge ends on one
+    struct Stop {  // a point where another edge ends on this one
         int edge;
         double param;
         int end;
@@ -509,14 +509,14 @@ private:
     std::vector<Stop> m_stops;
     std::vector<bool> m_isTouched;  // by edge
     std::vector<TopoDS_Edge> m_touchedPieces;
-    std::vector<TopoDS_Vertex> m_vertices;  // two for each edge
+    std::vector<TopoDS_Vertex> m_vertices;  // two per edge
     std::vector<TopoDS_Vertex> m_poleVertices;
     std::vector<std::vector<Cut>> m_cuts;
     std::vector<std::vector<TopoDS_Edge>> m_pieces;
-    std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // where the outer wire of a face lies round its surface
+    std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // the period of the surface in which a face's outer wire is
 };
 
-// Which pieces of faces hang together. One face may belong to several bodies, and bodies may touch in an edge.
+// Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge.
 std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
                                      const std::vector<std::vector<TopoDS_Shape>>& edges) {
     std::vector<TopoDS_Shape> pieces;
@@ -558,7 +558,7 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
     return shells;
 }
 
-// Closed shells become solids; one that is inside out is a cavity of the smallest solid round it.
+// Closed shells become solids; a shell that is inside out is a cavity of the smallest solid that contains it.
 TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
                       const std::vector<std::vector<TopoDS_Shape>>& edges) {
     BRep_Builder build;
@@ -620,7 +620,7 @@ KernelModel::KernelModel(const Geometry& geometry, bool seamsAtCorners) : m_data
 }
 
 KernelModel::KernelModel(const Face& face) : m_data(new Data) {
-    // Edges of a solid are numbered there; a copy that stands alone has its own numbers.
+    // The edges of a solid are numbered within the solid; those of a stand-alone copy have their own numbers.
     kvo::Map<const Edge*, Edge*> copies;
     Owner<Face> own = face.standAloneCopy(nullptr, nullptr, &copies);
     std::vector<const Edge*> numbered(copies.size());
@@ -650,7 +650,7 @@ const std::vector<const Edge*>& KernelModel::getEdges() const { return m_data->e
 const std::vector<TopoDS_Shape>& KernelModel::getShapesOfFace(int face) const { return m_data->faceShapes[face]; }
 const std::vector<TopoDS_Shape>& KernelModel::getShapesOfEdge(int edge) const { return m_data->edgeShapes[edge]; }
 
-// ---- Faces of any surface -----------------------------------------------------------------------------------------
+// ---- Faces on any surface -----------------------------------------------------------------------------------------
 
 FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
     try {
@@ -658,7 +658,7 @@ FaceMeasure measureFaceByKernel(const Face& face, const XYZ& origin) {
             return surface->getTwin().measure(face, origin);
     } catch (const Standard_Failure&) {
     }
-    return {0, std::numeric_limits<double>::quiet_NaN()};  // no solid with such a face passes for a sound one
+    return {0, std::numeric_limits<double>::quiet_NaN()};  // a solid with such a face must not be valid
 }
 
 PointInFace::Enum classifyPointByKernel(const Face& face, const XYZ& point, double eps, bool ignoreHoles) {

@@ -1,4 +1,4 @@
-// A solid, a shell or a face as the kernel sees it, and which of our parts each of its parts is.
+// The kernel's version of a solid, shell or face, with a mapping between its parts and ours.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -9,18 +9,18 @@ class TopoDS_Shape;
 
 class KernelModel {
 public:
-    // Both throw the kernel's exception when a part cannot be built. Where the kernel fails, it may succeed with the
-    // seams of round faces in other places.
+    // Both constructors throw the kernel's exception if a part can't be built. If a kernel operation fails, it may
+    // succeed with the seams of curved faces at other positions.
     explicit KernelModel(const Geometry& geometry, bool seamsAtCorners = true);
     explicit KernelModel(const Face& face);
     ~KernelModel();
     KernelModel(const KernelModel&) = delete;
 
-    // A solid, several as a compound, or what is no solid as its faces.
+    // A solid, a compound of several solids or, if it isn't a solid, its faces.
     const TopoDS_Shape& getShape() const;
     const std::vector<const Face*>& getFaces() const;
     const std::vector<const Edge*>& getEdges() const;
-    // A face has a piece for each outer loop, an edge may have several, too.
+    // A face has one piece per outer loop. Edges can have several pieces, too.
     const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
     const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
 

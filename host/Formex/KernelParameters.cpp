@@ -91,7 +91,7 @@ gp_Pnt2d RevolvedParameters::at(const XYZ& point) const {
                  radius = std::hypot(x, y);
     double best = 0, least = 1e300;
     bool isOpposite = false;
-    for (const bool opposite : {false, true}) {  // the curve may lie on either side of the axis
+    for (const bool opposite : {false, true}) {  // the curve can be on either side of the axis
         if (opposite && m_isOneSided)
             break;
         const XYZ flat = m_origin + height * m_axis + (opposite ? -radius : radius) * m_out;
@@ -123,7 +123,7 @@ std::vector<double> RevolvedParameters::findPoles() const {
         if (const double slope = radiusAt(1) - radiusAt(0); std::fabs(slope) > 1e-9)
             poles.push_back(-radiusAt(0) / slope);
     } else if (const auto conic = handle<Geom_Conic>::DownCast(m_curve);
-               !conic.IsNull()) {  // middle + x cos(t) + y sin(t)
+               !conic.IsNull()) {  // the radius is middle + x cos(t) + y sin(t)
         const double middle = 0.5 * (radiusAt(0) + radiusAt(M_PI)), x = radiusAt(0) - middle,
                      y = radiusAt(M_PI / 2) - middle;
         const double size = std::hypot(x, y);
@@ -171,7 +171,7 @@ public:
           m_periodU(surface->IsUPeriodic() ? surface->UPeriod() : 0),
           m_periodV(surface->IsVPeriodic() ? surface->VPeriod() : 0) {}
 
-    // Along the lines of the parameters, at unit speed, it is straight. Null when it is not.
+    // The curve is straight if it runs along a parameter line at unit speed. Null otherwise.
     handle<Geom2d_Curve> findStraight() const {
         const double middle = 0.5 * (m_first + m_end);
         const gp_Pnt2d start = at(middle);
@@ -193,7 +193,7 @@ public:
         return nullptr;
     }
 
-    // Through points that follow one another without a jump, close together where it takes many.
+    // Interpolates through continuous points, which are refined where necessary.
     handle<Geom2d_Curve> interpolate(double* deviation) const {
         std::vector<double> params = firstParams();
         for (int round = 0;; ++round) {
@@ -212,7 +212,7 @@ public:
             if (!interpolation.IsDone())
                 throw Standard_Failure("An edge cannot be told on its face");
             const handle<Geom2d_Curve> flat(interpolation.Curve());
-            // Between the points it must be no farther off than the curve itself is.
+            // Between the points, the deviation must not exceed that of the curve itself.
             double own = 0;
             for (const double param : params)
                 own = std::max(own, distanceAt(*flat, param));
@@ -244,7 +244,7 @@ private:
         gp_Pnt2d uv = m_finder.at(point);
         if (!m_revolved.isFit() || !m_revolved.isOnAxis(point))
             return uv;
-        // At a pole any u is as good: it is the one with which the curve comes there.
+        // At a pole, u is arbitrary, so use the one with which the curve arrives.
         const double step = (param < 0.5 * (m_first + m_end) ? 1e-3 : -1e-3) * (m_end - m_first);
         const double near = m_finder.at(fromXYZ(m_curve->Value(param + step).XYZ())).X();
         const double next = m_finder.at(fromXYZ(m_curve->Value(param + 2 * step).XYZ())).X();
@@ -256,7 +256,7 @@ private:
         return m_surface->Value(uv.X(), uv.Y()).Distance(m_curve->Value(param));
     }
 
-    // The speed of a spline changes at its knots.
+    // Starts with the knots of a spline, where its speed changes.
     std::vector<double> firstParams() const {
         std::vector<double> stops{m_first};
         if (const auto spline = handle<Geom_BSplineCurve>::DownCast(m_curve); !spline.IsNull())

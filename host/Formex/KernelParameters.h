@@ -1,5 +1,5 @@
-// Points and curves in the parameters of the kernel's surfaces. Round surfaces give them by their formulas: searching
-// for them, as the kernel does, takes long and goes wrong where the parameters begin again.
+// Calculates the parameters of points and curves on the kernel's surfaces. For surfaces of revolution, this uses
+// formulas: the kernel's own search is slow and unreliable where the parameters start again.
 #pragma once
 
 #include "Ostrel/VecOps.h"
@@ -14,29 +14,30 @@
 class Geom_CylindricalSurface;
 class ShapeAnalysis_Surface;
 
-// The same place on a surface that repeats, in the turn next to another one. Without a period the value itself.
+// The equivalent value on a periodic surface that is closest to another one. Returns the value itself if there is no
+// period.
 inline double nearestTurn(double value, double to, double period) {
     return period > 0 ? value + period * std::round((to - value) / period) : value;
 }
 
-// What a curve sweeps round an axis in its plane: tubes that bend, cones, balls and all that is turned.
+// Surfaces swept by a curve that rotates about an axis in its plane, such as bent tubes, cones and spheres.
 class RevolvedParameters {
 public:
     explicit RevolvedParameters(const opencascade::handle<Geom_Surface>& surface);
-    bool isFit() const { return !m_curve.IsNull(); }  // it is such a surface
-    gp_Pnt2d at(const XYZ& point) const;              // of the nearest place
-    // Where the curve meets the axis, as v: there all u are one point, the tip of a cone or a pole of a ball.
+    bool isFit() const { return !m_curve.IsNull(); }  // whether the surface is of this kind
+    gp_Pnt2d at(const XYZ& point) const;              // parameters of the nearest point
+    // The v at which the curve meets the axis. All u are the same point there: the tip of a cone or a pole of a sphere.
     std::vector<double> findPoles() const;
     bool isOnAxis(const XYZ& point) const;
 
 private:
     double paramOn(const XYZ& point) const;
     opencascade::handle<Geom_Curve> m_curve;
-    XYZ m_origin, m_axis, m_out, m_side;  // the curve lies in the plane of the axis and the way out
-    bool m_isOneSided = false;            // the parameters tell one side of the axis only
+    XYZ m_origin, m_axis, m_out, m_side;  // m_out points from the axis to the curve, within the curve's plane
+    bool m_isOneSided = false;            // the parameters only cover one side of the axis
 };
 
-// For points on a surface or next to it.
+// For points on or near a surface.
 class ParameterFinder {
 public:
     explicit ParameterFinder(const opencascade::handle<Geom_Surface>& surface);
@@ -48,7 +49,8 @@ private:
     opencascade::handle<ShapeAnalysis_Surface> m_search;
 };
 
-// A curve on a surface with the same parameter as in space, and how far the two are apart at most. It does not jump
-// where the surface's parameters begin again. Throws the kernel's exception when the curve does not lie on the surface.
+// Converts a curve on a surface to its parameter space, with the same curve parameter, and returns the maximum
+// deviation. The result is continuous where the surface's parameters start again. Throws the kernel's exception if the
+// curve isn't on the surface.
 opencascade::handle<Geom2d_Curve> flattenCurve(const opencascade::handle<Geom_Curve>& curve, double first, double end,
                                                const opencascade::handle<Geom_Surface>& surface, double* deviation);

@@ -28,8 +28,8 @@ using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
 struct KernelResult::Data {
     std::vector<Operand> operands;
     ShapeMap<Source> faces;
-    ShapeMap<std::vector<Source>> edges;                            // several where edges lay on each other
-    std::vector<std::vector<TopoDS_Shape>> faceShapes, edgeShapes;  // of what was read
+    ShapeMap<std::vector<Source>> edges;                            // several if edges coincided
+    std::vector<std::vector<TopoDS_Shape>> faceShapes, edgeShapes;  // of the parts read
 };
 
 KernelResult::Operand::Operand(const Geometry& geometry) {
@@ -57,20 +57,20 @@ constexpr double kEps = 1e-5;
 
 XYZ fromPnt(const gp_Pnt& p) { return XYZ(p.X(), p.Y(), p.Z()); }
 
-// One passage of a loop along a kernel edge, in the sense in which the loop runs about the outward normal.
+// A single use of a kernel edge by a loop, in the loop's direction about the outward normal.
 struct Half {
     TopoDS_Edge edge;
     bool isForward;
     int face;
     int next = -1;
-    int twin = -1;         // on the face beyond
-    bool isInner = false;  // between two pieces of one face
-    int chain = -1;        // which of our edges it is part of
+    int twin = -1;         // its counterpart on the adjacent face
+    bool isInner = false;  // between two pieces of the same face
+    int chain = -1;        // index of the resulting edge
 };
 
-// Pieces of one edge that follow one another.
+// Consecutive pieces of the same edge.
 struct Chain {
-    std::vector<int> halves;  // in the sense of our edge
+    std::vector<int> halves;  // in the direction of the resulting edge
     Source source;
 };
 
@@ -158,7 +158,7 @@ private:
         };
         for (TopExp_Explorer it(shape, TopAbs_SOLID); it.More(); it.Next())
             collect(it.Current());
-        collect(shape);  // what is in no solid
+        collect(shape);  // faces that don't belong to a solid
     }
     void collectHalves(const TopoDS_Face& face, int index) {
         const bool isTurned = face.Orientation() == TopAbs_REVERSED;
@@ -187,8 +187,8 @@ private:
 
     int groupOf(int half) const { return m_faceGroups[m_halves[half].face]; }
 
-    // Finds the other side of each edge. Where solids touch in a line more than two faces meet there: then it is the
-    // next one round the edge, through the solid.
+    // Finds the counterpart of each edge use. If solids touch along a line, more than two faces meet there; the
+    // counterpart is then the next one round the edge, through the material.
     void pairHalves() {
         ShapeMap<std::vector<int>> byEdge;
         for (int i = 0; i < int(m_halves.size()); ++i) {
@@ -218,7 +218,7 @@ private:
         }
         for (int i = 0; i < int(m_halves.size()); ++i)
             m_halves[i].isInner = m_halves[i].twin >= 0 && groupOf(i) == groupOf(m_halves[i].twin);
-        for (Half& half : m_halves)  // passes over the edges inside a face
+        for (Half& half : m_halves)  // skips edges within a face
             for (std::size_t steps = 0; m_halves[half.next].isInner && steps < m_halves.size(); ++steps)
                 half.next = m_halves[m_halves[half.next].twin].next;
     }
@@ -241,7 +241,7 @@ private:
     }
 
     // ---- Edges
-    // Of edges that lay on each other, the one that had the same faces.
+    // If several edges coincided, returns the one with the same faces.
     Source sourceOf(const Half& half) const {
         const std::vector<Source>* sources = m_edgeSources.Seek(half.edge);
         if (!sources || sources->size() < 2)
@@ -267,7 +267,7 @@ private:
     TopoDS_Vertex endOf(const Half& half) const {
         return half.isForward ? TopExp::LastVertex(half.edge) : TopExp::FirstVertex(half.edge);
     }
-    // Whether the second continues the first as the same edge between the same two faces.
+    // Whether the second use continues the first as the same edge between the same faces.
     bool continues(int first, int second) const {
         const Half &a = m_halves[first], &b = m_halves[second];
         if (first == second || a.next != second || (a.twin < 0) != (b.twin < 0) || sourceOf(a) != sourceOf(b))
@@ -276,7 +276,7 @@ private:
             return false;
         return (sourceOf(a).operand >= 0 || liesOnSameCurve(a, b)) && !closesSpline(a, b);
     }
-    // Lines and circles go on where they are closed, a spline ends there.
+    // Closed lines and circles continue at their start; a closed spline ends there.
     static bool closesSpline(const Half& a, const Half& b) {
         double start = 0, end = 0, otherStart = 0, otherEnd = 0;
         const handle<Geom_Curve> curve = BRep_Tool::Curve(a.edge, start, end);
@@ -310,7 +310,7 @@ private:
         for (int i = 0; i < int(m_halves.size()); ++i) {
             if (m_halves[i].isInner || m_halves[i].chain >= 0)
                 continue;
-            int first = i;  // back to where the edge begins; round a closed one to where it was entered
+            int first = i;  // go back to the start of the edge or, if it is closed, once round
             while (previous[first] >= 0 && continues(previous[first], first) && previous[first] != i)
                 first = previous[first];
             Chain chain{{first}, sourceOf(m_halves[first])};
@@ -328,7 +328,7 @@ private:
             orient(chain);
     }
 
-    // An old edge runs as before; a new one runs forward along the face whose source comes first.
+    // Old edges keep their direction. A new edge runs forward along the face whose source comes first.
     void orient(Chain& chain) {
         const Half& first = m_halves[chain.halves[0]];
         bool isTurned = false;
@@ -351,7 +351,7 @@ private:
         }
         if (chain.source.operand < 0 || m_halves[chain.halves.back()].next != chain.halves.front())
             return;
-        // A closed edge begins where it did before.
+        // A closed edge keeps its starting point.
         const XYZ& start = m_operands[chain.source.operand].edges[chain.source.index]->getVertex(0);
         auto same = std::find_if(chain.halves.begin(), chain.halves.end(),
                                  [&](int half) { return vecDist(cornerAt(startOf(m_halves[half])), start) <= kEps; });
@@ -412,7 +412,7 @@ private:
                 isDone[at] = true;
                 const Chain& chain = m_chains[m_halves[at].chain];
                 bool isForward = std::find(chain.halves.begin(), chain.halves.end(), at) != chain.halves.end();
-                if (at == (isForward ? chain.halves.front() : m_halves[chain.halves.back()].twin))  // once an edge
+                if (at == (isForward ? chain.halves.front() : m_halves[chain.halves.back()].twin))  // once per edge
                     uses.push_back({GeomEdit::edges(edit.getGeometry())[m_halves[at].chain], isForward ? 0 : 1});
             }
             loops.push_back(EdgeLoop(std::move(uses), true));
@@ -422,7 +422,7 @@ private:
         GeomEdit::updateEnvelope(face);
     }
 
-    // The surface may be another one than the kernel now has: of two faces that coincide, it keeps either.
+    // The surface may differ from the kernel's: if two faces coincide, the kernel keeps either of them.
     static bool looksInwards(const TopoDS_Face& kernelFace, const Surface& surface) {
         Owner<Surface> own = fromKernel(BRep_Tool::Surface(kernelFace));
         TopExp_Explorer edge(kernelFace, TopAbs_EDGE);
@@ -432,7 +432,7 @@ private:
             return false;
         double start = 0, end = 0;
         const handle<Geom_Curve> curve = BRep_Tool::Curve(TopoDS::Edge(edge.Current()), start, end);
-        const XYZ point = fromPnt(curve->Value((start + end) / 2));  // its ends may be at a pole, without a normal
+        const XYZ point = fromPnt(curve->Value((start + end) / 2));  // not an end, which may be a pole without a normal
         UV uv, ownUV;
         if (surface.projectPntToSurf(point, &uv) || own->projectPntToSurf(point, &ownUV))
             return false;

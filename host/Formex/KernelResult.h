@@ -1,5 +1,6 @@
-// Reads what the kernel made back into our model. Pieces of one origin become one face again, with the carrier that its
-// origin had; corners that an operand had get their exact coordinates back, so that repeated work does not drift.
+// Converts results of the kernel back to our model. Pieces of the same origin become one face again, on its original
+// surface. Corners of the operands get their exact coordinates back, so that repeated operations don't accumulate
+// errors.
 #pragma once
 
 #include "Formex/KernelModel.h"
@@ -8,7 +9,7 @@
 
 class KernelResult {
 public:
-    // Which part of which operand a part of the result was. -1: of none.
+    // The part of an operand from which a part of the result originates; -1 if there is none.
     struct Source {
         int operand = -1;
         int index = -1;
@@ -26,16 +27,16 @@ public:
     ~KernelResult();
     KernelResult(const KernelResult&) = delete;
 
-    // The first source that is named for a part holds.
+    // If several sources are added for a part, the first one is used.
     void addFaceSource(const TopoDS_Shape& face, Source source);
     void addEdgeSource(const TopoDS_Shape& edge, Source source);
 
-    // Throws the kernel's exception when the shape cannot be expressed in our terms.
+    // Throws the kernel's exception if the shape can't be represented in our model.
     Owner<Geometry> read(const TopoDS_Shape& shape);
-    // Of the faces and edges that were read, by their index.
+    // The sources of the faces and edges that were read, by index.
     const std::vector<Source>& getFaceSources() const { return m_faceSources; }
     const std::vector<Source>& getEdgeSources() const { return m_edgeSources; }
-    // What each of them consists of.
+    // The kernel's shapes that make up a face or an edge.
     const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
     const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
 

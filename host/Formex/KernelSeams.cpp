@@ -67,7 +67,7 @@ public:
         std::sort(m_around.begin(), m_around.end(), [](const Loop& a, const Loop& b) { return a.height < b.height; });
         if (m_around.size() % 2 && m_poles.isEmpty())
             throw Standard_Failure("A face runs round its surface and does not end");
-        // From below upwards: a loop below its part of the face joins the next one, any other leads down to a pole.
+        // In ascending order: a loop below its part of the face is connected to the next one, any other to a pole.
         for (std::size_t i = 0; i < m_around.size(); ++i)
             if (i + 1 < m_around.size() && (m_poles.isEmpty() || m_around[i].isBelowFace)) {
                 seams.push_back(place(m_around[i], &m_around[i + 1]));
@@ -91,12 +91,12 @@ private:
     Sample sampleAt(const BoundarySide& side, double place) const {
         return {m_finder.at(side.at(place)), m_poles.holds(side.at(place))};
     }
-    // Places along a side between which it turns by less than a quarter: next to a pole they lie close together.
+    // Positions along a side with less than a quarter turn between them; they are closer together near a pole.
     std::vector<double> placesAlong(const BoundarySide& side) const {
         std::vector<double> places = m_poles.findPasses(side), result;
         for (int k = 0, pieces = std::max(side.pieces(), 4); k <= pieces; ++k)
             places.push_back(double(k) / pieces);
-        std::sort(places.rbegin(), places.rend());  // the next one last
+        std::sort(places.rbegin(), places.rend());  // the next one is last
         for (; !places.empty(); places.pop_back()) {
             while (!result.empty() && places.back() - result.back() > 1e-9) {
                 const Sample from = sampleAt(side, result.back()), to = sampleAt(side, places.back());
@@ -134,7 +134,7 @@ private:
             }
             if (!pole)
                 turned += nearestTurn(next.uv.X() - last.X(), 0, m_period);
-            else if (m_isTurned)  // the face lies to the right, seen by the kernel
+            else if (m_isTurned)  // in the kernel's view, the face is on the right
                 turned -= turnAtPole(next.uv.X(), last.X(), m_period, pole->uv.Y() > last.Y());
             else
                 turned += turnAtPole(last.X(), next.uv.X(), m_period, pole->uv.Y() > last.Y());
@@ -151,9 +151,9 @@ private:
             m_taken.emplace_back(begin->uv.X() + low, begin->uv.X() + high);
     }
 
-    // Without a second loop it leads to the pole on the face's side.
+    // Without a second loop, the seam leads to the pole on the face's side.
     Seam place(const Loop& first, const Loop* second) {
-        // Best where both loops have a corner, else where one has; a seam must not run through an opening.
+        // Ideally both loops have a corner there, otherwise at least one. A seam must not cross an opening.
         std::vector<double> candidates;
         for (const Loop* loop : {&first, second ? second : &first})
             for (const EdgeUse& use : m_atCorners ? m_face.getLoop(loop->index)->getUses() : Arr<EdgeUse>())
@@ -206,8 +206,8 @@ private:
         return nearest;
     }
 
-    // Where the loop passes u. If it does so several times, then where nothing of it lies between there and the other
-    // end.
+    // Finds where the loop crosses u. If there are several crossings, uses the one with nothing of the loop between it
+    // and the other end.
     bool locate(const Loop& loop, double u, bool fromBelow, int* use, double* param) const {
         const Arr<EdgeUse>& uses = m_face.getLoop(loop.index)->getUses();
         auto away = [&](const XYZ& point) { return nearestTurn(m_finder.at(point).X() - u, 0, m_period); };
@@ -250,10 +250,10 @@ private:
     bool m_isRoundInV;
     LoopParameters m_finder;
     double m_period, m_otherPeriod;
-    bool m_isTurned;  // the kernel's normal is not the face's
+    bool m_isTurned;  // the kernel's normal is opposite to the face's
     bool m_atCorners;
     std::vector<Loop> m_around;
-    std::vector<std::pair<double, double>> m_taken;  // what other loops cover
+    std::vector<std::pair<double, double>> m_taken;  // ranges covered by other loops
 };
 }  // namespace
 

@@ -1,5 +1,5 @@
-// The kernel has no face that runs round a surface: a seam must join the loops that do, or lead on to a pole, where the
-// surface closes by itself. This says where the seams of a face can stand.
+// The kernel doesn't support faces that run all the way round a surface: a seam must connect their two loops, or lead
+// to a pole, where the surface closes. This file determines the positions of such seams.
 #pragma once
 
 #include "Formex/FaceUV.h"
@@ -7,15 +7,15 @@
 
 struct Seam {
     static constexpr int kPole = -1;
-    int loops[2];      // of the face; the second may be a pole
-    int uses[2];       // the edge of each loop in which, or at whose start, it begins
-    double params[2];  // along that edge in the loop's sense; 0: at its start
+    int loops[2];      // indexes of loops; the second end may be at a pole instead
+    int uses[2];       // the edge in each loop at which it starts
+    double params[2];  // along that edge in the loop's direction; 0: at its start
     double u;
-    double heights[2];  // the loops' mean v
-    bool isRoundInV;    // u and v are exchanged
+    double heights[2];  // mean v of the loops
+    bool isRoundInV;    // u and v are swapped
 };
 
-// The parameters of a surface, exchanged where loops run round in v.
+// The parameters of a surface, swapped if its loops run round it in v.
 class LoopParameters {
 public:
     LoopParameters(const opencascade::handle<Geom_Surface>& surface, bool isRoundInV)
@@ -30,19 +30,18 @@ private:
     bool m_isRoundInV;
 };
 
-// Throws the kernel's exception when a face runs round its surface and does not end.
-// At corners they split no edge.
+// Throws the kernel's exception if a face runs round its surface without end. Seams at corners don't split any edges.
 std::vector<Seam> findSeams(const Face& face, const opencascade::handle<Geom_Surface>& surface, bool atCorners = true);
 
-// The poles of a surface, and where edges pass them.
+// The poles of a surface, and the points at which edges pass them.
 class SurfacePoles {
 public:
     explicit SurfacePoles(const opencascade::handle<Geom_Surface>& surface);
     bool isEmpty() const { return m_heights.empty(); }
-    const std::vector<double>& getHeights() const { return m_heights; }  // ascending, as v
+    const std::vector<double>& getHeights() const { return m_heights; }  // v, in ascending order
     XYZ getPoint(std::size_t index) const { return m_points[index]; }
     bool holds(const XYZ& point) const;
-    // Within a side, not at its ends: from 0 to 1.
+    // Parameters from 0 to 1, excluding the ends of the side.
     std::vector<double> findPasses(const BoundarySide& side) const;
 
 private:

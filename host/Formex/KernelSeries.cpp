@@ -41,11 +41,11 @@ struct SpaceCell {
 }  // namespace
 
 struct KernelSeries::Data {
-    std::vector<std::unique_ptr<KernelModel>> models;  // the target, then the others
+    std::vector<std::unique_ptr<KernelModel>> models;  // the target first
     BRepAlgoAPI_BuilderAlgo parted;
     std::vector<SpaceCell> cells;
     int next = 0;
-    // What the body's faces and edges consist of.
+    // The kernel's pieces of the body's faces and edges.
     std::vector<std::pair<TopoDS_Shape, const Face*>> faces;
     std::vector<std::pair<TopoDS_Shape, const Edge*>> edges;
 
@@ -79,7 +79,7 @@ void KernelSeries::Data::findCells() {
     }
 }
 
-// The cells of the body without the faces between them.
+// The cells of the body, without the faces between them.
 TopoDS_Shape KernelSeries::Data::makeBody() const {
     struct Side {
         int cell, otherCell = -1;
@@ -174,7 +174,7 @@ SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enu
     update.made = result.read(data.makeBody());
     update.faceSources = result.getFaceSources();
     update.edgeSources = result.getEdgeSources();
-    // The target's own faces stay the objects that they are; everything else moves into it as it was made.
+    // The target keeps its existing face objects; all others are moved into it.
     data.faces.clear();
     data.edges.clear();
     for (int i = 0; i < update.made->getNumFaces(); ++i) {

@@ -1,6 +1,6 @@
-// Several solids joined to one or taken from it, one after the other, with a single call of the solid kernel: it parts
-// all of them into cells, and every step only says which cells are in the body from then on. Each step is read back by
-// itself, so that its faces and edges come about as if there had been a call for each.
+// Unites several solids with a target, or subtracts them, in a single call of the kernel. The kernel divides all of
+// them into cells; each step then only selects the cells that belong to the body. The result of each step is read
+// separately, so faces and edges are the same as with individual calls.
 #pragma once
 
 #include "Formex/KernelModel.h"
@@ -10,20 +10,20 @@
 
 class BRepAlgoAPI_Algo;
 
-// Whether the kernel came through. It does not always know which way an edge without length runs, at the tip of a cone:
-// that does no harm.
+// Whether the kernel succeeded. Its warning about the direction of zero-length edges, which occur at the tips of cones,
+// is harmless.
 bool hasSucceeded(const BRepAlgoAPI_Algo& operation);
-// The kernel takes bodies that touch only when each is an operand by itself.
+// The kernel only accepts touching bodies if each is a separate operand.
 void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts);
 
 class KernelSeries {
 public:
-    // Throws the kernel's exception when a solid cannot be taken in.
+    // Throws the kernel's exception if a solid can't be converted.
     KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool seamsAtCorners = true);
     ~KernelSeries();
     KernelSeries(const KernelSeries&) = delete;
 
-    // The target with the next of the others; the target is as the last step left it. Throws too.
+    // Combines the target with the next solid. The target must be the result of the previous step. Throws as well.
     SolidUpdate takeNext(const Geometry& target, BooleanOperation::Enum operation);
 
 private:

@@ -170,7 +170,7 @@ Owner<Surface> fromKernel(const handle<Geom_Surface>& given) {
         result->setInward(!axes.Direct());
         return result;
     }
-    if (auto spline = handle<Geom_BSplineSurface>::DownCast(surface)) {  // one that closes goes on round and round
+    if (auto spline = handle<Geom_BSplineSurface>::DownCast(surface)) {  // make closed surfaces periodic
         const bool isClosedInU = spline->IsUClosed() && !spline->IsUPeriodic(),
                    isClosedInV = spline->IsVClosed() && !spline->IsVPeriodic();
         if (isClosedInU || isClosedInV) {
@@ -206,8 +206,8 @@ Owner<Surface> makeSweptSurface(const GCurve& line, const GCurve& curve) {
 }
 
 namespace {
-// What a side sweeps that ends on the axis: where it closes, the kernel finds its way only on surfaces that it knows.
-// Null for anything else.
+// The cone or sphere swept by a side that ends on the axis. At the pole, the kernel only works reliably with its own
+// surface types. Null for other shapes.
 handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const XYZ& axis) {
     const XYZ middle = curve.getPoint(0.5) - point;
     XYZ out = middle - vecDot(middle, axis) * axis;
@@ -268,7 +268,7 @@ Owner<GCurve> getExtrudedCurve(const Surface& surface) {
 IntersectionResult::Enum intersectLineByKernel(const Surface& surface, const GLine& line, std::vector<double>* params) {
     const double start = line.isBounded() ? line.getEndParam(0) : 0,
                  length = line.isBounded() ? line.getEndParam(1) - start : 1;
-    bool isInside = true;  // the kernel gives single points then
+    bool isInside = true;  // the kernel returns isolated points if the line is in the surface
     for (double share : {0.0, 0.4, 1.0}) {
         double distance = 0;
         isInside = isInside &&

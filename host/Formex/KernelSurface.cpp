@@ -83,7 +83,7 @@ void KernelSurface::evaluate(UV uv, XYZOut point, XYZOut normal, XYZOut du, XYZO
     if (!normal)
         return;
     XYZ n = vecCross(fromXYZ(u.XYZ()), fromXYZ(v.XYZ()));
-    if (vecUnit(&n) && !getKernelSurface().IsNull()) {  // at a pole the second derivatives decide
+    if (vecUnit(&n) && !getKernelSurface().IsNull()) {  // at a pole, the normal results from the second derivatives
         GeomLProp_SLProps properties(getKernelSurface(), uv.u, uv.v, 2, 1e-9);
         if (properties.IsNormalDefined())
             n = fromXYZ(properties.Normal().XYZ());
@@ -169,10 +169,10 @@ std::vector<double> KernelSurface::getPoles() const {
     return revolved.isFit() ? revolved.findPoles() : std::vector<double>();
 }
 
-// ---- Turns --------------------------------------------------------------------------------------------------------
+// ---- Turning points -----------------------------------------------------------------------------------------------
 
 namespace {
-// Looks for the highest points along directions: from those of a grid that no neighbour exceeds, on uphill.
+// Finds the highest points along directions: starts at local maxima of a grid and climbs from there.
 class SummitFinder {
 public:
     SummitFinder(const Geom_Surface& surface, const Envelope& part)
@@ -199,7 +199,7 @@ private:
     static constexpr int kPieces = 16;
     static constexpr double kLevel = 1e-9;
 
-    // The grid's steps have length 1 in u and v.
+    // Grid steps have length 1 in u and v.
     UV toUV(UV steps) const {
         const UV size = m_part.getMax() - m_part.getMin();
         return m_part.getMin() + UV(steps.u * size.u / m_countU, steps.v * size.v / m_countV);
@@ -208,7 +208,7 @@ private:
         return vecDot(m_grid[i * (m_countV + 1) + k], direction);
     }
 
-    // Along a ridge that runs level, one point stands for all.
+    // On a horizontal ridge, only one point counts.
     bool isHighest(int i, int k, const XYZ& direction) const {
         const double height = heightAt(i, k, direction);
         for (int du = -1; du <= 1; ++du)
@@ -221,7 +221,7 @@ private:
         return true;
     }
 
-    // Newton's steps towards a level tangent plane, kept on the way up.
+    // Newton's method towards a horizontal tangent plane, restricted to uphill steps.
     XYZ climb(UV at, const XYZ& direction) const {
         const UV unit = toUV(UV(1, 1)) - toUV(UV());
         gp_Pnt p;
@@ -239,7 +239,7 @@ private:
             double a = -along(uu) * unit.u * unit.u, b = -along(uv) * unit.u * unit.v, c = -along(vv) * unit.v * unit.v;
             const double least = 0.5 * (a + c) - std::hypot(0.5 * (a - c), b),
                          scale = std::fabs(a) + std::fabs(b) + std::fabs(c);
-            const double lift = std::max(0.0, 1e-6 * scale + 1e-30 - least);  // no step downhill
+            const double lift = std::max(0.0, 1e-6 * scale + 1e-30 - least);  // avoids downhill steps
             a += lift;
             c += lift;
             const double size = a * c - b * b;

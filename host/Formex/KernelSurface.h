@@ -1,4 +1,5 @@
-// Any surface that is neither a plane nor a cylinder. The solid kernel evaluates it; stored is the kernel's own text.
+// Any surface other than a plane or cylinder. It is evaluated by the solid kernel and stored in the kernel's text
+// format.
 #pragma once
 
 #include "Formex/Surface.h"
@@ -18,11 +19,11 @@ class KernelSurface : public Surface {
 public:
     KernelSurface();
     explicit KernelSurface(const opencascade::handle<Geom_Surface>& surface);
-    // Null when the stored text was no surface.
+    // Null if the stored text is invalid.
     const opencascade::handle<Geom_Surface>& getKernelSurface() const;
-    // The normal is opposite to the one that the kernel gives, as after a mirror.
+    // Whether the normal is opposite to the kernel's, for instance after mirroring.
     bool isFlipped() const { return m_isFlipped; }
-    KernelTwin& getTwin() const { return *m_twin; }  // of a face on this surface
+    KernelTwin& getTwin() const { return *m_twin; }  // for a face on this surface
 
     // Surface
     int surfaceType() const override;
@@ -46,6 +47,6 @@ private:
     AString m_text;
     bool m_isFlipped = false;
     struct Kernel;
-    std::shared_ptr<Kernel> m_kernel;  // read from the text when first needed, by whatever thread
+    std::shared_ptr<Kernel> m_kernel;  // read from the text on first use, in any thread
     std::shared_ptr<KernelTwin> m_twin;
 };

@@ -29,7 +29,7 @@ TopoDS_Wire makeSpine(const CurveLoop& path) {
     return wire.Wire();
 }
 
-// The faces to come, in the order in which they ask for their ids.
+// The histories of the new faces, in the order in which they get their ids.
 struct Names {
     std::vector<FaceHist> histories;
     void add(KernelResult& result, const TopoDS_Shape& made, const FaceHist& history) {

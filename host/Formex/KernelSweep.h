@@ -1,4 +1,4 @@
-// Sweeps that only the solid kernel can make.
+// Sweeps that require the solid kernel.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -9,9 +9,9 @@ class GeomGenerator;
 class Geometry;
 class Plane;
 
-// The first ids of a sweep are those of its ends, also when it is a ring and has none.
+// The first ids of a sweep are reserved for its ends, even if it is a ring without ends.
 void reserveEndIds(GeomGenerator* generator);
 
-// Profile loops square on the start of a path that has no corners, along curves of any kind. Faces are named as those
-// of createSweptSolid. Outputs nothing on failure.
+// Sweeps profile loops perpendicular to the start of a path without corners, along any kind of curve. Faces are named
+// as in createSweptSolid. On failure, the target is unchanged.
 Err sweepByKernel(Geometry* target, const CurveLoop& path, const Plane& start, const OwnerArr<CurveLoop>& profile);

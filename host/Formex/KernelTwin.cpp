@@ -19,7 +19,7 @@
 #include <optional>
 
 namespace {
-// One passage of a loop. Curves never change once they are shared, so the same one means the same shape.
+// A part of a loop. Shared curves are immutable, so the same curve means the same shape.
 struct Side {
     int loop, side;
     XYZ start, end;
@@ -42,8 +42,8 @@ struct KernelTwin::Data {
     bool isReversed;
     std::vector<Side> sides;
     std::vector<TopoDS_Face> pieces;
-    std::vector<std::unique_ptr<IntCurvesFace_Intersector>> intersectors;  // made for the first line
-    std::optional<std::pair<XYZ, FaceMeasure>> measure;                    // about the last origin that was asked for
+    std::vector<std::unique_ptr<IntCurvesFace_Intersector>> intersectors;  // created on first use
+    std::optional<std::pair<XYZ, FaceMeasure>> measure;                    // for the last requested origin
 };
 
 KernelTwin::KernelTwin() = default;
@@ -78,7 +78,7 @@ FaceMeasure KernelTwin::measure(const Face& face, const XYZ& origin) {
     if (data.measure && data.measure->first == origin)
         return data.measure->second;
     FaceMeasure measure;
-    // Of a whole shape the kernel takes cones from a point of its own choice, so each piece is asked for.
+    // For a whole shape, the kernel chooses its own origin, so each piece is measured separately.
     for (const TopoDS_Face& piece : data.pieces) {
         GProp_GProps area;
         BRepGProp::SurfaceProperties(piece, area, 1e-9);

@@ -1,6 +1,6 @@
-// The kernel's counterpart of a face, for points and lines that ask about it: to make one takes a hundred times as long
-// as to ask it. It stays with the surface, so copies of the face share it; a face that has changed in any way gets a
-// new one.
+// The kernel's counterpart of a face, cached for queries with points and lines, because creating it takes a hundred
+// times as long as a query. It is stored with the surface, so copies of the face share it. It is recreated when the
+// face has changed in any way.
 #pragma once
 
 #include "Formex/FaceUV.h"
@@ -17,7 +17,7 @@ class KernelTwin {
 public:
     KernelTwin();
     ~KernelTwin();
-    // Both throw the kernel's exception when the face cannot be expressed in its terms.
+    // Both throw the kernel's exception if the face can't be converted.
     PointInFace::Enum classify(const Face& face, const XYZ& point, double eps);
     std::vector<double> cross(const Face& face, const GLine& line);  // raw parameters, also beyond the line's ends
     FaceMeasure measure(const Face& face, const XYZ& origin);
@@ -25,6 +25,6 @@ public:
 private:
     struct Data;
     Data& follow(const Face& face);
-    std::mutex m_lock;  // solids that share a surface may be at work in several threads
+    std::mutex m_lock;  // solids in different threads may share a surface
     std::unique_ptr<Data> m_data;
 };

@@ -1,5 +1,5 @@
-// Both outlines are cut into as many sides as the other needs, and paired; then caps and sides are laid out edge by
-// edge, as those of a prism are.
+// Splits both outlines into matching sides and pairs these. Caps and sides are then created edge by edge, as for a
+// prism.
 #include "Formex/Loft.h"
 
 #include "Formex/BadInput.h"
@@ -39,7 +39,7 @@ SharedConst<GCurve> partOf(const Profile::Side& side, double from, double to) {
     return SharedConst<GCurve>(part.release());
 }
 
-// One of the outlines, seen from its middle.
+// One of the outlines, in polar coordinates about its centre.
 class Ring {
 public:
     Ring(Sides sides, const XYZ& normal) : m_sides(std::move(sides)), m_normal(normal) {
@@ -69,7 +69,7 @@ public:
         return angles;
     }
 
-    // Fails when the outline turns back somewhere, seen from the middle.
+    // Fails if the outline turns back, seen from its centre.
     Err splitAt(const std::vector<double>& angles) {
         Sides pieces;
         double around = 0;
@@ -123,7 +123,7 @@ private:
     XYZ m_normal, m_x, m_middle;
 };
 
-// By how many sides the high outline is ahead.
+// The index of the high side that corresponds to the first low side.
 std::size_t findShift(const Ring& low, const Ring& high) {
     const std::size_t count = low.getSides().size();
     std::size_t best = 0;
@@ -142,7 +142,7 @@ std::size_t findShift(const Ring& low, const Ring& high) {
     return best;
 }
 
-// The normal points out: along the low side times upwards.
+// The normal points outwards: low side x upwards.
 SharedConst<Surface> makeSide(const GCurve& low, const GCurve& high, bool* isReversed) {
     Owner<Surface> surface = createRuledSurf_DEPRECATED(low, high, nullptr);
     if (!surface)
@@ -161,7 +161,7 @@ SharedConst<Surface> makeSide(const GCurve& low, const GCurve& high, bool* isRev
     return SharedConst<Surface>(surface.release());
 }
 
-// A curve that is closed by itself has no corner to begin at: it counts as two.
+// A closed curve has no corner at which to start, so it is split into two.
 Err findSides(const CurveLoop& loop, const XYZ& normal, const TessEpsCntrl& eps, Sides* sides) {
     OwnerArr<CurveLoop> loops;
     loops.append(loop.copy());
@@ -235,14 +235,14 @@ Err loftLoops(Geometry* target, const CurveLoop& low, const CurveLoop& high, con
         bool isReversed = false;
     };
     std::vector<Made> made(lowSides.size());
-    for (std::size_t i = 0; i < made.size(); ++i) {  // all surfaces first: one may be impossible
+    for (std::size_t i = 0; i < made.size(); ++i) {  // create all surfaces first, because one may fail
         made[i].surface = makeSide(*curveOf(lowSides[i]), *curveOf(highSides[i]), &made[i].isReversed);
         if (!made[i].surface)
             return Err_ModelingFailed;
     }
     GeomEdit edit(*target);
     Face* caps[2];
-    for (int end = 0; end < 2; ++end) {  // others find them by their ids
+    for (int end = 0; end < 2; ++end) {  // caps first, because other code expects their ids
         const FaceHist history(FaceHistoryKind::SweepCap, end);
         const SharedConst<Surface> plane(end ? new Plane(up, highSides[0].start) : new Plane(-up, lowSides[0].start));
         caps[end] = edit.addFace(plane, false, &history);

@@ -7,12 +7,12 @@
 class CurveLoop;
 class Geometry;
 
-// Straight lines join the low outline to the high one; both are closed and lie square to the normal. With as many
-// curves on both, each goes over into the one that turns least; else each corner meets the place that lies in the same
-// direction from the middle, which fails on outlines that wind about theirs. Faces: (201, 0) low, (201, 1) high, and
-// (202, low key, high key) between two curves. Results and the target are as with the operations of Solids.h.
+// Connects the low outline with the high one by straight lines. Both are closed and perpendicular to the normal. If
+// they have the same number of curves, these are paired with the least rotation. Otherwise, each corner is connected to
+// the point in the same direction from the centre, which fails for outlines that wind about their centre. Faces: (201,
+// 0) low, (201, 1) high, and (202, low key, high key) between two curves. For results and the target, see Solids.h.
 Err loftLoops(Geometry* target, const CurveLoop& low, const CurveLoop& high, const XYZ& normal);
 
-// The key of a curve is its tag. One that is closed by itself counts as two halves; asked again, this turns the key of
-// the second one back.
+// The key of a curve is its tag. A closed curve counts as two halves; applying the function again converts the key of
+// the second half back to the tag.
 constexpr int getLoftKey(int tag, bool isSecondHalf) { return isSecondHalf ? -3 - tag : tag; }

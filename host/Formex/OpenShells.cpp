@@ -6,7 +6,7 @@
 #include <algorithm>
 
 namespace {
-// By face: whether its body is open.
+// Whether the body of each face is open, by face.
 std::vector<bool> findOpen(const Geometry& geometry) {
     EquivalenceRelationTracker bodies(geometry.getNumFaces());
     for (int i = 0; i < geometry.getNumEdges(); ++i)
@@ -31,7 +31,7 @@ void moveFaces(OwnerArr<Face>& from, const std::vector<bool>& isMoved, Geometry*
     from.removeNulls();
 }
 
-// The open shells as a geometry of their own. What they lose goes back with them.
+// Moves the open shells to a separate geometry. Their consumed faces return with them.
 void takeShells(Geometry* geometry, Geometry* shells) {
     const std::vector<bool> isOpen = findOpen(*geometry);
     OwnerArr<Edge>& edges = GeomEdit::edges(*geometry);

@@ -1,5 +1,5 @@
-// Geometry may hold open shells beside its solids: blocking faces, surfaces, what a removed face left. Operations that
-// cut treat the two apart, so that neither keeps the other from being cut.
+// A geometry can contain open shells as well as solids: blocking faces, surfaces, or the rest of a solid with a face
+// removed. Cutting operations process the two separately, so that neither prevents the other from being cut.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -8,8 +8,7 @@
 
 using GeometryChange = std::function<Err(Geometry* part)>;
 
-// Whether every body in it is open.
+// Whether all bodies are open.
 bool isAllOpen(const Geometry& geometry);
-// Changes the solids and the open shells by themselves: both, or on a failure none. Faces stay the objects that they
-// are.
+// Changes solids and open shells separately. If one fails, neither is changed. Existing face objects are kept.
 Err changeApart(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells);

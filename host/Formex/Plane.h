@@ -1,4 +1,4 @@
-// A plane with a frame: u runs along its x vector, v along its y vector. A new one is the xy plane.
+// A plane with a frame: u runs along its x vector, v along its y vector. The default is the xy plane.
 #pragma once
 
 #include "Formex/Surface.h"
@@ -15,18 +15,18 @@ public:
 
     // Each output may be null.
     void getVecs(XYZOut x, XYZOut y, XYZOut normal, XYZOut origin) const;
-    // Null leaves the old one.
+    // Null keeps the old value.
     void setVecs(const XYZ* x, const XYZ* y, const XYZ* normal, const XYZ* origin);
     const XYZ& getX() const { return m_x; }
     const XYZ& getY() const { return m_y; }
     const XYZ& getNorm() const { return m_norm; }
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getOrigin_() const { return m_origin; }
-    // Axes of the function's choice. A null normal fails and changes nothing.
+    // The axes are arbitrary. A null normal fails and changes nothing.
     Err setArbitraryPlane(const XYZ& normal, const XYZ& point);
     void assign(const Plane& other, bool withEnvelope = true);
     Trf getFrame() const;
-    bool isLeftHanded() const { return vecVolume(m_x, m_y, m_norm) < 0; }  // as after a mirror
+    bool isLeftHanded() const { return vecVolume(m_x, m_y, m_norm) < 0; }  // for instance after mirroring
 
     double signedDistance(const XYZ& point) const { return vecDot(m_norm, point - m_origin); }
     UV toUV(const XYZ& point) const { return {vecDot(m_x, point - m_origin), vecDot(m_y, point - m_origin)}; }

@@ -1,7 +1,7 @@
-// Cutting solids by a plane. Where the plane meets only planar faces, each face is clipped on its own: what is left of
-// its loops is joined along the cut, and the edges that then lack a partner bound the new face. All is laid out first
-// and put into the solid afterwards, so that a cut which cannot be made this way leaves it as it was for the kernel.
-// Open shells are clipped in the same way and stay open.
+// Cuts solids by a plane. If the plane only meets planar faces, each face is clipped separately: the rest of its loops
+// is connected along the cut, and edges that then lack a second face bound the new face. Everything is planned before
+// the solid is changed, so cuts that can't be made this way can still be left to the kernel. Open shells are clipped in
+// the same way and stay open.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/EdgeNames.h"
@@ -17,7 +17,7 @@
 #include <map>
 
 namespace {
-// A place in a loop: an edge of the solid, or one of the new ones along the cut.
+// A step of a loop: an edge of the solid, or a new one along the cut.
 struct Step {
     int edge;
     int side;
@@ -41,7 +41,7 @@ public:
             anyKept = anyKept || m_sides[2 * i] < 0 || m_sides[2 * i + 1] < 0;
             anyGone = anyGone || m_sides[2 * i] > 0 || m_sides[2 * i + 1] > 0;
         }
-        // Rings and elbows reach beyond their edges.
+        // Rings and elbows extend beyond their edges.
         for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
             const Face& face = *m_geometry.getFace(i);
             const int side = face.surfaceType() == SurfaceType::Other ? sideOf(face.getReach(m_plane.getNorm())) : 0;
@@ -62,7 +62,7 @@ public:
         return m_isShell || closeCut() ? Outcome::Cut : Outcome::NeedsKernel;
     }
 
-    Face* apply(const FaceHist* history, bool keepFormerLoops) {  // returns the new face, of a shell none
+    Face* apply(const FaceHist* history, bool keepFormerLoops) {  // returns the new face; null for a shell
         GeomEdit edit(m_geometry);
         for (const auto& [edge, ends] : m_trimmed)
             GeomEdit::setEnds(m_geometry.getEdge(edge), ends.start, ends.end);
@@ -113,18 +113,18 @@ public:
     }
 
 private:
-    // -1: kept, 0: on the plane, 1: taken away.
+    // -1: kept, 0: on the plane, 1: removed.
     static constexpr int kBoth = 2;
     int sideOf(const Reach& reach) const {
         const double place = vecDot(m_plane.getOrigin(), m_plane.getNorm());
         const bool isKept = reach.low<place - m_eps, isGone = reach.high> place + m_eps;
         return isKept && isGone ? kBoth : isGone - isKept;
     }
-    // False when a curved edge crosses the plane.
+    // False if a curved edge crosses the plane.
     bool classify(const Edge& edge) {
         if (!edge.isStraight()) {
             const int side = sideOf(edge.getReach(m_plane.getNorm()));
-            m_sides.insert(m_sides.end(), 2, side);  // touching it at most
+            m_sides.insert(m_sides.end(), 2, side);  // it touches the plane at most
             return side != kBoth;
         }
         for (int end = 0; end < 2; ++end) {
@@ -146,7 +146,7 @@ private:
         return crossing;
     }
 
-    // What remains of a loop between two places on the plane.
+    // The rest of a loop between two points on the plane.
     struct Chain {
         XYZ start, end;
         std::vector<Step> steps;
@@ -160,13 +160,13 @@ private:
                 anyKept = anyKept || sideOf(use, 0) < 0 || sideOf(use, 1) < 0;
                 anyGone = anyGone || sideOf(use, 0) > 0 || sideOf(use, 1) > 0;
             }
-        if (!face.isPlanar()) {  // a curved face must clear the plane
+        if (!face.isPlanar()) {  // a curved face must not cross the plane
             result.isWhole = anyKept;
             return anyKept != anyGone;
         }
         const auto& plane = static_cast<const Plane&>(*face.getSurface());
         const XYZ normal = face.isReversed() ? -plane.getNorm() : plane.getNorm();
-        if (!anyKept && !anyGone) {  // in the plane: the solid is behind it, or before
+        if (!anyKept && !anyGone) {  // the face is in the plane; the solid is behind or in front of it
             result.isWhole = m_isShell || vecDot(normal, m_plane.getNorm()) > 0;
             return true;
         }
@@ -174,7 +174,7 @@ private:
             result.isWhole = anyKept;
             return true;
         }
-        const XYZ along = vecCross(normal, m_plane.getNorm()).unit();  // with what is kept to the left
+        const XYZ along = vecCross(normal, m_plane.getNorm()).unit();  // with the kept part on the left
         std::vector<Chain> chains;
         for (int i = 0; i < face.getNumLoops(); ++i)
             cutLoop(*face.getLoop(i), along, &chains, &result.loops);
@@ -182,7 +182,7 @@ private:
         return joinChains(chains, along, &result.loops) && !touchesCut(face, firstNew);
     }
 
-    // Whether a corner of what stays lies within a new edge: the solid would hang together in a line there.
+    // Whether a remaining corner is on a new edge. The solid would then be connected by a line only.
     bool touchesCut(const Face& face, std::size_t firstNew) const {
         for (int i = 0; i < face.getNumLoops() && firstNew < m_newEdges.size(); ++i)
             for (const EdgeUse& use : face.getLoop(i)->getUses())
@@ -216,7 +216,7 @@ private:
             parts.push_back(part);
         }
         const int count = int(parts.size());
-        int first = 0;  // where a chain begins
+        int first = 0;  // the start of a chain
         while (first < count &&
                !(parts[first].isKept && (!parts[first].reachesStart || !parts[(first + count - 1) % count].isKept ||
                                          !parts[(first + count - 1) % count].reachesEnd)))
@@ -244,7 +244,7 @@ private:
         }
     }
 
-    // Each chain goes on, along the cut, with the chain that begins next.
+    // Connects each chain along the cut to the next one.
     bool joinChains(const std::vector<Chain>& chains, const XYZ& along, std::vector<std::vector<Step>>* loops) {
         struct End {
             double place;
@@ -259,7 +259,7 @@ private:
         std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) { return a.place < b.place; });
         std::vector<int> next(chains.size(), -1);
         for (std::size_t i = 0; i + 1 < ends.size(); i += 2) {
-            // Of ends in one place, the one that fits comes first.
+            // If several ends are at the same point, the matching one must come first.
             for (std::size_t k = i; k < i + 2; ++k) {
                 std::size_t fit = k;
                 while (fit < ends.size() && ends[fit].isStart != (k != i) && ends[fit].place <= ends[k].place + m_eps)
@@ -288,7 +288,7 @@ private:
         return true;
     }
 
-    // The edges that now have one face only, run through from the other side, bound the cut.
+    // The cut is bounded by edges that now have only one face, in reverse direction.
     bool closeCut() {
         std::vector<Open> open;
         if (!collectOpen(&open))
@@ -306,7 +306,7 @@ private:
             area += loopArea;
         }
         if (isCurved ? !(m_geometry.computeVolume() > 0) : area < 0)
-            return false;  // inside out
+            return false;  // the solid is inside out
         return !m_cutLoops.empty();
     }
     struct Open {
@@ -314,7 +314,7 @@ private:
         XYZ start, end;
         bool isUsed = false;
     };
-    // How often the faces run through each side of each edge.
+    // How often each side of each edge is used by faces.
     std::vector<int> countUses() const {
         std::vector<int> uses(m_geometry.getNumEdges() * 2);
         for (int i = 0; i < m_geometry.getNumFaces(); ++i) {
@@ -343,7 +343,7 @@ private:
             }
         return true;
     }
-    // From the first edge on until it closes. False when it doesn't, or could go on in two ways.
+    // Follows the edges until the loop is closed. False if it isn't closed or is ambiguous.
     bool followLoop(std::vector<Open>* open, Open* first, double* area, bool* isCurved) {
         std::vector<Step>& steps = m_cutLoops.emplace_back();
         for (Open* at = first;;) {
@@ -357,7 +357,7 @@ private:
             for (Open& other : *open)
                 if (!other.isUsed && vecDist(other.start, at->end) <= m_eps) {
                     if (next)
-                        return false;  // solids touch there: the kernel must tell them apart
+                        return false;  // solids touch there, and only the kernel can separate them
                     next = &other;
                 }
             if (!next)
@@ -374,15 +374,15 @@ private:
     const Plane& m_plane;
     bool m_isShell;
     double m_eps;
-    std::vector<int> m_sides;      // two for each edge
-    std::vector<int> m_faceSides;  // of curved faces that reach beyond their edges
+    std::vector<int> m_sides;      // two per edge
+    std::vector<int> m_faceSides;  // for curved faces that extend beyond their edges
     std::vector<FaceLoops> m_loops;
     std::vector<NewEdge> m_newEdges;
     std::map<int, NewEdge> m_trimmed;
     std::vector<std::vector<Step>> m_cutLoops;
 };
 
-// Takes away a block that stands on the plane and covers all before it.
+// Subtracts a block that covers everything in front of the plane.
 Err trimByBlock(Geometry* target, const Plane& plane, const FaceHist* history, Face** cutFace,
                 const BooleanOptions& options, bool isShell) {
     Outline box;

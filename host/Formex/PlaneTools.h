@@ -1,16 +1,16 @@
-// Distances from planes, and vectors turned about an axis. Directions need not be unit vectors unless it is said.
+// Distances to planes, and rotations about an axis. Directions needn't be unit vectors unless stated.
 #pragma once
 
 #include "Formex/Plane.h"
 
-// Never negative. Planes that cross have no distance.
+// Never negative. 0 if the planes intersect.
 double planePlaneDist(const Plane& first, const Plane& second);
 double planePlaneDist(const XYZ& firstOrigin, const XYZ& firstNormal, const XYZ& secondOrigin, const XYZ& secondNormal);
 double distPointToPlane(const XYZ& point, const XYZ& planeOrigin, const XYZ& planeNormal);
 
-// In plan: 1 same sense, -1 opposite, 0 not parallel or without a length there.
+// In plan: 1 same direction, -1 opposite, 0 not parallel or zero length in plan.
 int vecsAreParallel2d(const XYZ& a, const XYZ& b);
 
-// Clockwise, seen from the tip of the axis: against the sense of Trf::setToRotationAtPoint. Without an axis the point
-// stays.
+// Clockwise, seen from the tip of the axis, so opposite to Trf::setToRotationAtPoint. If the axis is null, the point is
+// returned unchanged.
 XYZ rotatePtAboutAxis(const XYZ& point, const XYZ& axisPoint, const XYZ& axis, double angle);

@@ -35,7 +35,7 @@ bool isContinuous(const CurveLoop& loop, double eps) {
     return loop.getNumCurves() > 0;
 }
 
-// Where two chords cross, ends not counted.
+// Whether two chords intersect, excluding their ends.
 bool cross(UV a, UV b, UV c, UV d) {
     auto sideOf = [](UV p, UV q, UV r) { return (q.u - p.u) * (r.v - p.v) - (q.v - p.v) * (r.u - p.u); };
     auto opposite = [](double x, double y) {
@@ -71,7 +71,7 @@ bool isOn(const Chord& chord, UV point, double eps) {
     return std::hypot(u - along * du, v - along * dv) <= eps;
 }
 
-using Contacts = std::set<std::pair<int, int>>;  // loops that touch, the lower one first
+using Contacts = std::set<std::pair<int, int>>;  // touching loops, lower index first
 
 bool crossesItself(const std::vector<Profile::Loop>& loops, const Plane& plane, double eps, Contacts* contacts) {
     const std::vector<Chord> chords = chordsOf(loops, plane);
@@ -87,7 +87,7 @@ bool crossesItself(const std::vector<Profile::Loop>& loops, const Plane& plane, 
     return false;
 }
 
-// 0: outside of the other loop, 1: inside. -1: it does both, or lies on it.
+// 0: outside the other loop, 1: inside, -1: both, or on it.
 int placeOf(const Profile::Loop& loop, const Profile::Loop& other, const Plane& plane, double eps) {
     const std::vector<BoundarySide> around = sidesOf(other);
     bool isAny[3] = {};

@@ -1,5 +1,5 @@
-// Closed loops in a plane, made ready for faces: continuous, outer ones counter-clockwise about the normal, holes
-// clockwise. What lies in a hole is an outer loop again.
+// Closed loops in a plane, prepared for faces: continuous, outer loops counter-clockwise about the normal, holes
+// clockwise. A loop within a hole is an outer loop again.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -10,9 +10,9 @@
 struct Profile {
     struct Side {
         XYZ start, end;
-        SharedConst<GCurve> curve;  // null: straight; runs from start to end
+        SharedConst<GCurve> curve;  // null if straight; runs from start to end
         int tag = -1;
-        bool isSecondHalf = false;  // of a curve that was made into two
+        bool isSecondHalf = false;  // of a curve that was split into two
     };
     struct Loop {
         std::vector<Side> sides;
@@ -20,7 +20,8 @@ struct Profile {
     };
     std::vector<Loop> loops;
 
-    // Fails on open, flat, crossing or overlapping loops, and when they do not lie square to the normal.
+    // Fails for loops that are open, degenerate, intersecting or overlapping, or that aren't perpendicular to the
+    // normal.
     Err build(const OwnerArr<CurveLoop>& source, const XYZ& normal, const TessEpsCntrl& eps);
     double getArea(const XYZ& normal) const;
 };

@@ -1,4 +1,4 @@
-// Surfaces made of the straight lines between two curves. Most are planes, cylinders or cones.
+// Creates ruled surfaces between two curves. Most are planes, cylinders or cones.
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/KernelShapes.h"
@@ -16,7 +16,7 @@
 namespace {
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 
-// Between skew lines: bilinear in its corners, which a spline of degree one is too.
+// Between skew lines: a bilinear surface, represented by a spline of degree one.
 Owner<Surface> makeTwisted(const GLine& first, const GLine& second) {
     TColgp_Array2OfPnt poles(1, 2, 1, 2);
     for (int end = 0; end < 2; ++end) {
@@ -34,14 +34,14 @@ Owner<Surface> makeTwisted(const GLine& first, const GLine& second) {
 Owner<Surface> betweenLines(const GLine& first, const GLine& second) {
     const XYZ along = first.getDirection(), start = first.getEnd(0);
     XYZ across, normal;
-    for (int end = 0; end < 2; ++end) {  // one of the ends may lie on the first line
+    for (int end = 0; end < 2; ++end) {  // one of the ends may be on the first line
         vecDecompose(second.getEnd(end) - start, along, nullptr, &across);
         if (!vecCrossUnit(along, across, &normal) &&
             std::fabs(vecDot(normal, second.getEnd(1 - end) - start)) <= kVecTolerance)
             return Owner<Surface>(new Plane(along, vecCross(normal, along), normal, start));
     }
     if (vecLength(across) <= kVecTolerance)
-        return nullptr;  // one line
+        return nullptr;  // both are the same line
     return makeTwisted(first, second);
 }
 

@@ -1,4 +1,4 @@
-// Makes a solid end on other surfaces: its end faces give way, and the faces along it grow or shrink.
+// Makes a solid end at other surfaces: its end faces are replaced, and the faces along it are extended or shortened.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Cylinder.h"
@@ -37,7 +37,7 @@ XYZ middleOf(const Face& face) {
     return middle;
 }
 
-// A point well inside: the middle, or, where the face is bent round it, one next to a long edge.
+// A point well inside the face: its centre or, if a curved face doesn't contain that, a point next to a long edge.
 XYZ pointInside(const Face& face) {
     XYZ best = middleOf(face);
     int state = 0;
@@ -58,7 +58,7 @@ XYZ pointInside(const Face& face) {
     return best;
 }
 
-// One step may close several solids, or both ends of one: the old end tells the new faces apart.
+// A single step can close several solids, or both ends of one. The history therefore contains the old end face.
 FaceHist nameOfNewFace(int place, const Arr<Face*>& endFaces) {
     unsigned end = endFaces[0]->getTag();  // faces without an id come last
     for (const Face* face : endFaces)
@@ -66,7 +66,7 @@ FaceHist nameOfNewFace(int place, const Arr<Face*>& endFaces) {
     return FaceHist(FaceHistoryKind::SewnFace, place, int(end));
 }
 
-// The whole end on one surface: its corners slide along the sides.
+// If the whole end is on one surface, its corners only slide along the sides.
 Err slideOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     FaceMover mover(*geometry);
     SharedConst<Surface> surface(target.copy(false).release());
@@ -106,7 +106,7 @@ Err slideOntoSurface(Geometry* geometry, const Surface& target, const Arr<Face*>
     return Err_Success;
 }
 
-// The edge in which a side of the solid now ends is the one in which it ended before.
+// The new end edges of the sides keep the identity of the old ones.
 void followEndEdges(const Geometry& geometry, const Arr<Face*>& endFaces, SolidUpdate* update) {
     for (int i = 0; i < update->made->getNumEdges(); ++i) {
         Edge* edge = update->made->getEdge(i);
@@ -132,7 +132,7 @@ void followEndEdges(const Geometry& geometry, const Arr<Face*>& endFaces, SolidU
     }
 }
 
-// Carries the end of a copy of the solid beyond the target.
+// Extends the end of a copy of the solid beyond the target.
 Err carryEndBeyond(const Arr<const Face*>& target, const Arr<Face*>& endFaces, const XYZ& middle, const XYZ& outward,
                    Geometry* longer) {
     Outline box;
@@ -151,7 +151,7 @@ Err carryEndBeyond(const Arr<const Face*>& target, const Arr<Face*>& endFaces, c
     return Err_Success;
 }
 
-// A solid that the kernel divides at faces. Operand 0 is the solid, the others are the faces.
+// Lets the kernel split a solid by faces. Operand 0 is the solid, the others are the faces.
 class Division {
 public:
     Division(const Geometry& solid, const Arr<const Face*>& faces, double eps) {
@@ -169,7 +169,7 @@ public:
         m_splitter.Build();
     }
 
-    // The part that holds the point. False when there is none.
+    // Returns the part that contains the point. False if there is none.
     bool takePart(const XYZ& point, SolidUpdate* update) {
         if (m_splitter.HasErrors())
             return false;
@@ -216,7 +216,7 @@ private:
     BRepAlgoAPI_Splitter m_splitter;
 };
 
-// The solid becomes the part. The new end looks as the old one did.
+// Replaces the solid by one part. The new end faces get the appearance of the old ones.
 void applyPart(Geometry* geometry, const Geometry& shell, const Arr<Face*>& endFaces, SolidUpdate* part,
                Arr<Face*>* newFaces) {
     followEndEdges(*geometry, endFaces, part);
@@ -235,7 +235,7 @@ void applyPart(Geometry* geometry, const Geometry& shell, const Arr<Face*>& endF
     }
 }
 
-// The end is first carried beyond the target, then the solid is divided there. The part that holds its far side stays.
+// Extends the end beyond the target, then splits the solid there. The part with the opposite end is kept.
 Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces) {
     const XYZ middle = pointInside(*endFaces[0]), outward = endFaces[0]->getNormal(middle);
     TargetHitStruct far;
@@ -248,14 +248,14 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
     if (carryEndBeyond(target, endFaces, middle, outward, &longer))
         return Err_ModelingFailed;
     for (const Face* face : target)
-        GeomEdit::faces(shell).append(Owner<Face>(new Face(*face)));  // apart, for their ids and surfaces
+        GeomEdit::faces(shell).append(Owner<Face>(new Face(*face)));  // copies, for their ids and surfaces
     try {
         SolidUpdate part;
         if (!Division(longer, target, geometry->getEpsCntrl().getVertexEps()).takePart(deep, &part))
             return Err_ModelingFailed;
         for (KernelResult::Source& source : part.faceSources) {
             if (source.operand == 0 && endFaces.find(geometry->getFace(source.index)) >= 0)
-                return Err_ModelingFailed;  // the target does not close the solid
+                return Err_ModelingFailed;  // the target doesn't close the solid
             if (source.operand > 0)
                 source = {1, source.operand - 1};
         }
@@ -268,7 +268,7 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
     }
 }
 
-// As much of a surface as the solid can reach, as a face with bounds. Of a cylinder it is the half towards the end.
+// The part of a surface that the solid can reach, as a bounded face. For a cylinder, the half facing the end.
 Owner<Geometry> makeTargetFace(const Surface& surface, const Geometry& solid, const Face& end) {
     Outline box;
     solid.addToBBox(&box);

@@ -46,7 +46,7 @@ Err rayHitsTarget(const XYZ& start, const XYZ& direction, const Geometry& target
         for (int k = 0; k < points.size(); ++k) {
             const double param = vecDot(points[k] - start, ray.getDirection());
             if (!isNearer(param) || !classifyPoint(*face, points[k], 1e-7, false))
-                continue;  // what is cut out of it is no part of the solid
+                continue;  // holes aren't part of the solid
             *hit = {true, param, face, hits[k], nullptr};
         }
     }
@@ -81,7 +81,7 @@ int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
             solid.getFace(i)->isPntWithinFace(foot, eps))
             return 2;
     }
-    // The face that a ray meets first shows its inner or its outer side. Rays through edges say nothing.
+    // The first face hit by a ray shows either its inner or its outer side. Rays through edges are ambiguous.
     for (const XYZ& direction : {XYZ(0.577, 0.211, 0.789), XYZ(-0.311, 0.871, 0.379), XYZ(0.133, -0.427, 0.894)}) {
         TargetHitStruct hit;
         if (rayHitsTarget(point, direction, solid, 1e-6, &hit, nullptr, true) || hit.edge)
@@ -96,7 +96,7 @@ int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
 }
 
 namespace {
-// Whether the solids lie against each other with a corner of one on a face of the other.
+// Whether the solids touch with a corner of one on a face of the other.
 bool standOnEachOther(const Geometry& a, const Geometry& b) {
     auto hasCornerOn = [](const Face& corners, const Face& face) {
         for (int i = 0; i < corners.getNumLoops(); ++i)
@@ -156,7 +156,7 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
     *differ = true;
     if (a.getNumFaces() != b.getNumFaces() || a.getNumEdges() != b.getNumEdges())
         return Err_Success;
-    // Equal solids have equal edges in equal places, and faces of equal kind and size.
+    // Equal solids have the same edges at the same positions, and faces of the same kind and size.
     std::vector<bool> isTaken(b.getNumEdges());
     for (int i = 0; i < a.getNumEdges(); ++i) {
         XYZ middle, start = a.getEdge(i)->getVertex(0), end = a.getEdge(i)->getVertex(1);
@@ -194,7 +194,8 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
     return Err_Success;
 }
 
-// ---- Edges without a crease -----------------------------------------------------------------------------------------
+// ---- Edges between smoothly connected faces
+// ---------------------------------------------------------------------------
 
 static bool isBetweenTangentFaces(const Edge& edge, double angle) {
     if (!edge.getFace(0) || !edge.getFace(1))

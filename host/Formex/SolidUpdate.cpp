@@ -12,7 +12,7 @@
 using Source = KernelResult::Source;
 
 namespace {
-// How far along an old edge a piece of it lies.
+// The position of a piece along its original edge.
 double placeAlong(const Edge& old, const Edge& piece) {
     XYZ middle;
     piece.evalxyz(0.5, &middle);
@@ -72,8 +72,8 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
         madeEdges.push_back(made->getEdge(i));
     inheritEdges(edgeSources, madeEdges, operands, target->getGenerator(), options.index);
 
-    std::vector<Face*> old;               // the target's faces that are still to be found
-    std::map<const Face*, double> areas;  // of those that keep their loops from now on
+    std::vector<Face*> old;               // faces of the target that haven't been matched yet
+    std::map<const Face*, double> areas;  // of faces whose former loops are stored by this operation
     for (int i = 0; i < target->getNumFaces(); ++i) {
         old.push_back(target->getFace(i));
         if (options.keepFormerLoops && !GeomEdit::formerLoops(old.back())) {
@@ -83,7 +83,7 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
     }
     std::vector<Face*> rest = old;
     OwnerArr<Face> newFaces;
-    // In the order of their sources, not in the kernel's: new faces get their ids on the way.
+    // In the order of their sources, which, unlike the kernel's order, is stable: new faces get their ids here.
     std::vector<int> order(made->getNumFaces());
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return faceSources[a] < faceSources[b]; });
@@ -101,7 +101,7 @@ void SolidUpdate::apply(Geometry* target, const Geometry* other, const BooleanOp
             if (auto area = areas.find(old[source.index]);
                 area != areas.end() &&
                 std::fabs(old[source.index]->getArea() - area->second) <= kVecTolerance * (1 + area->second))
-                GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing of it went
+                GeomEdit::setFormerLoops(old[source.index], nullptr);  // nothing was cut off it
             continue;
         }
         GeomEdit::setLoops(face, std::move(loops));

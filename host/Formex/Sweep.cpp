@@ -1,7 +1,6 @@
-// Sweeps along lines and arcs, laid out station by station: where two curves of the path meet, the profile stands once,
-// and the faces on both sides share its edges. A closed path makes a ring, without ends. Where the profile touches the
-// axis of an arc, it turns about itself: a side on the axis makes no face there, a point no edge. A path that holds
-// other curves goes to the solid kernel.
+// Sweeps along lines and arcs. Where two curves of the path meet, the profile is placed once, and the faces on both
+// sides share its edges. A closed path produces a ring without ends. Where the profile touches the axis of an arc,
+// sides on the axis produce no face and points no edge. Paths with other curves are left to the solid kernel.
 #include "Formex/BadInput.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
@@ -28,8 +27,8 @@ void reserveEndIds(GeomGenerator* generator) {
 namespace {
 struct Segment {
     const GCurve* curve;
-    Trf frame;      // carries the profile to the start of the curve
-    Plane ends[2];  // where its faces stop
+    Trf frame;      // maps the profile to the start of the curve
+    Plane ends[2];  // the planes that limit its faces
 };
 
 class Sweeper {
@@ -41,7 +40,7 @@ public:
           m_isRing(
               vecAlmostEqual(path.getCurve(0)->getEnd(0), path.getCurve(path.getNumCurves() - 1)->getEnd(1), eps)) {}
 
-    // Carries the profile from where it stands to the start of each curve.
+    // Moves the profile from its position to the start of each curve.
     Err layOut(int pathCurve, double rawParam) {
         m_segments.resize(m_path.getNumCurves());
         for (int i = 0; i < m_path.getNumCurves(); ++i) {
@@ -85,8 +84,8 @@ public:
         return Err_Success;
     }
 
-    // Every point of the profile must get ahead: a bend may be tighter than the profile is wide, a leg too short for
-    // its mitres. Only on the axis of an arc it may stand still.
+    // Every point of the profile must move forward: a bend may be too tight for the profile, or a segment too short for
+    // its mitres. Points may only stand still on the axis of an arc.
     bool isPassable() const {
         for (int i = 0; i < int(m_segments.size()); ++i) {
             const Segment& segment = m_segments[i];
@@ -108,7 +107,7 @@ public:
 
     Err build(Geometry* target) {
         const int count = int(m_segments.size());
-        for (const Profile::Loop& loop : m_profile.loops)  // all surfaces first: one may be impossible
+        for (const Profile::Loop& loop : m_profile.loops)  // create all surfaces first, because one may fail
             for (const Profile::Side& side : loop.sides)
                 for (int i = 0; i < count; ++i) {
                     Made made = standsStill(i, side) ? Made() : makeSurface(i, side);
@@ -166,7 +165,7 @@ private:
         return Trf::translation(curve.getPoint(to, false) - curve.getPoint(from, false));
     }
 
-    // Once round, the profile must be back where it was.
+    // After one round, the profile must return to its initial position.
     Err closeRing() {
         const int last = int(m_segments.size()) - 1;
         const GCurve& curve = *m_segments[last].curve;
@@ -181,7 +180,7 @@ private:
         return Err_Success;
     }
 
-    // Lines that meet in a corner end in the plane that halves it.
+    // Lines that form a corner are mitred.
     Err turnAtCorner(int i, Trf* turn) {
         Segment &before = m_segments[i], &after = m_segments[(i + 1) % m_segments.size()];
         const XYZ from = before.curve->getTangent(1), to = after.curve->getTangent(0), corner = after.curve->getEnd(0);
@@ -203,7 +202,7 @@ private:
         return !side.curve && isOnAxis(i, side.start) && isOnAxis(i, side.end);
     }
 
-    // A point of the profile at an end of a segment.
+    // The position of a profile point at an end of a segment.
     XYZ pointAt(int i, int end, const XYZ& point) const {
         const Segment& segment = m_segments[i];
         XYZ placed = segment.frame.mapPoint(point);
@@ -216,7 +215,7 @@ private:
         return placed - plane.signedDistance(placed) / vecDot(along, plane.getNorm()) * along;
     }
 
-    // A curve of the profile there; aslant, an arc becomes an ellipse.
+    // The profile curve at an end of a segment. At a mitre, an arc becomes an ellipse.
     SharedConst<GCurve> curveAt(int i, int end, const Profile::Side& side) const {
         if (!side.curve)
             return nullptr;
@@ -278,7 +277,7 @@ private:
 
     void addLoop(GeomEdit& edit, const Profile::Loop& loop, Face** faces, Arr<EdgeLoop> (&capLoops)[2]) const {
         const int count = int(m_segments.size()), sideCount = int(loop.sides.size());
-        const bool isSeamless = m_isRing && count == 1;  // round a circle: the profile stands nowhere
+        const bool isSeamless = m_isRing && count == 1;  // round a circle, the profile isn't needed at any station
         std::vector<std::vector<Edge*>> stations(count + 1), lengthwise(count);
         for (int station = 0; station < count + !m_isRing && !isSeamless; ++station)
             for (int k = 0; k < sideCount; ++k) {
@@ -338,7 +337,7 @@ private:
             capLoops[end].push_back(EdgeLoop(std::move(capUses[end]), loop.isOuter));
     }
 
-    // The way of a point of the profile along a segment; null where it is straight.
+    // The path of a profile point along a segment; null if it is straight.
     SharedConst<GCurve> pathOf(int i, const XYZ& point) const {
         const auto* path = asKindOf<GArc>(m_segments[i].curve);
         if (!path)
@@ -360,8 +359,9 @@ private:
 }  // namespace
 
 namespace {
-// Swept round a circle a round side would have no edge at all, so it is made as two halves. Each lies in the middle of
-// its circle's parameters, away from the seam of the surface. So is a side from one point of the axis to another.
+// A closed side swept round a circle would have no edges at all, so it is split into two halves. Each is in the middle
+// of its circle's parameter range, away from the seam of the surface. The same applies to a side between two points on
+// the axis.
 void halveRoundSides(Profile* profile, const GCurve& path) {
     const auto* axis = asKindOf<GArc>(&path);
     auto isOnAxis = [&](const XYZ& point) {
@@ -401,11 +401,11 @@ bool holdsOtherCurves(const CurveLoop& path) {
     });
 }
 
-// Carries what stands square on a curve along it, without a turn about the curve.
+// Moves sections perpendicular to a curve along it, without rotating them about the curve.
 class Carrier {
 public:
     Carrier(const GCurve& curve, double from, double to) : m_curve(curve), m_from(from), m_to(to) {}
-    // Calls the visitor at every station with the way from the first one.
+    // Calls the visitor at every station with the transform from the first one.
     template <class Visitor>
     bool visit(Trf* carried, Visitor visitor) const {
         constexpr int steps = 64;
@@ -429,7 +429,7 @@ private:
     double m_from, m_to;
 };
 
-// No point of the profile may lie beyond the centre of a bend.
+// No point of the profile may be beyond the centre of a bend.
 bool fitsRoundBends(const CurveLoop& path, const Profile& profile) {
     Trf carried;
     for (const GCurve* curve : path) {
@@ -479,9 +479,9 @@ Err sweepAlongAnyCurves(Geometry* target, const CurveLoop& path, int pathCurve, 
     return fitsRoundBends(path, profile) ? sweepByKernel(target, path, start, moved) : Err_ModelingFailed;
 }
 
-// ---- Arcs that end in a plane: swept past it and cut there
+// ---- Arcs that end at a plane: swept beyond it and cut off there
 
-// Makes the path end so far beyond the plane that all of the profile reaches it.
+// Extends the path far enough beyond the plane for the whole profile to reach it.
 Err lengthenBeyond(const Plane& plane, int end, double reach, CurveLoop* path) {
     GCurve& curve = *path->getCurve(end ? path->getNumCurves() - 1 : 0);
     double param = 0;
@@ -499,7 +499,7 @@ Err lengthenBeyond(const Plane& plane, int end, double reach, CurveLoop* path) {
     return Err_Success;
 }
 
-// The plane must not meet the rest of the path.
+// The plane must not intersect the rest of the path.
 bool cutsOnlyTheEnd(const CurveLoop& path, int end, const Plane& outward) {
     int changes = 0;
     bool isBeyond = false;
@@ -511,7 +511,7 @@ bool cutsOnlyTheEnd(const CurveLoop& path, int end, const Plane& outward) {
     return changes == 1 && isBeyond == (end == 1);
 }
 
-// What was made apart goes to the target, which gives it ids in the order in which every sweep asks for them.
+// Moves the solid to the target, which assigns ids in the same order as for every sweep.
 void handOver(Owner<Geometry> solid, const GeomGenerator& passing, Geometry* target) {
     solid->dropConsumedFaces();
     for (int i = 0; i < solid->getNumEdges(); ++i)
@@ -563,7 +563,7 @@ Err sweepAndTrim(Geometry* target, const CurveLoop& path, int pathCurve, double 
     return Err_Success;
 }
 
-// ---- Ends on other surfaces: swept to a square end, which then moves onto the surface
+// ---- Ends on other surfaces: swept to a perpendicular end, which is then moved to the surface
 
 Err sweepOntoSurfaces(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
                       const OwnerArr<CurveLoop>& loops, const Surface* const (&trims)[2]) {
@@ -628,7 +628,7 @@ Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, dou
     if (sweeper.trim(0, startTrim) || sweeper.trim(1, endTrim))
         return Err_NotApplicable;
     Geometry swept(target->getEpsCntrl());
-    if (!sweeper.isPassable() || sweeper.build(&swept) || !swept.validate())  // tried apart first
+    if (!sweeper.isPassable() || sweeper.build(&swept) || !swept.validate())  // try it on a separate solid first
         return Err_ModelingFailed;
     return Sweeper(sweeper).build(target);
 }

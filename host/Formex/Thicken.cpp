@@ -1,4 +1,4 @@
-// Solids from single planar faces, through the prism of their loops.
+// Creates solids from single planar faces, by extruding their loops.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Cylinder.h"
@@ -12,7 +12,7 @@
 #include <algorithm>
 
 namespace {
-// Curves numbered by their edges, so that each side says from which edge it grew.
+// Curves numbered by edge, so that each side can be traced to its edge.
 OwnerArr<CurveLoop> loopsOf(const Face& face, Arr<const Edge*>* edges) {
     OwnerArr<CurveLoop> loops;
     for (int i = 0; i < face.getNumLoops(); ++i) {
@@ -68,7 +68,7 @@ Err thickenFace(Geometry* target, const Face& face, double start, double end, in
     if (generator) {
         for (Face* made : ends)
             generator->updateForFace(made, FaceHist(made == base ? baseKind : capKind, face.getTag()));
-        for (const Side& side : sides)  // a side face is named after its edge of the base
+        for (const Side& side : sides)  // side faces are named after their edge of the base
             generator->updateForEdge(side.foot, EdgeHist(EdgeHistoryKind::BaseEdge, side.sourceTag));
         for (const Side& side : sides)
             generator->updateForFace(side.face, FaceHist(FaceHistoryKind::SideFace, side.foot->getTag()));
@@ -93,7 +93,7 @@ Err extrudeOpenShell(Geometry* shell, const XYZ& direction, double distance) {
     solid.setGenerator(shell->getGenerator());
     if (Err err = thickenFace(&solid, *face, 0, sense * distance))
         return err;
-    // The base is the old face: it keeps its id and looks.
+    // The base replaces the old face and keeps its id and appearance.
     Face* base = nullptr;
     for (int i = 0; i < solid.getNumFaces() && !base; ++i)
         if (vecsAreParallel(solid.getFace(i)->getNormal(XYZ()), direction) < 0)
@@ -177,7 +177,7 @@ Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& 
         uses.push_back({edit.addEdge(plane.toPoint(envelope.getCorner(i)),
                                      plane.toPoint(envelope.getCorner((i + 1) % 4)), nullptr, &edgeHistories[i]),
                         0});
-    if (plane.isLeftHanded()) {  // the corners follow one another clockwise
+    if (plane.isLeftHanded()) {  // the corners are in clockwise order
         std::reverse(uses.begin(), uses.end());
         for (EdgeUse& use : uses)
             use.side = 1;

@@ -13,7 +13,7 @@
 #include <numeric>
 
 namespace {
-// The corners of an outline with straight sides and no corner that points inwards; empty for any other.
+// The corners of a convex outline with straight sides; empty for any other outline.
 std::vector<XYZ> cornersOf(const CurveLoop& outline, const XYZ& direction) {
     std::vector<XYZ> corners;
     const int count = outline.getNumCurves();
@@ -35,20 +35,21 @@ std::vector<int> orderBy(const std::vector<T>& values) {
     return order;
 }
 
-// A solid as an outline and a direction. Sides and edges are numbers of its faces and edges, by the outline's corners.
+// A solid as an outline and a direction. `sides` and `uprights` are indexes of its faces and edges, by corner of the
+// outline.
 struct Prism {
     XYZ direction;
     std::vector<XYZ> corners;
     std::vector<int> sides, uprights;
 
-    // From one of its faces, which is one of the ends.
+    // `base` must be one of the end faces.
     bool build(const Geometry& solid, const Face& base) {
         const int count = solid.getNumFaces() - 2;
         if (count < 3 || count > 32 || solid.getNumEdges() != 3 * count || base.getNumLoops() != 1 ||
             base.getLoop(0)->getNumEdges() != count)
             return false;
         const Arr<EdgeUse>& uses = base.getLoop(0)->getUses();
-        for (int i = count; i-- > 0;) {  // outlines run about the direction, which leads into the solid
+        for (int i = count; i-- > 0;) {  // outlines run about the direction, which points into the solid
             const Face* side = uses[i].edge->getOtherFace(&base);
             if (!side->isPlanar() || side->getNumLoops() != 1 || side->getLoop(0)->getNumEdges() != 4)
                 return false;
@@ -75,7 +76,7 @@ struct Prism {
     }
 };
 
-// Whether both ends of the tool stand clear of the target.
+// Whether both ends of the tool are outside the target.
 bool passes(const Geometry& tool, const Geometry& target, const Prism& prism) {
     double ends[2] = {-1e30, 1e30};
     for (int upright : prism.uprights)
@@ -118,7 +119,7 @@ bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& op
         };
         if (outcome == ConvexCut::Outcome::Cut)
             cut.apply(naming, options.keepFormerLoops);
-        for (std::size_t corner = 0; corner < made.size(); ++corner) {  // they run as they did in the tool
+        for (std::size_t corner = 0; corner < made.size(); ++corner) {  // keep the directions from the tool
             const Edge& old = *tool.getEdge(prism.uprights[corner]);
             for (Edge* edge : made[corner])
                 if (old.getTag() != -1 &&

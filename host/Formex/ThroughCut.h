@@ -1,4 +1,4 @@
-// Openings that need no solid kernel.
+// Cuts openings without the solid kernel.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -10,17 +10,16 @@ class Geometry;
 struct BooleanOptions;
 struct XYZ;
 
-// Takes a solid away from another when it is a prism with no corner that points inwards, and reaches right through.
-// False when it is not, or when it meets the other in a way that only the kernel can deal with; then nothing has
-// changed. Nothing changes either when this is only a question.
+// Subtracts a convex prism that passes all the way through the target. Returns false and changes nothing if the tool
+// isn't such a prism or if the intersection needs the kernel. With `isQuestion`, nothing is changed in any case.
 bool cutByPrism(Geometry* target, const Geometry& tool, const BooleanOptions& options, bool isQuestion = false);
-// The same for what lies inside an outline, all along a direction about which it runs counter-clockwise.
+// The same for everything within an outline along a direction. The outline must be counter-clockwise about it.
 bool cutByOutline(Geometry* target, const CurveLoop& outline, const XYZ& direction, const BooleanOptions& options,
                   bool isQuestion = false);
-// It as a solid that reaches beyond the target on both sides, unless it ends before. Its faces carry the tags of the
-// curves, and -2 and -3 where it ends in the target.
+// The corresponding solid, which extends beyond the target on both sides unless limited. Its faces have the tags of the
+// curves; end faces within the target have -2 and -3.
 Owner<Geometry> makeCutter(const Geometry& target, const CurveLoop& outline, const XYZ& direction,
                            double from = -std::numeric_limits<double>::infinity(),
                            double to = std::numeric_limits<double>::infinity());
-// The outline in the sense that these expect, and the direction as a unit vector. Null when they cannot cut anything.
+// Orients the outline as required by these functions and normalises the direction. Null if they can't cut anything.
 Owner<CurveLoop> prepareOutline(const Geometry& target, const CurveLoop& outline, XYZ* direction);

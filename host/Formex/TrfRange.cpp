@@ -7,7 +7,7 @@ bool TrfRange::contains(const Move& move, const Trf& trf) const {
         const Trf here = Trf::translation(move.point);
         return (move.trf * here).isEqual(trf * here, m_tolerance);
     }
-    // What is left after the move undone must leave the axis alone.
+    // Undoing the motion must leave a transform that doesn't change the axis.
     const Trf rest = move.trf.invert() * trf;
     return rest.det() > 0 && vecAlmostEqual(rest.mapPoint(move.point), move.point, m_tolerance) &&
            vecAlmostEqual(rest.mapVector(move.direction), move.direction, m_tolerance);
@@ -84,7 +84,8 @@ bool TrfRange::meet(const Move& a, const Move& b, Move* common) const {
         *common = a;
         return contains(a, b.trf);
     }
-    // Turned about its own axis, the first move must take the second one's axis where the second move takes it.
+    // Rotated about its own axis, the first motion must map the second one's axis to the same place as the second
+    // motion.
     const Trf back = a.trf.invert() * b.trf;
     XYZ from, to;
     vecDecompose(b.point - a.point, a.direction, nullptr, &from);

@@ -1,6 +1,5 @@
-// The moves that carry one thing onto another, while more and more is known about them. A new range holds every move;
-// it shrinks by what it is intersected with. Round things may turn about their axis, so a move may come with a free
-// turn.
+// The set of motions that map one thing to another, narrowed down step by step. Initially it contains all motions; each
+// intersection reduces it. For rotationally symmetric things, a motion can include any rotation about their axis.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -10,7 +9,7 @@
 
 class TrfRange {
 public:
-    // Moves whose results lie closer together are the same.
+    // Motions with closer results are considered equal.
     explicit TrfRange(double tolerance = 1e-5) : m_tolerance(tolerance) {}
     double getTolerance() const { return m_tolerance; }
 
@@ -20,21 +19,22 @@ public:
 
     void setEmpty();
     void setToTrf_(const Trf& trf);
-    // The place is where the things stand that are moved: far from the origin, moves are compared there.
+    // `place` is the position of the things being moved. If they are far from the origin, motions must be compared
+    // there.
     void add(const Trf& trf, const XYZ& place = XYZ());
-    // Also after any turn about an axis, which stands where the move starts.
+    // Includes any rotation about the given axis, applied before the transform.
     void addWithFreeTurn(const Trf& trf, const XYZ& axisPoint, const XYZ& axisDirection);
     void add(const TrfRange& other);
     void intersect(const TrfRange& other);
     Err invert_();
-    // From moves of a type onto itself to those that carry one of its instances onto another.
+    // Converts symmetries of a type to motions that map one of its instances to another.
     void concatSymmetryAndInstTrfs_(const Trf& instance, const Trf& inverseOfInstance, const Trf& otherInstance);
 
 private:
     struct Move {
         Trf trf;
         bool turnsFreely = false;  // about the axis, before the transform
-        XYZ point, direction;      // of the axis; without one the point is the place
+        XYZ point, direction;      // of the axis; without one, m_point is the place
     };
     bool isAboutSameAxis(const Move& a, const Move& b) const;
     bool contains(const Move& move, const Trf& trf) const;

@@ -1,4 +1,4 @@
-// What no caller should pass is refused with a report, and nothing has changed afterwards.
+// Invalid arguments are refused and reported, and nothing is changed.
 #include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Formex/SolidQueries.h"
@@ -26,7 +26,7 @@ struct World {
         EXPECT_FALSE(dead->isActive());
     }
 };
-// What is no error code is one here when the answer is the neutral one.
+// For functions without an error code: a neutral result counts as an error.
 Err neutral(bool isNeutral) { return isNeutral ? Err_InvalidInput : Err_Success; }
 
 struct Case {
@@ -159,7 +159,7 @@ const Case kCases[] = {
          return checkAndFlipCurveLoops(nullptr, {0, 0, 1});
      }},
     {"box without an answer", [](World& w) { return estimateCurveLoopBBox(*w.profile[0], nullptr); }},
-    // Questions
+    // Queries
     {"ray without an answer",
      [](World& w) {
          return rayHitsTarget({}, {0, 0, 1}, *w.solid, 0, nullptr);

@@ -13,7 +13,7 @@ namespace {
 const GLine kUpright({0, 0, 0}, {0, 0, 10});
 const GArc kBow({10, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 10, 0, 1);  // length 10, starts upwards at the origin
 
-// 1 x 2 x 10 about the upright line, with a bore along it.
+// 1 x 2 x 10 about the vertical axis, with a bore along it.
 Owner<Geometry> boredPrism(GeomGenerator* generator) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
@@ -34,7 +34,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
         Owner<GCurve> curve;
         double volume;
         int planesAndCylinders;
-        XYZ top;  // where the middle of the upper end comes to lie
+        XYZ top;  // expected position of the upper end's centre
     } cases[] = {
         {"stretched", GLine({0, 0, 0}, {0, 0, 14}).copy(), 25.2511, 7, {0, 0, 14}},
         {"laid down", GLine({1, 1, 1}, {5, 1, 1}).copy(), 4 * (2 - pi / 16), 7, {5, 1, 1}},
@@ -61,7 +61,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
         ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
         EXPECT_NEAR(solid->computeVolume(), test.volume, 1e-4);
         EXPECT_TRUE(solid->validate());
-        EXPECT_EQ(countPlanesAndCylinders(*solid), test.planesAndCylinders);  // a bent bore is neither
+        EXPECT_EQ(countPlanesAndCylinders(*solid), test.planesAndCylinders);  // a bent bore is neither of them
         EXPECT_EQ(idsOf(*solid), ids);
         XYZ top;
         ASSERT_EQ(bender.mapPoint({0, 0, 10}, &top), 0);
@@ -69,7 +69,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
     }
 }
 
-// A beam turned about its length bends over another side: the transform brings that side to the axis of the arc.
+// A beam rotated about its axis is bent over another side: the transform moves that side to the axis of the arc.
 TEST(Bending, TheTransformTurnsTheSection) {
     const GLine line({-5, 0, 0}, {5, 0, 0});
     const GArc level({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);  // begins along x, in the xy plane
@@ -86,9 +86,9 @@ TEST(Bending, TheTransformTurnsTheSection) {
     EXPECT_TRUE(vecAlmostEqual(section.mapVector({1, 0, 0}), level.getTangent(1)));
     Owner<Surface> bent;
     ASSERT_EQ(bender.bendSurface(Plane({0, 1, 0}, XYZ(0, 2, 0)), &bent), 0);
-    ASSERT_TRUE(asKindOf<Plane>(bent.get()));  // square to the axis it stays plane
+    ASSERT_TRUE(asKindOf<Plane>(bent.get()));  // perpendicular to the axis, it stays planar
     EXPECT_NEAR(asKindOf<Plane>(bent.get())->getOrigin().z, 2, 1e-9);
-    EXPECT_TRUE(vecAlmostEqual(asKindOf<Plane>(bent.get())->getNorm(), {0, 0, 1}));  // and looks the same way
+    EXPECT_TRUE(vecAlmostEqual(asKindOf<Plane>(bent.get())->getNorm(), {0, 0, 1}));  // with the same orientation
 }
 
 TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
@@ -97,18 +97,18 @@ TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
         ASSERT_EQ(
             booleanSolidsAbsorbSecondOperand(solid.get(), box({0.3, -2, 5}, {2, 2, 6}), BooleanOperation::Difference),
             0);
-        // Twice as long between 0 and 6; the rest keeps its length.
+        // Stretched to twice the length between 0 and 6; the rest keeps its length.
         const GArc bow({12, 0, 0}, {-1, 0, 0}, {0, 0, 1}, 12, 0, 1);
         const GLine line({0, 0, 0}, {0, 0, 12});
         const GeometryBender bender(GLine({0, 0, 0}, {0, 0, 6}), isBent ? static_cast<const GCurve&>(bow) : line,
                                     Trf());
         ASSERT_EQ(bender.bendGeometry(solid.get()), 0);
-        // Round the axis, the notch's middle lies 0.4 nearer to it.
+        // On the arc, the centre of the notch is 0.4 nearer to the axis.
         EXPECT_NEAR(solid->computeVolume(), 16 * (2 - pi / 16) - 2 * 0.4 * (isBent ? 11.6 / 12 : 1), 1e-6);
     }
 }
 
-// Beyond the end of the line: a hole across it, a slanted top, and a region with a pattern on one side.
+// Everything here is beyond the end of the line: a hole across it, a slanted top, and a region with a pattern.
 TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
     Owner<Geometry> solid = box({-0.5, -1, 0}, {0.5, 1, 10}), bore(new Geometry);
     ASSERT_EQ(extrudeLoops(bore.get(), loops(circle({}, 0.3, 40)), {0, 0, 1}, -2, 2), 0);
@@ -136,7 +136,7 @@ TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
     EXPECT_TRUE(asKindOf<Face>(side->getRegion(0))->isPntWithinFace({0, 1, 10}, 1e-9));
     EXPECT_NEAR(side->getFilling()->getOrigin()->z, 10, 1e-9);
 
-    // Where the line reaches into the hole it would no longer be round.
+    // If the line extends into the hole, that would no longer be circular.
     const std::string text = textOf(*solid);
     EXPECT_NE(
         GeometryBender(GLine({0, 0, 0}, {0, 0, 11}), GLine({0, 0, 0}, {0, 0, 12}), Trf()).bendGeometry(solid.get()), 0);
@@ -199,7 +199,7 @@ TEST(Bending, GraphicsBendAsAWhole) {
     EXPECT_TRUE(vecAlmostEqual(arc->getEnd(0), {1, 0, 0}));
     EXPECT_EQ(arc->getTag(), 7);
     EXPECT_NEAR(asKindOf<GLine>(bent->getSubNode(2))->approxLength(), 1, 1e-9);
-    group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 6})));  // would become no curve that there is
+    group.attachSubNode(Owner<GNode>(new GLine({0, 0, 5}, {1, 0, 6})));  // would become an unsupported kind of curve
     EXPECT_FALSE(GBendVisitor(bender).bend(&group));
 }
 
@@ -208,7 +208,7 @@ TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
     filter.addCondition(Owner<GCondition>(new GConditionDir(FilterConditionType::SameSense, {1, 0, 0})));
     filter.attachSubNode(Owner<GNode>(new GPolyLine(Arr<XYZ>{{1, 0, 0}, {1, 0, 10}, {0, 0, 10}})));
     filter.attachSubNode(Owner<GNode>(new GPolyMesh(Arr<XYZ>{{0, 0, 0}, {0, 1, 0}, {0, 0, 10}}, Arr<int>{0, 1, 2})));
-    Trf turn;  // the beam lies on its other side: its x looks up, along the axis of the arc
+    Trf turn;  // the beam is on its other side: its x axis points up, along the axis of the arc
     turn.setToRotation({0, 0, 1}, pi / 2);
     const GeometryBender bender(kUpright, kBow, turn);
     Owner<GNode> bent = GBendVisitor(bender).bend(&filter);

@@ -74,7 +74,7 @@ TEST(Boolean, RoundSolidsAreCutAndStayRound) {
     EXPECT_EQ(block->getNumFaces(), 7);
     ASSERT_EQ(booleanSolidsAbsorbSecondOperand(block.get(), rod({2, 2, 0}, 0.5, 1, 5), BooleanOperation::Union), 0);
     EXPECT_NEAR(block->computeVolume(), 64 - 4 * pi + pi, 1e-6);
-    // A hole across the bore, and then half of it all.
+    // A hole across the bore, then half of the result.
     ASSERT_EQ(
         booleanSolidsAbsorbSecondOperand(block.get(), box({-1, 1.5, 2}, {5, 2.5, 3}), BooleanOperation::Difference), 0);
     EXPECT_TRUE(block->validate());
@@ -94,7 +94,7 @@ TEST(Boolean, WhatFailsChangesNothing) {
     EXPECT_EQ(booleanSolidsCopySecondOperand(wall.get(), *open, BooleanOperation::Difference), 29);
     EXPECT_EQ(textOf(*wall), text);
 
-    // A surface from which the kernel cannot even make its own: it throws in the middle of the work.
+    // The kernel can't convert this surface and throws in the middle of the operation.
     Owner<Geometry> broken = box({0, 0, 0}, {4, 4, 4}, &generator);
     broken->getFace(1)->replaceSurface(SharedConst<Surface>(new Plane({}, {}, {}, {0, 0, 4})));
     const std::string brokenText = textOf(*broken);
@@ -108,13 +108,13 @@ TEST(Boolean, WhatFailsChangesNothing) {
               0);
     EXPECT_EQ(wall->getNumFaces(), 0);
     EXPECT_EQ(wall->getNumConsumedFaces(), 6);
-    const Owner<Geometry> copy = copyObject(*wall);  // as the next stage of its element finds it
+    const Owner<Geometry> copy = copyObject(*wall);  // as used by the element's next step
     ASSERT_EQ(copy->getNumConsumedFaces(), 6);
     EXPECT_FALSE(copy->getConsumedFace(0)->isActive());
     EXPECT_TRUE(copy->getConsumedFace(0)->getSurface());
 }
 
-// Where openings meet in a corner, the material on both sides of it meets in a line only.
+// Two openings that touch at a corner leave material connected by a single edge.
 TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
     struct Step {
         BooleanOperation::Enum operation;
@@ -169,8 +169,8 @@ TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
         }
 }
 
-// Two beams, 1 wide and 45 degrees apart. The first leaves two bodies of the second that touch in an edge, and the
-// larger of these is taken away.
+// Two beams, 1 wide and at 45 degrees. The first one splits the second into two bodies that touch along an edge; the
+// larger of these is then subtracted.
 TEST(Boolean, OneOfTwoBodiesThatTouchIsTakenAway) {
     const auto prism = [](const Arr<XYZ>& corners) {
         Owner<Geometry> solid(new Geometry);

@@ -1,11 +1,11 @@
-// What the kernel has to do in a row so that panels at the border of a divided face can be cut back to it: each face
-// and edge still knows what it came from after three operations. tests/Adaptive/TerraceTest.cpp cuts real panels.
+// The sequence of operations with which panels at the border of a divided face are trimmed. After three operations,
+// each face and edge must still have its history. tests/Adaptive/TerraceTest.cpp trims real panels.
 #include "Formex/CurveTools.h"
 #include "Formex/FaceTools.h"
 #include "Samples.h"
 
 namespace {
-// The host face with the tile's box taken to it, in ids of the work geometry.
+// The host face clipped by the tile's box, with ids of the work geometry.
 Face* trimToBox(const Face& host, const Envelope& tile, Geometry* work) {
     Face* face = work->acquireFace(host.standAloneCopy(work));
     Geometry tileBox;
@@ -36,7 +36,7 @@ OwnerArr<CurveLoop> outlineOf(const Face& face) {
     return loops;
 }
 
-// Sides that grew from edges which the host face had before the tile trimmed it.
+// Side faces created from edges that the host face had before the tile clipped it.
 Arr<Face*> borderFacesOf(const Geometry& cutter, const GeomGenerator& work) {
     Arr<Face*> border;
     for (int i = 0; i < cutter.getNumFaces(); ++i) {
@@ -64,7 +64,7 @@ TEST(BorderTile, APanelIsCutBackToTheBorderOfItsFace) {
     work.setGenerator(&workIds);
     cutter.setGenerator(&cutterIds);
     ASSERT_TRUE(host.addFace(Plane({0, 0, 1}, XYZ()), *rectangle(0, 0, 8, 7)));
-    Envelope tile;  // of x 0 to 4 and y 4 to 8, with a tenth to spare
+    Envelope tile;  // x from 0 to 4 and y from 4 to 8, with a margin of 0.2
     tile.updateEnvelopeForPnt(Plane({0, 0, 1}, XYZ()).toUV({-0.2, 3.8, 0}));
     tile.updateEnvelopeForPnt(Plane({0, 0, 1}, XYZ()).toUV({4.2, 8.2, 0}));
 

@@ -60,7 +60,7 @@ TEST(Curve, CrossingsAreFoundWithinTheBoundsOrBeyond) {
     struct Case {
         const char* name;
         Owner<GCurve> a, b;
-        int within, beyond;  // how many
+        int within, beyond;  // number of intersections
     } cases[] = {
         {"lines", GLine({0, 0, 0}, {1, 0, 0}).copy(), GLine({2, -1, 0}, {2, 1, 0}).copy(), 0, 1},
         {"line through a circle", GLine({-3, 1, 0}, {3, 1, 0}).copy(), GArc::circle({0, 0, 0}, {0, 0, 1}, 2).copy(), 2,
@@ -185,7 +185,7 @@ TEST(Curve, StraightLinesBetweenTwoCurvesMakeASurface) {
         const char* name;
         const GCurve& first;
         Owner<GCurve> second;
-        int type;  // 0: there is none
+        int type;  // 0: no surface
     } cases[] = {
         {"parallel lines", line, GLine({0, 0, 3}, {4, 0, 3}).copy(), SurfaceType::Plane},
         {"lines in a plane", line, GLine({0, 0, 0}, {4, 0, 3}).copy(), SurfaceType::Plane},
@@ -216,7 +216,7 @@ TEST(Curve, StraightLinesBetweenTwoCurvesMakeASurface) {
         EXPECT_NEAR(distance, 0, 1e-9);
         EXPECT_GT(vecDot(surface->getNormalAt(uv), vecCross(test.first.getTangent(0.3), across).unit()), 0.5);
 
-        // A face between the two curves looks the way the surface does.
+        // A face between the two curves must have the orientation of the surface.
         if (vecLength(across) < 1e-9 || vecDist(test.first.getEnd(0), test.second->getEnd(0)) < 1e-9)
             continue;
         CurveLoop loop;

@@ -1,5 +1,5 @@
-// Solids are cut and shaped without the solid kernel wherever that can be done. Whatever comes, the result must be the
-// one that the kernel gives: the same faces and edges in the same places, with the same ids for the same reasons.
+// Many cuts and changes of solids don't use the solid kernel. Their results must be the same as with the kernel: the
+// same faces and edges at the same positions, with the same ids and histories.
 #include "Formex/Cylinder.h"
 #include "Samples.h"
 
@@ -8,7 +8,7 @@
 #include <set>
 
 namespace {
-// Places on a coarse grid, so that corners, edges and faces often fall together.
+// Positions on a coarse grid, so that corners, edges and faces often coincide.
 class Chance {
 public:
     explicit Chance(unsigned seed) : m_engine(seed) {}
@@ -19,10 +19,10 @@ private:
     std::mt19937 m_engine;
 };
 
-// One solid made in two ways.
+// The same solid created with and without the kernel.
 class Twins {
 public:
-    template <class Change>  // takes the solid and whether to force the kernel
+    template <class Change>  // the arguments are the solid and whether to force the kernel
     void change(Change&& change) {
         Err errors[2];
         for (int kernel = 0; kernel < 2; ++kernel)
@@ -44,7 +44,7 @@ private:
         for (const Owner<Geometry>& solid : m_solids)
             EXPECT_TRUE(solid->validate({}, &reason)) << reason.c_str();
         EXPECT_NEAR(m_solids[0]->computeVolume(), m_solids[1]->computeVolume(), 1e-5);
-        // What is on one side only, with the middle of each edge and the area of each face.
+        // Lists what exists on one side only, with the midpoint of each edge and the area of each face.
         std::set<std::string> described[2];
         for (int k = 0; k < 2; ++k) {
             const std::vector<std::vector<int>> names = namesOf(*m_solids[k], m_generators[k]);
@@ -71,7 +71,7 @@ private:
     Owner<Geometry> m_solids[2];
 };
 
-// A wall, straight or with a step in its outline, and now and then with a bore from top to bottom.
+// A wall, either straight or with a step in its outline, and sometimes with a vertical bore.
 void raiseWall(Twins& twins, Chance& chance) {
     Owner<CurveLoop> outline =
         chance.below(3) ? rectangle(0, 0, 16, 1)
@@ -93,7 +93,7 @@ void cutOpening(Twins& twins, Chance& chance, int number) {
         return cutThrough(solid, *loop, {0, 1, 0}, options);
     });
 }
-// A box or a wedge that reaches through the wall, or ends inside it.
+// A box or wedge that either passes through the wall or ends in it.
 void cutBySolid(Twins& twins, Chance& chance, int number) {
     const double x = chance.on(-2, 14), y = chance.on(-2, 1), z = chance.on(-2, 7);
     const double width = chance.on(1, 6), depth = chance.on(0.5, 6), height = chance.on(1, 12);
@@ -125,7 +125,7 @@ void cutByPlane(Twins& twins, Chance& chance, int number) {
     });
 }
 
-// Beams of any outline, also such as are bent round their middle, whose ends then move.
+// Rectangular and L-shaped beams, whose ends are moved to a plane or a cylinder.
 void sewEnds(Twins& twins, Chance& chance) {
     const OwnerArr<CurveLoop> profile = loops(
         chance.below(2) ? rectangle(0, 0, chance.on(1, 3), chance.on(1, 3))

@@ -1,7 +1,7 @@
 #include "Samples.h"
 
 namespace {
-// A plate with a notch, a hole, a step and a pocket, so that planes meet it in many ways.
+// A plate with a notch, a hole, a step and a pocket, which planes intersect in many ways.
 Owner<Geometry> bracket(GeomGenerator* generator) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
@@ -24,7 +24,7 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
         XYZ normal, point;
     };
     std::vector<Case> cases;
-    for (double at : {0.0, 2.0, 5.0, 7.5}) {  // often along a face
+    for (double at : {0.0, 2.0, 5.0, 7.5}) {  // often exactly on a face
         cases.push_back({{1, 0, 0}, {at, 0, 0}});
         cases.push_back({{0, -1, 0}, {0, at, 0}});
         cases.push_back({{0, 0, 1}, {0, 0, at / 2}});
@@ -53,7 +53,7 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
     }
 }
 
-// Three sides of a room, the last one round, beside a block and a sheet that lies apart.
+// Three sides of a room, the last one curved, next to a block and a separate sheet.
 TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
     CurveLoop walls;
     walls.append(GLine({0, 0, 0}, {6, 0, 0}).copy());
@@ -62,7 +62,7 @@ TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
     const struct {
         const char* name;
         XYZ normal, point;
-        double volume, area;  // of the block, of all together
+        double volume, area;  // volume of the block, total area
     } cases[] = {
         {"past everything", {0, 0, 1}, {0, 0, 9}, 8, 24 + 10 * 3 + 9 * pi + 4},
         {"level", {0, 0, 1}, {0, 0, 1}, 4, 16 + 10 + 3 * pi + 4},
@@ -98,7 +98,7 @@ TEST(PlaneCut, ASectionIsOneFaceForEachSolid) {
     Owner<Geometry> solid = bracket(nullptr);
     solid->acquireGeometry(box({20, 0, 0}, {21, 1, 4}));
     ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}),
-                               *makePolygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has none
+                               *makePolygon({{30, 0, 0}, {30, 4, 0}, {30, 4, 4}, {30, 0, 4}}, 1)));  // has no section
     OwnerArr<Face> sections;
     ASSERT_EQ(solid->cutWithPlane(Plane({0, 0, 1}, {0, 0, 3}), &sections), 0);
     ASSERT_EQ(sections.size(), 2);

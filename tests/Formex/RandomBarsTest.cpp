@@ -1,5 +1,5 @@
-// Bars of many shapes at many places, bent and moved. What comes out is known without the solid model: every slice of a
-// bar is as long as the way that its centre of gravity goes.
+// Bends and moves random bars. The expected volume is calculated without the solid model: the length of every slice is
+// that of its centroid's path.
 #include "Formex/GeometryBender.h"
 #include "Formex/GeometryData.h"
 #include "Formex/SolidQueries.h"
@@ -24,14 +24,14 @@ private:
     std::mt19937 m_random;
 };
 
-// Stands along z, a prism of its section or of its side view. Either way its section is a rectangle less some others:
-// bores from end to end, or notches and windows at their heights.
+// A prism along z, extruded from either its section or its side view. In both cases, the section is a rectangle with
+// gaps: bores along the whole length, or notches and windows at certain heights.
 struct Bar {
     struct Gap {
         double from, to, x0, x1;
     };
     double width, depth, height, bore = 0;
-    bool isRound = false;  // half circles at both ends of the section
+    bool isRound = false;  // semicircular ends of the section
     std::vector<Gap> gaps;
 
     explicit Bar(Dice& dice) : width(dice.number(0.5, 1)), depth(dice.number(1, 2)), height(dice.number(6, 12)) {
@@ -43,7 +43,7 @@ struct Bar {
         for (int i = 0; i < count; ++i) {
             const double room = height / count, from = (i + dice.number(0.1, 0.4)) * room;
             const double x0 = dice.number(-0.4, 0.1), x1 = dice.number(0.2, 0.45);
-            const int kind = int(dice.number(0, 2.99));  // on one side, on the other, within
+            const int kind = int(dice.number(0, 2.99));  // a notch on one side, on the other side, or a window
             gaps.push_back(
                 {from, from + dice.number(0.1, 0.5) * room, kind == 0 ? -width : x0, kind == 1 ? width : x1});
         }
@@ -96,7 +96,7 @@ struct Bar {
         return loop;
     }
 
-    // Slices of the given length for each part of the height, on a curve that bends towards a direction of the section.
+    // The length of each slice depends on its height, on a curve that bends towards a direction of the section.
     template <class Station>
     double volumeAlong(Station stationOf, const XYZ& inwards, double curvature) const {
         double volume =
@@ -120,7 +120,7 @@ TEST(RandomBars, BendAsTheirSectionsTell) {
         ASSERT_EQ(solid->transform(here), 0);
         const Geometry before(*solid);
 
-        // A part of the bar shares out the length of the curve, what lies beyond keeps its own.
+        // Only part of the bar is stretched to the length of the curve; the rest keeps its length.
         const double from = dice.number(-1, 0.3 * bar.height), to = dice.number(0.6 * bar.height, bar.height + 1);
         const double length = (to - from) * dice.number(0.6, 1.6), turn = dice.number(-3, 3);
         auto stationOf = [&](double z) {
@@ -140,7 +140,7 @@ TEST(RandomBars, BendAsTheirSectionsTell) {
         curve->transform(there);
         const GeometryBender bender(line, *curve, trf);
         ASSERT_TRUE(bender.isValid());
-        if ((stationOf(bar.height) - stationOf(0)) * curvature > 6.2) {  // would run into itself
+        if ((stationOf(bar.height) - stationOf(0)) * curvature > 6.2) {  // would intersect itself
             EXPECT_NE(bender.bendGeometry(solid.get()), 0);
             continue;
         }
@@ -150,7 +150,7 @@ TEST(RandomBars, BendAsTheirSectionsTell) {
         const double volume = bar.volumeAlong(stationOf, turned.invert().mapVector({1, 0, 0}), curvature);
         EXPECT_NEAR(solid->computeVolume(), volume, 1e-6 * volume);
 
-        if (seed % 10 == 0) {  // the faces hold together: two halves make a whole
+        if (seed % 10 == 0) {  // the faces are still connected: two halves add up to the whole
             XYZ middle;
             ASSERT_EQ(bender.mapPoint(here.mapPoint({0, 0, 0.5 * bar.height}), &middle), 0);
             const Plane cut(there.mapVector({0.5, -0.7, 1}), middle);
@@ -185,7 +185,7 @@ TEST(RandomBars, AreKnownAgainWhereverTheyStand) {
         Bar changed = bar;
         if (changed.gaps.empty())
             changed.width += 0.01;
-        else if (Bar::Gap& gap = changed.gaps.back(); dice.yesOrNo())  // measures stay
+        else if (Bar::Gap& gap = changed.gaps.back(); dice.yesOrNo())  // keeps all measures
             gap.from += 0.01, gap.to += 0.01;
         else
             gap.to += 0.01;

@@ -1,4 +1,4 @@
-// Solids of all kinds drawn at random, to be cut, moved and mirrored.
+// Random solids of all kinds, for cutting, moving and mirroring.
 #pragma once
 
 #include "Samples.h"
@@ -32,7 +32,7 @@ private:
     std::mt19937 m_random;
 };
 
-// A polygon round the origin, some of its sides bulging outwards.
+// A polygon round the origin. Some of its sides can bulge outwards.
 inline Owner<CurveLoop> drawOutline(SolidDice& dice, double inner, double outer, int firstTag, bool hasArcs) {
     const int count = dice.count(4, 7);
     const double first = dice.number(0, 6);
@@ -58,7 +58,7 @@ struct DrawnSolid {
     Owner<Geometry> solid;
 };
 
-// About 2 to 8 across, near the origin.
+// About 2 to 8 units in size, near the origin.
 inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr) {
     DrawnSolid drawn{"", Owner<Geometry>(new Geometry)};
     Geometry* solid = drawn.solid.get();
@@ -112,7 +112,7 @@ inline DrawnSolid drawSolid(SolidDice& dice, GeomGenerator* generator = nullptr)
             err = createSweptSolid(solid, path, 0, 0, loops(std::move(section)));
             break;
         }
-        case 5: {  // about its own side: a ball, or what a lathe makes, whole or a piece of it
+        case 5: {  // rotated about one of its sides: a ball or a turned shape, either whole or a section of it
             const bool isBall = dice.count(0, 1);
             drawn.kind = isBall ? "ball" : "turned post";
             CurveLoop path;

@@ -15,7 +15,7 @@ OwnerArr<GeometryData> dataOf(std::initializer_list<const Geometry*> solids) {
         datas.append(Owner<GeometryData>(new GeometryData(*solid)));
     return datas;
 }
-// An L of unequal legs with a chamfered end: it has no symmetry, and its mirror image is another shape.
+// An L with unequal legs and a chamfered end. It has no symmetry and differs from its mirror image.
 Owner<Geometry> handedSolid() {
     Owner<Geometry> solid(new Geometry);
     EXPECT_EQ(extrudeLoops(solid.get(),
@@ -65,7 +65,7 @@ TEST(SameShape, OnlyRigidMovesCarryASolidOntoItself) {
     EXPECT_FALSE(GeometryData(Geometry()).isValid());
 }
 
-// Each column alone may turn about its axis; together with the box only one move is left.
+// Each column can be rotated about its own axis, but together with the box only one motion is possible.
 TEST(SameShape, SeveralSolidsMustMoveTogether) {
     Owner<Geometry> first = column({0, 0, 0}), second = column({5, 0, 0}), cube = box({7, 7, 0}, {8, 8, 1});
     const Trf move = turned({0, 0, 1}, 0.3, {1, 2, 3});
@@ -86,7 +86,7 @@ TEST(SameShape, SeveralSolidsMustMoveTogether) {
     EXPECT_TRUE(onlyPlaceDiffers);
 }
 
-// Turned end to end its circles have the same centres, but not their sizes.
+// Turned upside down, its circles have the same centres but different sizes.
 TEST(SameShape, AStaggeredShaftHasTwoEnds) {
     Owner<Geometry> shaft(new Geometry), thin(new Geometry);
     ASSERT_EQ(extrudeLoops(shaft.get(), loops(circle({}, 0.5, 1)), {0, 0, 1}, 0, 2), 0);
@@ -99,7 +99,7 @@ TEST(SameShape, AStaggeredShaftHasTwoEnds) {
     EXPECT_FALSE(range.contains(turned({1, 0, 0}, pi, {0, 0, 4})));
 }
 
-// A hair's breadth in the shape of each solid is no reason to part them, however far they are from the origin.
+// Tiny differences in the shape of each solid must not prevent a match, however far they are from the origin.
 TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
     OwnerArr<Geometry> here, there;
     for (int i = 0; i < 3; ++i) {

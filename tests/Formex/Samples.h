@@ -1,4 +1,4 @@
-// Loops and solids that the tests of this folder are made of.
+// Loops and solids for the tests in this folder.
 #pragma once
 
 #include "Formex/CurveTools.h"
@@ -39,7 +39,7 @@ inline std::string textOf(const Geometry& geometry) {
     return std::string(writer.write(geometry));
 }
 
-// A box between two corners, with the given generator's ids when there is one.
+// A box between two corners, with ids from the generator if one is given.
 inline Owner<Geometry> box(XYZ min, XYZ max, GeomGenerator* generator = nullptr, int firstTag = 11) {
     Owner<Geometry> solid(new Geometry);
     solid->setGenerator(generator);
@@ -55,7 +55,7 @@ inline std::vector<int> idsOf(const Geometry& solid) {
         ids.push_back(solid.getEdge(i)->getTag());
     return ids;
 }
-// The ids of all faces and edges with what they are named after: equal for solids that came about in the same way.
+// The ids and histories of all faces and edges. They are equal for solids created in the same way.
 inline std::vector<std::vector<int>> namesOf(const Geometry& solid, const GeomGenerator& generator) {
     std::vector<std::vector<int>> names;
     for (int i = 0; i < solid.getNumFaces(); ++i) {

@@ -19,7 +19,7 @@ CurveLoop path(const Curves&... curves) {
         curve->setTag(tag++);
     return loop;
 }
-// A 1 x 2 section square on the x axis.
+// A 1 x 2 section perpendicular to the x axis.
 OwnerArr<CurveLoop> section(double x) {
     return loops(makePolygon({{x, -0.5, -1}, {x, 0.5, -1}, {x, 0.5, 1}, {x, -0.5, 1}}, 1));
 }
@@ -76,7 +76,7 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
     EXPECT_EQ(tight.getNumFaces(), 0);
 }
 
-// A plane through the end of the path takes away on one side of it what it adds on the other, except for the bend.
+// At an inclined plane, one side of the end loses as much as the other gains, except for the bend.
 TEST(Shaping, SweepsEndInPlanes) {
     const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
     const XYZ end = bend.getEnd(1);
@@ -110,7 +110,7 @@ TEST(Shaping, SweepsEndInPlanes) {
     }
 }
 
-// The end goes as far as the surface, on the side from which the path comes.
+// The end extends to the near side of the surface.
 TEST(Shaping, SweepsEndOnCurvedSurfaces) {
     const Cylinder column({13, 0, 0}, {0, 0, 1}, 2.5);
     const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
@@ -140,7 +140,7 @@ TEST(Shaping, SweepsEndOnCurvedSurfaces) {
     }
 }
 
-// Mouldings round a frame, a racetrack and discs: all have the length of their middle line, and no ends.
+// Mouldings round a frame, a racetrack and discs. Each has the length of its centre line and no ends.
 TEST(Shaping, SweepsCloseIntoRings) {
     const GArc left({-5, 5, 0}, {0, 1, 0}, {-1, 0, 0}, 5, 0, pi), right({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi);
     const GEllipse oval({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 8, 0, 2 * pi);
@@ -184,14 +184,14 @@ TEST(Shaping, SweepsCloseIntoRings) {
     }
 }
 
-// What is turned about its own side has no hole: balls, cones and their wedges. The path is a circle of radius 1 about
-// z.
+// A profile rotated about one of its own sides leaves no hole: balls, cones and sections of them. The path is a circle
+// of radius 1 about z.
 TEST(Shaping, ProfilesMayTouchTheAxis) {
     const double w = std::sqrt(0.5);
     struct Case {
         const char* name;
-        CurveLoop profile;  // x: away from the axis, y: up
-        double volume;      // of the whole turn
+        CurveLoop profile;  // x: distance from the axis, y: height
+        double volume;      // of a full rotation
         int faces;
     } cases[] = {
         {"column",
@@ -230,7 +230,7 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
             EXPECT_EQ(solid.getNumFaces(), isWhole ? test.faces : test.faces + 2 - (test.name == std::string("ball")));
             const std::string text = textOf(solid);
             EXPECT_EQ(textOf(*ObjectReader::readSingle<Geometry>(text)), text);
-            // Cut through the axis, and aslant: two halves make a whole.
+            // Cut through the axis and at an angle: two halves add up to the whole.
             for (const XYZ& normal : {XYZ(1, 0, 0), XYZ(0.3, 0.2, 1), XYZ(0, 0, 1), XYZ(-1, 0.5, 0.1)}) {
                 SCOPED_TRACE(testing::Message() << normal.x << " " << normal.y << " " << normal.z);
                 Geometry above(solid), below(solid);
@@ -242,7 +242,7 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
         }
 }
 
-// A spline in the shape of an arc tells what volume to expect; one that winds through space only has to close.
+// A spline in the shape of an arc has a known volume. One that winds through space only has to produce a closed solid.
 TEST(Shaping, SweepsFollowSplines) {
     const double w = std::sqrt(0.5);
     const GNurbSpline quarter(2, {{5, 0, 0}, {10, 0, 0}, {10, 5, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1});
@@ -297,7 +297,7 @@ TEST(Shaping, ABeamEndsOnWhatItMeets) {
         ASSERT_EQ(end->evaluateAtCenterOfEnvelope(&old), 0);
         EXPECT_NEAR(old.x, 10, 1e-9);
         const std::string text = textOf(beam);
-        EXPECT_EQ(SewShell(&beam, *test.target, {end}, &newFaces), 5);  // it is no end any more
+        EXPECT_EQ(SewShell(&beam, *test.target, {end}, &newFaces), 5);  // it is no longer an end face
         EXPECT_TRUE(claimReport("Bad input to SewShell"));
         beam.removeFace(end);
         EXPECT_EQ(textOf(beam), text);
@@ -309,7 +309,7 @@ TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
     Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11),
                                box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
     std::set<int> ids[2];
-    for (std::set<int>& found : ids)  // and again, when they are made again
+    for (std::set<int>& found : ids)  // recreating them must produce the same ids
         for (const Owner<Geometry>& beam : beams)
             for (double at : {0.0, 10.0}) {
                 Geometry made(*beam);
@@ -445,7 +445,7 @@ TEST(Shaping, RaysMeetFacesOfAnySurface) {
                   &test.solid == &slab ? IntersectionResult::CurveInSurface
                                        : IntersectionResult::Points);  // touches the bend
     }
-    // What was found out about a face holds for its copies, but not after it was cut.
+    // Cached data of a face is valid for its copies, but not after the face was cut.
     const Geometry whole(bend);
     ASSERT_EQ(trimByPlane(&bend, Plane({-1, 0, 0}, {2.5, 0, 0})), 0);
     for (const Geometry* solid : std::initializer_list<const Geometry*>{&whole, &bend, &whole}) {
@@ -469,7 +469,7 @@ TEST(Shaping, RaysAndDistancesFindTheNearestFace) {
     EXPECT_NEAR(distance, 5, 1e-9);
     ASSERT_EQ(getSolidDistance(*block, *box({1, 1, 1}, {2, 2, 2}), &distance), 0);
     EXPECT_EQ(distance, 0);
-    ASSERT_EQ(getSolidDistance(*block, *box({4, 1, 1}, {5, 9, 2}), &distance), 0);  // side by side
+    ASSERT_EQ(getSolidDistance(*block, *box({4, 1, 1}, {5, 9, 2}), &distance), 0);  // next to each other
     EXPECT_EQ(distance, 0);
     bool differ = true;
     ASSERT_EQ(compareGeometries(*block, *box({0, 0, 0}, {4, 4, 4}), 1e-6, &differ), 0);

@@ -26,7 +26,7 @@ TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
     EXPECT_EQ(idsOf(*longer), idsOf(*wall));
     EXPECT_EQ(reloaded->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 13)), 4);
 
-    // Without its third curve, and with it again.
+    // Without the third curve, and then with it again.
     extrude(makePolygon({{0, 0, 0}, {20, 0, 0}, {20, 0.5, 0}}, 11));
     EXPECT_EQ(idsOf(*extrude(rectangle(0, 0, 20, 0.5))), idsOf(*wall));
 }
@@ -73,7 +73,7 @@ TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
     }
 }
 
-// Each beside a square of 4 x 4. What only touches it is welcome.
+// Each is combined with a square of 4 x 4. Profiles that only touch it are accepted.
 TEST(Solid, ProfilesThatOverlapAreRefused) {
     const auto diamond = [](double x, double y, double reach) {
         return makePolygon({{x - reach, y, 0}, {x, y - reach, 0}, {x + reach, y, 0}, {x, y + reach, 0}}, 21);
@@ -121,7 +121,7 @@ TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
     EXPECT_NEAR(copy.computeVolume(), volume, 1e-9);
     EXPECT_EQ(textOf(Geometry(solid)), textOf(solid));
 
-    // Copied into a type: each face is named after the one that it was copied from.
+    // When copied to a type, each face is named after its original.
     LocalGeomGenerator target;
     Owner<Geometry> member = solid.copy(GeomCopyData(&target, 7));
     FaceHist history;
@@ -129,7 +129,7 @@ TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
     EXPECT_EQ(history, FaceHist(FaceHistoryKind::CopiedFace, 1, 7));
 }
 
-// References name the corners of edges by their ends.
+// References identify the corners of edges by their ends.
 TEST(Solid, CornersKeepTheirNamesInAMirror) {
     LocalGeomGenerator generator;
     Geometry solid;
@@ -160,7 +160,7 @@ TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
         const XYZ origin(1, 1, 2), direction(1, 0, 0);
         solid->getFace(1)->getFillingForWrite()->placeFaceHatching(&origin, &direction, 1, false, nullptr, ElementId(5),
                                                                    0, false);
-        solid = ObjectReader::readSingle<Geometry>(textOf(*solid));  // also when the document is opened again
+        solid = ObjectReader::readSingle<Geometry>(textOf(*solid));  // must also work after reopening the document
         ASSERT_EQ(solid->transform(trf), 0);
         const auto* region = asKindOf<Face>(solid->getFace(1)->getRegion(0));
         const GFilling& pattern = *solid->getFace(1)->getFilling();
@@ -171,7 +171,7 @@ TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
     }
 }
 
-// The box is as large as the solid, however it is turned: what a box clears need not be cut.
+// Boxes must be exact for any rotation, because solids outside a box aren't cut.
 TEST(Solid, BoxesOfRoundSolidsAreExact) {
     Owner<CurveLoop> section = circle({}, 1, 11);
     section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {3, 0, 0}));

@@ -38,12 +38,12 @@ TEST(ThroughCut, OpeningsAreTheSameWithAndWithoutTheKernel) {
     EXPECT_EQ(std::adjacent_find(ids.begin(), ids.end()), ids.end());
 }
 
-// Openings wherever they fall in a mitred wall: inside, over edges and corners, on each other, and askew.
+// Openings at random positions in a mitred wall: inside, across edges and corners, overlapping and at an angle.
 TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
     unsigned random = 12345;
     auto next = [&](double low, double high) {
         random = random * 1103515245 + 12345;
-        return low + std::round((random >> 16 & 1023) / 1023.0 * 8) / 8 * (high - low);  // often on a line
+        return low + std::round((random >> 16 & 1023) / 1023.0 * 8) / 8 * (high - low);  // often exactly on a line
     };
     for (int round = 0; round < 12; ++round) {
         SCOPED_TRACE(round);
@@ -79,20 +79,20 @@ TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
         options.forceKernel = forceKernel;
         ASSERT_EQ(cutThrough(wall.get(), *opening(4, 3, 7, 7), {0, 1, 0}, options), 0);
         ASSERT_EQ(wall->transform(Trf::translation({100, 0, 0})), 0);
-        wall = ObjectReader::readSingle<Geometry>(textOf(*wall));  // also when the document is opened again
+        wall = ObjectReader::readSingle<Geometry>(textOf(*wall));  // must also work after reopening the document
         const Face* side = wall->getFaceWithTag(2);
         int state = -1;
         EXPECT_EQ(side->pntxyzWithinFace({105, 0, 5}, TessEpsCntrl(), &state), 0);
         EXPECT_EQ(state, 0);
         EXPECT_TRUE(intersectFaceWithLine(*side, GLine({105, -1, 5}, {105, 1, 5}), nullptr));
         EXPECT_FALSE(intersectFaceWithLine(*side, GLine({5, -1, 5}, {5, 1, 5}), nullptr));
-        TargetHitStruct hit;  // but the solid is open there
+        TargetHitStruct hit;  // but the solid has a hole there
         EXPECT_EQ(rayHitsTarget({105, -1, 5}, {0, 1, 0}, *wall, 1e-3, &hit), 0);
         EXPECT_FALSE(hit.isHit);
     }
 }
 
-// A sheet before the wall: openings go through both, by an outline as by a solid.
+// A sheet in front of the wall: openings must pass through both, whether cut by an outline or a solid.
 TEST(ThroughCut, AnOpenFaceKeepsNoOpeningOutOfTheWallBesideIt) {
     for (const bool bySolid : {false, true}) {
         Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
