@@ -44,7 +44,7 @@ const ADDTable::Holding* ADDTable::findHolding(const FieldType* type, unsigned g
 }
 
 namespace {
-// The tables that this thread is just asking, from the innermost outwards.
+// The tables that this thread is currently searching, innermost first.
 struct Search {
     const ADDTable* table;
     const std::vector<const ADDEntry*>* entries;
@@ -57,7 +57,7 @@ const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType*
     const unsigned generation = ARuntimeClass::getGeneration();
     if (const Holding* known = findHolding(type, generation))
         return known->entries;
-    // All entries until the answer is known, so that a class which may hold itself ends the search.
+    // During the search, returns all entries. This ends the recursion for classes that can contain themselves.
     for (const Search* search = s_innermostSearch; search; search = search->outer)
         if (search->table == this)
             return *search->entries;

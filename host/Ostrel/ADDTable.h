@@ -1,5 +1,5 @@
-// The table of a class's stored fields. Saving, loading, copying, undo and the remapping of ids all follow it, so a
-// member is named here once and nowhere else:
+// The table of a class's stored fields. Saving, loading, copying, undo and the remapping of ids all use it, so each
+// member is listed here and nowhere else:
 //
 //     A_FIELDS(Door, 3,                                 // data version: raise it when the fields change meaning
 //              A_F(m_width), A_F(m_hostId),             // in the order of the stored text
@@ -8,9 +8,9 @@
 //              A_RETIRED(OldDoor, m_frame, takeFrame),  // void f(Door&, Frame&, const ClassUpgradeContext&)
 //              A_OBSOLETE("m_swing"))                   // no longer a member: read and dropped
 //
-// A_F takes bool, integers, enumerations, double, AString, the ids, XYZ, Trf, boxes, registered classes by value,
-// Owner, OwnerArr, Arr, the kvo containers, std::pair, fixed arrays and SharedConst, in any nesting. A plain pointer
-// means the nearest enclosing object of its class, or the document; it is set again after reading and copying.
+// A_F accepts bool, integers, enumerations, double, AString, ids, XYZ, Trf, boxes, registered classes by value, Owner,
+// OwnerArr, Arr, the kvo containers, std::pair, fixed arrays and SharedConst, nested in any way. A plain pointer refers
+// to the nearest enclosing object of its class, or to the document; it is restored after reading and copying.
 #pragma once
 
 #include "Ostrel/ARuntimeClass.h"
@@ -25,7 +25,7 @@
 
 class ClassUpgradeContext;
 
-// Three flags of an entry. The first: never null. The others are kept for their readers and change nothing here.
+// The flags of an entry. Only the first has an effect; the others are kept for observers of field properties.
 struct ADDEntryOptions_ {
     bool neverNull = false;
     bool second = false;
@@ -34,32 +34,32 @@ struct ADDEntryOptions_ {
 
 struct ADDEntry {
     const char* name = nullptr;
-    std::string_view key;  // the name as it is written in stored text, with quotes and colon
+    std::string_view key;  // the name as it appears in stored text, with quotes and colon
     std::ptrdiff_t offset = 0;
     const FieldType* type = nullptr;
     ADDEntryOptions_ options = {};
 };
 
-// Brings objects stored with a data version below its own up to it.
+// Upgrades objects that were stored with a lower data version than its own.
 struct ADDUpgrader {
     int version;
     void (*upgrade)(void* object, const ClassUpgradeContext& context);
 };
 
-// A field that is no longer a member: it is read into a holder, and then converted into what replaced it.
+// A field that no longer exists as a member. It is read into a holder, then converted into its replacement.
 struct ADetached {
     struct Holder {
         void* (*create)();
         void (*destroy)(void*);
     };
     const char* name;
-    std::ptrdiff_t offset;  // in the holder
+    std::ptrdiff_t offset;  // within the holder
     const FieldType* type;
     const Holder* holder;
     void (*convert)(void* object, void* value, const ClassUpgradeContext& context);
 };
 
-// The name of a withdrawn field whose stored value is dropped.
+// A removed field whose stored value is ignored.
 struct ADDObsolete {
     const char* name;
 };
@@ -79,7 +79,7 @@ public:
     };
     static constexpr int kMaxEntries = 256;
     ADDTable(int version, std::initializer_list<Item> items);
-    // Of a class that is written out by hand, with as many entries and then a last one without a name.
+    // For a class whose table is written by hand: `count` entries, followed by one without a name.
     ADDTable(std::size_t alignment, const ADDEntry* entries, int count, int version,
              const std::vector<ADetached>& detached = {}, const std::vector<ADDUpgrader>& upgraders = {});
     ~ADDTable();
@@ -90,17 +90,17 @@ public:
     const std::vector<ADDUpgrader>& getUpgraders() const { return m_upgraders; }  // ascending by version
     const std::vector<ADetached>& getDetached() const { return m_detached; }
     const std::vector<ADDObsolete>& getObsolete() const { return m_obsolete; }
-    // The entries with objects or outward pointers inside.
+    // Entries that contain objects or outward pointers.
     const std::vector<const ADDEntry*>& getEntriesToSettle() const { return m_toSettle; }
-    // The entries that are of a type or may have values of it inside; all for null.
+    // Entries of the given type, or that may contain values of it; all entries for null.
     const std::vector<const ADDEntry*>& getEntriesHolding(const FieldType* type) const;
 
 private:
     void prepare();
-    // Answers that were found before. Threads read the list while others lead it on, so nothing in it changes.
+    // Cached results. Other threads may be reading the list while it grows, so existing nodes must never change.
     struct Holding {
         const FieldType* type;
-        unsigned generation;  // of the registered classes: types may leave with their module
+        unsigned generation;  // of the registered classes; types disappear when their module is unloaded
         std::vector<const ADDEntry*> entries;
         const Holding* next;
     };
@@ -114,8 +114,8 @@ private:
     mutable std::atomic<const Holding*> m_holding = nullptr;
 };
 
-// A new object of the same class with the same stored fields; its other members are as the default constructor made
-// them. Null for null and for abstract classes.
+// A new object of the same class with the same stored fields; all other members are as set by the default constructor.
+// Null for null and for abstract classes.
 template <class T>
 Owner<T> copyObject(const T* object) {
     return Owner<T>(object ? static_cast<T*>(ADDImpl::copyOf(*object)) : nullptr);
@@ -126,7 +126,7 @@ template <class T>
 Owner<T> copyObject(const Owner<T>& object) {
     return copyObject(object.get());
 }
-// Exchanges the stored fields of two objects of one class. Both keep their addresses and other members.
+// Swaps the stored fields of two objects of the same class. Their addresses and other members don't change.
 void swapFields(AObject& a, AObject& b);
 
 namespace ADDImpl {

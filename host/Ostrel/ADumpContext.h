@@ -1,5 +1,5 @@
-// The debug dump: text for developers, written line by line. All contexts write to one dump, which keeps its last lines
-// (ReportSinks.h); those of stdOut go to the terminal as well.
+// The debug dump: text for developers, written line by line. All contexts write to the same dump, which keeps only the
+// last lines (ReportSinks.h). stdOut also writes to the terminal.
 //
 //     ADumpContext& out = dbgOut(true, true);
 //     out.printf("Has %d references\n", count);
@@ -9,7 +9,7 @@
 class ADumpContext {
 public:
     void printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
-    // Ends a line that has begun, and sends what is waiting to the terminal.
+    // Ends an unfinished line and flushes the terminal output.
     void Flush();
 
     class Indent {
@@ -34,7 +34,7 @@ private:
     const bool m_toTerminal;
 };
 
-// The flags and the level are kept with each line.
+// The flags and the level are stored with each line.
 ADumpContext& dbgOut();
 ADumpContext& dbgOut(int level);
 ADumpContext& dbgOut(bool a, bool b, bool c = false, bool d = false, bool e = false);

@@ -1,6 +1,6 @@
-// The base of all classes that are known by name at run time.
+// The base of all classes with run-time type information.
 //
-// A class states that in its declaration, and once in a source file what it is:
+// A class is declared with A_CLASS and defined in one source file:
 //
 //     class Door : public Insert { A_CLASS(Door) public: ... };     // Door.h
 //     A_CLASS_DEF(Door, Insert, A_CREATE)                           // Door.cpp, see ARuntimeClass.h
@@ -24,11 +24,11 @@ private:
     virtual const ARuntimeClass* getRuntimeClass_() const;
 
 public:
-    // Runs after the stored fields were replaced: by reading, copying, undo or redo, inner objects first. Here a class
-    // drops what it has computed from its fields, and repairs what a damaged record broke.
+    // Called after the stored fields were replaced by reading, copying, undo or redo; inner objects first. Override
+    // this to drop cached values and to repair damaged data.
     virtual void fieldsReplaced_() {}
 
-    // The document that holds the object as a whole, for the pointers that its parts keep to it.
+    // The document that contains the object, for pointers in its parts that refer to the document.
     virtual AObject* getDocumentObject_() const { return nullptr; }
 
     const ARuntimeClass* getRuntimeClass() const { return getRuntimeClass_(); }
@@ -44,7 +44,7 @@ private:
     static const ARuntimeClassInit _init;
 };
 
-// The object as a T when it is one, else null; null for null.
+// Returns the object as a T, or null if it isn't one. Null for null.
 template <class T, class Object>
 auto asKindOf(Object* object) -> decltype(static_cast<T*>(object)) {
     return object && object->isKindOf(T::s_GetARunTimeClass()) ? static_cast<T*>(object) : nullptr;
@@ -54,12 +54,12 @@ auto asKindOf(const Object* object) -> decltype(static_cast<const T*>(object)) {
     return object && object->isKindOf(T::s_GetARunTimeClass()) ? static_cast<const T*>(object) : nullptr;
 }
 
-// First in a class that derives from AObject or one of its subclasses. What follows it is private.
+// Must come first in every class derived from AObject. Members after it are private.
 #define A_CLASS(X)      \
     A_CLASS_STATICS_(X) \
     [[maybe_unused]] const ARuntimeClass* getRuntimeClass_() const override;
 
-// First in a plain value class, without that base, that is stored inside others.
+// The same for value classes without that base that are stored in other objects.
 #define A_RECORD(X) A_CLASS_STATICS_(X)
 
 #define A_CLASS_STATICS_(X)                                                     \

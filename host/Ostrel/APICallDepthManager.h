@@ -1,5 +1,5 @@
-// Whether the program serves calls of its programming interface without a user before it, in this thread. False here;
-// tests may say so.
+// Whether this thread is serving a call from the programming interface, without user interaction. Always false here,
+// unless a test sets it.
 #pragma once
 
 class APICallDepthManager {

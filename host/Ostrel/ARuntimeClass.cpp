@@ -9,7 +9,7 @@
 #include <unordered_map>
 
 namespace {
-// Made on first use and never destroyed: modules enter and remove their classes at any time.
+// Created on first use and never destroyed, because modules can register and remove classes at any time.
 struct Registry {
     std::mutex mutex;
     std::unordered_map<std::string_view, const ARuntimeClass*> byName;
@@ -49,7 +49,7 @@ bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
         return true;
     if (!base)
         return false;
-    // Kind tests are asked by the million: after the first of each class, no call is made.
+    // Kind tests are called millions of times. After the first test of each class, this makes no further calls.
     int at = base->m_depth.load(std::memory_order_acquire), own = m_depth.load(std::memory_order_acquire);
     if (!at || !own) {
         at = base->depth();

@@ -1,12 +1,13 @@
-// The record of a class that is known at run time: its names, size and base, how to make and destroy an object, and
-// its stored fields. Each class has exactly one, defined by A_CLASS_DEF in one source file:
+// The run-time description of a class: its names, size, base, stored fields, and how to create and destroy objects.
+// Each class has exactly one, defined with A_CLASS_DEF in one source file:
 //
 //     A_CLASS_DEF(Door, Insert, A_CREATE)             can be made by name and stored; has A_FIELDS (see ADDTable.h)
 //     A_CLASS_DEF(Insert, Element, A_ABSTRACT)        only its subclasses have objects, but it has A_FIELDS
 //     A_CLASS_DEF(DoorFilter, Filter, A_KIND_ONLY)    no A_FIELDS: known to isKindOf, never stored or made by name
 //     A_CLASS_DEF(Door, Insert, A_CREATE, A_STORED_AS("OldDoor"))    stored objects carry another name
 //
-// A record is complete before any initialiser runs and readable as long as its library is mapped.
+// Descriptions are constant-initialised, so static initialisers can use them. They remain valid until their library is
+// unloaded.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -42,31 +43,31 @@ public:
 
     const char* getName() const { return m_name; }
     const char* GetDebugName() const { return m_name; }
-    // The name that stored objects carry.
+    // The class name in stored objects.
     const char* getPersistentName() const { return m_persistentName ? m_persistentName : m_name; }
     std::size_t getSize() const { return m_size; }
-    std::size_t getAlignment() const { return m_alignment; }  // 0 for records that are written out by hand
+    std::size_t getAlignment() const { return m_alignment; }  // 0 for descriptions written by hand
     const ARuntimeClass* getBaseClass() const { return m_base ? m_base() : nullptr; }
-    // Every class is derived from itself.
+    // Every class counts as derived from itself.
     bool isDerivedFrom(const ARuntimeClass* base) const;
-    bool isObject() const { return isDerivedFrom(AObject::s_GetARunTimeClass()); }  // else a record of plain values
-    // Null for records that are written out by hand.
+    bool isObject() const { return isDerivedFrom(AObject::s_GetARunTimeClass()); }  // otherwise it is a value class
+    // Null for descriptions written by hand.
     const std::type_info* getType() const { return m_type; }
-    // Null when the class has no stored fields of its own.
+    // Null if the class has no stored fields of its own.
     const ADDTable* getFields() const;
 
     bool canCreate() const { return m_create; }
-    // A default-constructed object in storage that was filled with 0xCD; null when the class has no objects.
+    // A default-constructed object in memory filled with 0xCD; null if the class can't be instantiated.
     void* createObject() const { return m_create ? m_create() : nullptr; }
     void destroyObject(void* object) const {
         if (object && m_destroy)
             m_destroy(object);
     }
 
-    // By the stored or the run-time name; null when there is none.
+    // Accepts the stored or the run-time name. Null if there is no such class.
     static const ARuntimeClass* findClassByPersistentName(std::string_view name);
     static std::vector<const ARuntimeClass*> getAllClasses();
-    // Changes whenever classes come or go.
+    // Changes whenever classes are registered or removed.
     static unsigned getGeneration();
 
 private:
@@ -85,23 +86,24 @@ private:
     Destroy m_destroy = nullptr;
     Fields m_fields = nullptr;
     mutable std::atomic<const ADDTable*> m_table = nullptr;
-    // The bases from the root down to the class itself, filled on first use: a kind test is one look into it.
+    // The bases from the root down to the class itself, filled on first use. This reduces a kind test to a single
+    // lookup.
     mutable std::atomic<int> m_depth = 0;
     mutable std::atomic<const ARuntimeClass*> m_lineage[kLineageLength] = {};
 };
 
-// Holds an object that was made by its class until someone takes it over.
+// Owns an object created by its class until it is released.
 struct DestroyObject {
     const ARuntimeClass* itsClass;
     void operator()(void* object) const { itsClass->destroyObject(object); }
 };
 using NewObject = std::unique_ptr<void, DestroyObject>;
 
-// Enters a class under its names while the object lives.
+// Registers a class under its names for the lifetime of this object.
 class ARuntimeClassInit {
 public:
     explicit ARuntimeClassInit(const ARuntimeClass* record);
-    // Binds a written-out record to its names. The schema is not used.
+    // Assigns names to a description written by hand. The schema is ignored.
     ARuntimeClassInit(ARuntimeClass* record, const char* name, const char* persistentName, const void* schema);
     ~ARuntimeClassInit();
     ARuntimeClassInit(const ARuntimeClassInit&) = delete;
@@ -110,7 +112,7 @@ private:
     const ARuntimeClass* m_record;
 };
 
-// Fills a written-out record.
+// Fills a description written by hand.
 class ARuntimeClassMemberInit {
 public:
     ARuntimeClassMemberInit(ARuntimeClass* record, const char* name, std::size_t size, int,
@@ -118,7 +120,7 @@ public:
                             const ADDTable* fields, bool, bool);
 };
 
-// Asks `new` for storage that is filled with 0xCD, so that a member which a constructor forgets is easy to see.
+// Makes `new` return memory filled with 0xCD, so that members not set by a constructor are easy to recognise.
 struct FilledStorage {};
 void* operator new(std::size_t size, FilledStorage);
 void operator delete(void* storage, FilledStorage) noexcept;

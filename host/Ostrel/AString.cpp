@@ -1,4 +1,4 @@
-// Every text that enters goes through repaired(), so the rest of the system can rely on valid UTF-8.
+// All text passes through repaired(), so everything else can rely on valid UTF-8.
 #define A_SOURCE "Ostrel\\AString"
 #include "Ostrel/AString.h"
 
@@ -22,7 +22,7 @@ namespace {
 
 constexpr std::string_view Replacement = "\xEF\xBF\xBD";
 
-// Length of the valid sequence at the start of the text, 0 when there is none; its code point.
+// The length of the valid sequence at the start of the text, or 0, and its code point.
 int decode(std::string_view text, std::uint32_t* code) {
     auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     unsigned first = byte(0);
@@ -61,7 +61,7 @@ void encode(std::uint32_t code, std::string* out) {
 
 std::string repaired(std::string_view text) {
     std::string result;
-    std::size_t good = 0;  // up to here the text is valid and not yet copied
+    std::size_t good = 0;  // valid up to here, but not copied yet
     std::size_t at = 0;
     std::uint32_t code;
     while (at < text.size()) {
@@ -75,7 +75,7 @@ std::string repaired(std::string_view text) {
     return result.append(text, good);
 }
 
-// Simple case folding for the scripts that have case and that names are written in.
+// Simple case folding for the scripts that names are likely to use.
 std::uint32_t fold(std::uint32_t c) {
     if (c < 0x80)
         return c >= 'A' && c <= 'Z' ? c + 32 : c;
@@ -106,7 +106,7 @@ using Texts = std::unordered_map<std::string_view, std::string_view>;
 // Lines of "name<tab>text".
 const Texts& getTexts() {
     static const Texts& texts = [&]() -> const Texts& {
-        auto* result = new Texts;  // read until the very end of the process
+        auto* result = new Texts;  // needed until the process exits
         for (const char* const* file = g_embeddedResources; *file; ++file) {
             std::string_view rest(*file);
             while (!rest.empty()) {
@@ -121,7 +121,7 @@ const Texts& getTexts() {
     return texts;
 }
 
-// Once for each text.
+// Reports each text only once.
 void reportMissing(const ResourceId& id) {
     static std::mutex& mutex = *new std::mutex;
     static auto& reported = *new std::set<std::string>;
@@ -210,7 +210,7 @@ AString AString::format(const char* format, ...) {
 }
 
 AString AString::formatV(const char* format, std::va_list arguments) {
-    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);  // numbers have a point everywhere
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);  // always use a decimal point
     const locale_t before = uselocale(plain);
     va_list again;
     va_copy(again, arguments);

@@ -1,5 +1,5 @@
-// The text of the system: UTF-8 and always valid; bad bytes become U+FFFD. Positions and sizes are bytes.
-// Nothing here depends on the locale of the process.
+// The string class used everywhere. Always valid UTF-8: invalid bytes become U+FFFD. Positions and sizes are in bytes.
+// Independent of the process's locale.
 #pragma once
 
 #include <compare>
@@ -60,27 +60,27 @@ public:
     AString& replaceAll(std::string_view what, std::string_view by);
     friend AString operator+(AString a, const AString& b) { return a += b; }
 
-    // Bytewise: negative, 0 or positive.
+    // Compares bytes.
     int compare(const AString& other) const { return m_text.compare(other.m_text); }
     int compareNoCase(const AString& other) const;
-    AString foldCase() const;  // equal for texts that differ in case only
+    AString foldCase() const;  // equal for texts that only differ in case
     friend bool operator==(const AString& a, const AString& b) { return a.m_text == b.m_text; }
     friend bool operator==(const AString& a, const char* b) { return a.m_text == b; }
     friend std::strong_ordering operator<=>(const AString& a, const AString& b) { return a.m_text <=> b.m_text; }
 
-    // A whole finite number with a point; anything else is refused and leaves the value.
+    // Accepts a complete, finite number with a decimal point. On failure, `value` is unchanged.
     bool toDouble(double* value) const;
     bool toInt(int* value) const;
     static AString fromInt(long long value);
 
-    // As printf does.
+    // Same syntax as printf.
     static AString format(const char* format, ...) __attribute__((format(printf, 1, 2)));
     static AString formatV(const char* format, std::va_list arguments) __attribute__((format(printf, 1, 0)));
-    // The text of a resource. A missing one: false, and the text stays.
+    // Loads a text resource. If it is missing, returns false and leaves the text unchanged.
     bool loadString(const ResourceId& id);
-    // These return the name (and the arguments) for a missing text, and report it once.
+    // If the text is missing, these return its name (and the arguments) and report it once.
     static AString loadStr(const ResourceId& id);
-    // %1 to %9 stand for the arguments, which are not expanded again.
+    // Replaces %1 to %9 by the arguments. The arguments themselves are not expanded.
     static AString formatRes(const ResourceId& id, std::initializer_list<AString> arguments);
     template <class... Args>
     static AString formatRes(const ResourceId& id, const Args&... arguments) {

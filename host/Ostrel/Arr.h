@@ -1,4 +1,4 @@
-// The array of the system: sizes are ints, and an index out of range throws InternalException instead of reading on.
+// The standard array type. Sizes are ints, and an index out of range throws InternalException.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 
 template <class T>
 class Arr {
-    // A vector of bools packs its bits and hands out no references.
+    // std::vector<bool> packs bits and can't return references, so bools are wrapped.
     struct Bool {
         bool value;
     };
@@ -81,7 +81,7 @@ public:
         m_items.erase(m_items.begin() + (first - data()), m_items.begin() + (last - data()));
     }
     void erase(const T* position) { removeAt(static_cast<int>(position - data())); }
-    // Removes the first equal value, and returns whether there was one.
+    // Removes the first equal value. Returns whether there was one.
     bool remove(const T& value) {
         int index = find(value);
         if (index < 0)
@@ -89,7 +89,7 @@ public:
         removeAt(index);
         return true;
     }
-    int find(const T& value) const {  // -1 when absent
+    int find(const T& value) const {  // -1 if not found
         const T* found = std::find(begin(), end(), value);
         return found == end() ? -1 : static_cast<int>(found - begin());
     }

@@ -1,4 +1,4 @@
-// Misuse of the containers ends in an exception, never in foreign memory.
+// Incorrect use of the containers throws an exception instead of accessing invalid memory.
 #define A_SOURCE "Ostrel\\Containers"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementIdSetWrapperClass.h"

@@ -17,9 +17,8 @@ std::recursive_mutex& getMutex() {
 }
 }  // namespace
 
-// Filled when somebody asks first, and again after modules came or went.
 DD& DD::get() {
-    static DD& dictionary = *new DD;  // modules may leave at any time
+    static DD& dictionary = *new DD;  // modules may be unloaded at any time
     if (s_isFilled)
         return dictionary;
     const std::lock_guard lock(getMutex());

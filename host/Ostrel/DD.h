@@ -1,4 +1,4 @@
-// The data dictionary: which data versions the classes have, and the class upgrades, which documents list by GUID.
+// The data dictionary: the data versions of all classes, and the class upgrades, which documents record by GUID.
 //
 //     static const DDInit kInit([](DD& dd) {
 //         dd.addObsoleteUpgrade("A3CE864E-D3D5-42EB-96F4-7541E173ABE0");              // withdrawn, but still listed
@@ -18,7 +18,7 @@
 class ARuntimeClass;
 class ClassUpgradeContext;
 
-// Changes every object of one class that was stored before the upgrade existed.
+// Upgrades every object of a class that was stored before the upgrade existed.
 struct ClassUpgrade {
     GUIDvalue guid;
     const ARuntimeClass* itsClass;
@@ -27,12 +27,12 @@ struct ClassUpgrade {
 
 class DD {
 public:
-    // Filled on first use, and again after a module came or went.
+    // Filled on first use, and again after a module was loaded or unloaded.
     static DD& get();
 
-    // False, with an assertion report, when the text is no GUID.
+    // Returns false and reports an assertion if the text isn't a GUID.
     bool checkIncomingGuid(const char* guid) const;
-    // An upgrade that is there already stays as it is.
+    // If the upgrade already exists, it isn't changed.
     void addObsoleteUpgrade(const char* guid);
     void addUpgradeImpl(const char* guid, const ARuntimeClass* itsClass,
                         std::function<void(void*, const ClassUpgradeContext&)> upgrade);
@@ -43,12 +43,12 @@ public:
         });
     }
 
-    // What a document written now has had: all upgrades, the withdrawn ones too.
+    // The upgrades that a newly written document already includes, removed ones as well.
     const kvo::Set<GUIDvalue>& getUpgradeGuids() const { return m_guids; }
     const std::vector<std::unique_ptr<ClassUpgrade>>& getUpgrades() const {
         return m_upgrades;
     }  // in order of registration
-    // Every class with stored fields, by its stored name.
+    // All classes with stored fields, by stored name.
     static std::map<std::string, int> classVersions();
 
 private:
@@ -58,7 +58,7 @@ private:
     bool m_isFilling = false;
 };
 
-// Fills the dictionary while the object lives.
+// Adds its entries to the dictionary for the lifetime of this object.
 class DDInit {
 public:
     using Callback = std::function<void(DD&)>;
@@ -66,7 +66,7 @@ public:
     ~DDInit();
     DDInit(const DDInit&) = delete;
 
-    // In the order of registration.
+    // In order of registration.
     static std::vector<const DDInit*>& s_initCallbacks();
 
 private:

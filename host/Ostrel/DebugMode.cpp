@@ -1,4 +1,4 @@
-// All switches hang in one list: registering needs no memory and no other object to exist.
+// All switches are in one linked list, so they can register without allocating memory and in any order.
 #define A_SOURCE "Ostrel\\DebugMode"
 #include "Ostrel/DebugMode.h"
 
@@ -13,7 +13,7 @@ namespace {
 DebugMode* s_first = nullptr;
 
 std::mutex& getMutex() {
-    static std::mutex& mutex = *new std::mutex;  // modules may leave after this library's statics are gone
+    static std::mutex& mutex = *new std::mutex;  // modules may be unloaded after this library's statics are destroyed
     return mutex;
 }
 

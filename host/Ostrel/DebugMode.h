@@ -1,4 +1,4 @@
-// Switches for developers: off at start, found by name, read like a bool.
+// Debug switches for developers. They are off by default, can be found by name and are used like a bool.
 //
 //     static DebugModes::DebugMode s_dumpSlaves("DumpFamSymSlaves", DebugModeCategory::Display, "Dump the slaves ...");
 //     if (s_dumpSlaves) ...
@@ -18,7 +18,7 @@ namespace DebugModes {
 
 class DebugMode {
 public:
-    // Constant texts. The same switch may be made in several places; all of them are set together.
+    // The texts must be constants. A switch may be defined in several places; all instances are set together.
     DebugMode(const char* name, int category, const char* description);
     ~DebugMode();
     DebugMode(const DebugMode&) = delete;
@@ -33,19 +33,19 @@ private:
     friend bool setDebugMode(std::string_view name, bool on);
     friend const DebugMode* findDebugMode(std::string_view name);
 
-    bool m_on;  // no initialiser: a switch that is read before it is made is off, like all static storage
+    bool m_on;  // no initialiser: static storage is zeroed, so a switch read before its constructor has run is off
     int m_category;
     const char* m_name;
     const char* m_description;
     DebugMode* m_next;
 };
 
-// Null when there is none.
+// Null if there is none.
 const DebugMode* findDebugMode(std::string_view name);
-// False when there is none.
+// False if there is none.
 bool setDebugMode(std::string_view name, bool on);
 
-// Turns a switch on, or off, as long as it lives.
+// Sets a switch for the lifetime of this object.
 class ScopedDebugMode {
 public:
     explicit ScopedDebugMode(const char* name, bool on = true);
@@ -58,7 +58,7 @@ private:
     bool m_before;
 };
 
-// The switches of the host itself.
+// The host's own switches.
 extern DebugMode AllowStructuralConnectionGRepDeferral;
 extern DebugMode DebugCorruptFiles;
 extern DebugMode DebugFamGeomRefHandles;

@@ -1,21 +1,25 @@
-// Virtual operations that are attached to a class from outside: a static object for the class, found from the class of
-// any object.
+// Adds virtual functions to a class from outside: a static object is attached to the class and found through the class
+// of any object.
 //
-//     struct Namer : DetachedVirtualSlot { using DetachedVirtualSlot::DetachedVirtualSlot; virtual AString name() const
-//     = 0; }; static DoorNamer s_namer(Door::s_GetARunTimeClass()); if (const Namer* namer =
-//     DetachedVirtualSlot::find<Namer>(element->getRuntimeClass())) ...
+//     struct Namer : DetachedVirtualSlot {
+//         using DetachedVirtualSlot::DetachedVirtualSlot;
+//         virtual AString name() const = 0;
+//     };
+//     static DoorNamer s_namer(Door::s_GetARunTimeClass());
+//     if (const Namer* namer = DetachedVirtualSlot::find<Namer>(element->getRuntimeClass())) ...
 #pragma once
 
 class ARuntimeClass;
 
 class DetachedVirtualSlot {
 public:
-    // Attached to the class as long as the object lives. A second one of the same kind for a class is never found.
+    // Stays attached to the class for the lifetime of this object. If a class has several of the same kind, only the
+    // first is found.
     explicit DetachedVirtualSlot(const ARuntimeClass* attachedTo);
     virtual ~DetachedVirtualSlot();
     DetachedVirtualSlot(const DetachedVirtualSlot&) = delete;
 
-    // The nearest one from the class up through its bases; null when there is none.
+    // Searches the class and then its bases; null if there is none.
     template <class Slot>
     static const Slot* find(const ARuntimeClass* startingAt) {
         const Slot* found = nullptr;

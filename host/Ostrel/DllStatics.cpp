@@ -13,7 +13,7 @@ struct Refusals {
     std::string text;
 
     static Refusals& get() {
-        static Refusals& refusals = *new Refusals;  // modules may register and leave at any time
+        static Refusals& refusals = *new Refusals;  // modules may be loaded and unloaded at any time
         return refusals;
     }
 };

@@ -1,5 +1,5 @@
-// What a module registers itself with: its name and its singletons. Each module has one static object of this class,
-// built before and destroyed after everything else in the module.
+// Holds a module's name and singletons. Each module has one static object of this class, which is constructed before
+// and destroyed after everything else in the module.
 #pragma once
 
 #include "Ostrel/Singleton.h"
@@ -10,15 +10,15 @@
 class DllStatics {
 public:
     explicit DllStatics(const char* moduleName) : m_name(moduleName) {}
-    // Destroys the singletons of the module.
+    // Destroys the module's singletons.
     ~DllStatics();
     DllStatics(const DllStatics&) = delete;
 
     const char* getName() const { return m_name; }
     DllRoots* getRoots() { return &m_roots; }
 
-    // The module's entry forwards to this: after loading (reason 1), when all registrations are made, and before
-    // unloading (reason 0). Returns 1, or 0 when one of the registrations was refused.
+    // Called by the module's entry point: with reason 1 after loading, when all registrations are complete, and with
+    // reason 0 before unloading. Returns 0 if a registration was refused, otherwise 1.
     int DllMainFunc(void* module, int reason);
 
 private:
@@ -26,14 +26,13 @@ private:
     DllRoots m_roots;
 };
 
-// For registries: something else is registered under the same name. What was there stays, and the module that brought
-// the other does not start.
+// Call this from a registry if the name is already taken. The existing registration is kept, and the module with the
+// new one doesn't start.
 void refuseRegistration(std::string_view what);
-// The refusals since the last call, one a line.
+// The refusals since the last call, one per line.
 std::string takeRefusedRegistrations();
 
-// Looks at registrations as a whole when a module's are all made, and refuses those that do not fit together. Made as a
-// static object.
+// Checks that all registrations fit together once a module has completed its own. Define it as a static object.
 class StartupCheck {
 public:
     explicit StartupCheck(void (*check)());

@@ -1,4 +1,4 @@
-// Names an element within its document. Invalid by default; numbers below -1 are built-in ids.
+// Identifies an element within its document. Invalid by default; values below -1 are built-in ids.
 #pragma once
 
 #include <compare>

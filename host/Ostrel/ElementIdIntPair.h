@@ -1,4 +1,4 @@
-// An element and a number within it, such as a dimension and one of its segments. Ordered by id, then number.
+// An element and a number within it, for instance a dimension and one of its segments. Sorted by id, then number.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// An element and something in it that has a number, such as a face.
+// An element and the index of one of its parts, such as a face.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,5 +1,5 @@
-// The frame of a public operation: it checks its arguments in a fixed order, and only then calls the implementation,
-// which is named like the operation with an underscore appended:
+// The frame of a public operation. It checks the arguments in a fixed order and then calls the implementation, which
+// has the same name with an underscore appended:
 //
 //     double GeomPositioningCell::getCutback(int idx) const {
 //         static constexpr EntryPoint ep{"gensrc\\GeomPositioningCell.gen",
@@ -8,8 +8,9 @@
 //         return getCutback_(idx);
 //     }
 //
-// Order: required pointers (notNull), enumeration values (named), conditions (check), each group in its declared order;
-// then output containers are emptied; then the call. A passing call allocates nothing.
+// Order: required pointers (notNull), enumeration values (named), conditions (check), each group in order of
+// declaration; then output containers are cleared; then the implementation is called. If all checks pass, nothing is
+// allocated.
 #pragma once
 
 #include <utility>
@@ -19,7 +20,8 @@
 
 class EntryPoint {
 public:
-    // Both are constant texts. The line numbers of the checks below are data: they grow in the order of the checks.
+    // Both texts must be constants. The line numbers of the checks below are arbitrary, but increase in the order of
+    // the checks.
     constexpr EntryPoint(const char* file, const char* signature) : m_file(file), m_signature(signature) {}
 
     template <class Pointer>
@@ -37,15 +39,15 @@ public:
         if (!holds)
             throw Exception(at(line), name, text);
     }
-    // For InvalidOperationException, which is about no argument.
+    // For InvalidOperationException, which doesn't refer to an argument.
     template <class Exception>
     void check(int line, bool holds, const char* text) const {
         if (!holds)
             throw Exception(at(line), text);
     }
 
-    // Calls the implementation. What it finds wrong itself reaches the caller as it is; what functions below it find
-    // wrong becomes an InternalException that names them.
+    // Calls the implementation. Its own argument exceptions reach the caller unchanged; those of functions that it
+    // calls are converted into an InternalException that names them.
     template <class Call>
     decltype(auto) translate(Call&& call) const {
         try {

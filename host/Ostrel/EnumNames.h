@@ -1,9 +1,9 @@
-// Names of enumeration values. An enumeration that is printed or checked by name states them once, in the source beside
-// its header:
+// Names of enumeration values. If an enumeration is printed or checked by name, list its values once, in the source
+// file that belongs to its header:
 //
 //     A_ENUM_NAMES(YJustification, Left, Center, Origin, Right)
 //
-// Asking for the name of an enumeration without such a list does not link.
+// Requesting a name from an enumeration without such a list causes a linker error.
 #pragma once
 
 #include <cstddef>
@@ -12,19 +12,19 @@ class AString;
 
 namespace Enum {
 
-// The name of a value, such as "Center"; null when the value has none.
+// The name of a value, such as "Center"; null if it has none.
 template <class E>
 const char* getNameAsConstChar(E value);
 
-// The name of the enumeration itself, such as "YJustification".
+// The name of the enumeration, such as "YJustification".
 template <class E>
 const char* getScopeName();
 
-// The text of a value for the user; empty when it has none.
+// The display text of a value; empty if it has none.
 template <class E>
 AString getText(E value);
 
-// The names of a list such as "Left, Center", each ended by a zero, in its order.
+// The names from a list such as "Left, Center", each null-terminated.
 template <std::size_t Size>
 class NameList {
 public:

@@ -1,4 +1,4 @@
-// A box in the parameters of a surface. Empty when a minimum exceeds its maximum, as a new one is.
+// A box in the parameter space of a surface. Empty if a minimum exceeds its maximum, as in a new one.
 #pragma once
 
 struct UV {
@@ -19,7 +19,7 @@ public:
     Envelope() = default;
     Envelope(UV min, UV max) : m_corners{min, max} {}
 
-    const UV& operator[](int index) const { return m_corners[index != 0]; }  // 0: the minimum, 1: the maximum
+    const UV& operator[](int index) const { return m_corners[index != 0]; }  // 0: minimum, 1: maximum
     const UV& getMin() const { return m_corners[0]; }
     const UV& getMax() const { return m_corners[1]; }
     void getCorners(UV* min, UV* max) const;

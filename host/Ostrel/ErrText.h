@@ -1,4 +1,4 @@
-// What the result codes say, in words for the user or a log.
+// Texts for result codes, for users and logs.
 #pragma once
 
 #include "Ostrel/Err.h"

@@ -1,4 +1,4 @@
-// What operations throw. Every exception names the function that threw it, by source, line and signature text.
+// The exceptions thrown by operations. Each contains the function that threw it: source, line and signature.
 #pragma once
 
 #include <exception>
@@ -15,8 +15,8 @@ public:
     int line() const { return m_line; }
     const AString& signature() const { return m_signature; }
 
-    // Is this the implementation behind the entry point with the given signature? It bears the entry point's name
-    // with an underscore appended.
+    // Whether this is the implementation behind the entry point with the given signature. It has the same name with an
+    // underscore appended.
     bool isImplementationOf(const char* signature) const;
 
 private:
@@ -25,7 +25,7 @@ private:
     AString m_signature;
 };
 
-// The function that it is in, for throwing from a source that has a name (A_SOURCE).
+// The current function. Requires A_SOURCE.
 #define A_FUNCTION_ID FunctionId(A_SOURCE, __LINE__, __PRETTY_FUNCTION__)
 
 class ApplicationException : public std::exception {
@@ -35,7 +35,7 @@ public:
 
     FunctionId getFunctionId() const { return m_function; }
     const AString& getMessage() const { return m_message; }
-    // Class, function and text.
+    // class, function and message
     const char* what() const noexcept override;
 
 protected:
@@ -76,7 +76,7 @@ public:
 class InvalidOperationException : public ApplicationException {
 public:
     InvalidOperationException(FunctionId function, AString message);
-    // True: the exception leaves every entry point as it is, whoever threw it.
+    // If true, the exception passes through entry points unchanged, whichever function threw it.
     virtual bool passesEntryPoints() const { return false; }
 };
 
@@ -85,25 +85,25 @@ public:
     explicit InternalException(FunctionId function, AString message = {});
 };
 
-// An owner was given the object that it already holds.
+// An owner was given an object that it already owns.
 class DualOwnership : public ApplicationException {
 public:
     explicit DualOwnership(FunctionId function);
 };
 
-// A stored record cannot be read. The path leads to the place, such as FamilyInstance.m_refs[2].m_id.
+// A stored record can't be read. The path identifies the field, such as FamilyInstance.m_refs[2].m_id.
 class CorruptDataException : public ApplicationException {
 public:
     CorruptDataException(AString path, AString message, bool newer = false);
     const AString& getPath() const { return m_parameter; }
-    // A newer program wrote the record: the document must not be opened and saved.
+    // The record was written by a newer version: the document must not be opened and saved.
     bool isNewer() const { return m_newer; }
 
 private:
     bool m_newer;
 };
 
-// The record needs a class that a later version has, or a module that is not loaded.
+// The record needs a class from a later version or from a module that isn't loaded.
 class UnknownClassException : public CorruptDataException {
 public:
     UnknownClassException(AString path, const AString& className);

@@ -1,7 +1,8 @@
-// How values of one C++ type are stored, copied, exchanged and visited. There is one constant FieldType for each type
-// that a stored field can have; fieldTypeOf<T>() finds it, and refuses at compile time what cannot be stored.
+// Defines how values of a C++ type are stored, copied, swapped and visited. There is one constant FieldType for each
+// type that a stored field can have. fieldTypeOf<T>() finds it and causes a compiler error for types that can't be
+// stored.
 //
-// A value class that knows better how to store itself specialises FieldSerialiser, beside its declaration.
+// A value class that stores itself specialises FieldSerialiser next to its declaration.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -12,15 +13,15 @@ class FieldVisit;
 class ObjectReader;
 class ObjectWriter;
 
-// Where a value is: the objects around it, from the nearest outwards, and last the document.
+// The objects that contain a value, from the innermost outwards, and finally the document.
 class Enclosing {
 public:
-    // The document, or nothing, around an object that is no part of another.
+    // For an object that isn't part of another one: its document, or null.
     explicit Enclosing(AObject* document);
-    // Throws InternalException when objects nest too deep, as they do in a cycle.
+    // Throws InternalException if objects are nested too deeply, which happens in cycles.
     Enclosing(const Enclosing& outer, void* object, const ARuntimeClass* itsClass);
 
-    // The nearest object of the class; null when there is none.
+    // The nearest object of the class; null if there is none.
     void* find(const ARuntimeClass* wanted) const;
     bool isInDocument() const { return m_isInDocument; }
 
@@ -36,7 +37,7 @@ private:
 
 class FieldType {
 public:
-    // As the observers of field properties know them: data type, kind of pointer and kind of collection.
+    // As reported to observers of field properties: data type, kind of pointer and kind of collection.
     enum DataType : int { Bool = 1, Int = 4, Double = 7, Object = 14 };
     enum PointerType : int { NoPointer = 0, Owned = 1, Outward = 3 };
     enum CollectionType : int { NoCollection = 0, FixedSize = 1, Collection = 5 };
@@ -49,33 +50,34 @@ public:
     constexpr explicit FieldType(Codes codes) : m_codes(codes) {}
     FieldType(const FieldType&) = delete;
     const Codes& getCodes() const { return m_codes; }
-    // The class of the value or of what it points at; null for simple values.
+    // The class of the value or of the object that it points to; null for simple values.
     virtual const ARuntimeClass* getValueClass() const { return nullptr; }
-    // Pointers outwards are not written: they follow from where the object is.
+    // Outward pointers are not written, because they follow from the position of the object.
     bool isWritten() const { return m_codes.pointer != Outward; }
 
     virtual void write(const void* value, ObjectWriter& out) const = 0;
     virtual void read(void* value, ObjectReader& in) const = 0;
     virtual void copy(void* to, const void* from, const Enclosing& around) const = 0;
     virtual void swap(void* a, void* b) const = 0;
-    // Sets outward pointers again and tells the objects inside that their fields were replaced, inner ones first.
+    // Restores outward pointers and notifies contained objects that their fields were replaced, inner ones first.
     virtual void settle(void* /*value*/, const Enclosing& /*around*/) const {}
     virtual bool needsSettling() const { return false; }
-    // Visits what is inside a value, and returns whether anything changed.
+    // Visits the values inside this one. Returns whether anything was changed.
     virtual bool visitInside(void* /*value*/, FieldVisit& /*visit*/) const { return false; }
-    // Whether a value of the other type can be inside; true when only the object at hand can tell.
+    // Whether it can contain a value of the other type; true if that depends on the actual object.
     virtual bool mayHold(const FieldType& /*inner*/) const { return false; }
     bool isSameAs(const FieldType& other) const;
-    // Whether the classes of the values inside are as the source that stores them sees them (VerifyFieldProperties.h).
+    // Whether the classes of contained values match their definition in the source that stores them
+    // (VerifyFieldProperties.h).
     virtual bool verify() const { return true; }
 
 private:
     Codes m_codes;
 };
 
-// The work on whole objects, level by level, that field types and object operations share.
+// Operations on whole objects, level by level. Shared by field types and object operations.
 namespace ADDImpl {
-// The class of an object; throws InternalException when the object belongs to a subclass that lacks A_CLASS.
+// The class of an object. Throws InternalException if it belongs to a subclass without A_CLASS.
 const ARuntimeClass* checkedClass(const AObject& object);
 // A new object of the same class with the same fields; null for an abstract class.
 void* copyOf(const AObject& object);

@@ -1,4 +1,4 @@
-// The work behind FieldTypes.h: what is done with the values of each kind of type.
+// Implements the operations of FieldTypes.h for each kind of type.
 #define A_SOURCE "Ostrel\\FieldTypes"
 
 #include "Ostrel/FieldTypes.h"
@@ -12,7 +12,7 @@
 bool FieldType::isSameAs(const FieldType& other) const {
     if (this == &other)
         return true;
-    // Two libraries may each have their own constant for a registered class.
+    // Two libraries may have separate constants for the same registered class.
     if (m_codes.pointer != other.m_codes.pointer || m_codes.collection != NoCollection ||
         other.m_codes.collection != NoCollection)
         return false;
@@ -39,13 +39,13 @@ bool ObjectField::mayHold(const FieldType& inner) const {
 }
 bool ObjectField::verify() const { return VerifyFieldProperties::verify(m_class(), m_size, m_alignment); }
 
-// ---- Pointers outwards
+// ---- Outward pointers
 void OutwardField::copy(void* to, const void*, const Enclosing& around) const {
     as<void*>(to) = around.find(m_class());
     if (!as<void*>(to))
         warnOfMissing(around);
 }
-// An object on its own, outside any document, keeps a pointer to what is not part of it.
+// An object outside a document keeps its pointers to objects outside itself.
 void OutwardField::settle(void* value, const Enclosing& around) const {
     void*& pointer = as<void*>(value);
     if (void* found = around.find(m_class())) {
@@ -60,7 +60,7 @@ void OutwardField::warnOfMissing(const Enclosing& around) const {
         A_WARN(AString::format("No %s stands around an object that points at one.", m_class()->getName()));
 }
 
-// ---- Objects behind a holder
+// ---- Objects in a holder
 void OwnedObjectField::write(const void* value, ObjectWriter& out) const {
     const void* object = m_ops.get(value);
     if (!object)
@@ -71,7 +71,7 @@ void OwnedObjectField::write(const void* value, ObjectWriter& out) const {
 void OwnedObjectField::read(void* value, ObjectReader& in) const {
     void* object = in.readNull() ? nullptr : in.readNewObject(m_class());
     m_ops.set(value, object);
-    if (object && m_ops.share)  // the objects around it leave alone what they share
+    if (object && m_ops.share)  // shared objects don't depend on the objects that contain them
         ADDImpl::settle(object, classOfObject(object), Enclosing(nullptr));
 }
 void OwnedObjectField::copy(void* to, const void* from, const Enclosing& around) const {
@@ -93,7 +93,7 @@ bool OwnedObjectField::visitInside(void* value, FieldVisit& visit) const {
         return visit.object(object, itsClass);
     if (!visit.concerns(itsClass))
         return false;
-    // What changes is a copy, since others share the object.
+    // The object is shared, so a modified copy replaces it.
     NewObject copy(copyOf(object, itsClass, visit.getSurroundings()), DestroyObject{itsClass});
     if (!visit.object(copy.get(), itsClass))
         return false;
@@ -104,7 +104,7 @@ const ARuntimeClass* OwnedObjectField::classOfObject(const void* object) const {
     return m_class()->isObject() ? checkedClass(*static_cast<const AObject*>(object)) : m_class();
 }
 
-// ---- Other values behind a holder
+// ---- Other values in a holder
 void OwnedValueField::write(const void* value, ObjectWriter& out) const {
     if (const void* inner = m_ops.get(value))
         m_value().write(inner, out);
@@ -201,7 +201,7 @@ bool SequenceField::mayHold(const FieldType& inner) const {
 
 // ---- Sets and maps
 namespace {
-// Hands a callable to operations that take a context and a plain function.
+// Adapts a callable to operations that take a context and a function pointer.
 template <class Function>
 void (*entryFunction(Function&))(void*, void*, void*) {
     return [](void* context, void* key, void* value) { (*static_cast<Function*>(context))(key, value); };
@@ -286,7 +286,7 @@ bool EntriesField::mayHold(const FieldType& inner) const {
            (m_value && (m_value().isSameAs(inner) || m_value().mayHold(inner)));
 }
 
-// ---- Parts at fixed places
+// ---- Fixed numbers of parts
 void PartsField::write(const void* value, ObjectWriter& out) const {
     out.beginArray();
     for (int i = 0; i < m_count; ++i)

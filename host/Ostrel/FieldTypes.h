@@ -1,5 +1,5 @@
-// Finds the FieldType of a C++ type. The templates here only say how to reach inside a container; the work is done once
-// for each kind of container, in FieldTypes.cpp.
+// Finds the FieldType of a C++ type. The templates here only provide access to the content of containers; the actual
+// work is in FieldTypes.cpp, once per kind of container.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -47,7 +47,7 @@ void assign(void* to, const void* from) {
 }
 using Assign = void (*)(void* to, const void* from);
 template <class T, bool IsPlain>
-constexpr Assign assignIf() {  // null when parts must be copied by their type
+constexpr Assign assignIf() {  // null if parts must be copied according to their type
     if constexpr (IsPlain)
         return assign<T>;
     else
@@ -67,7 +67,7 @@ const T& as(const void* value) {
     return *static_cast<const T*>(value);
 }
 
-// ---- Values without parts -------------------------------------------------------------------------------------------
+// ---- Simple values --------------------------------------------------------------------------------------------------
 template <class T>
 const FieldType&
 valueField();  // defined in FieldTypes_Values.cpp for bool, double, AString, ids, points, transforms and boxes
@@ -96,7 +96,7 @@ private:
     std::size_t m_alignment;
 };
 
-// A pointer to an object further out, or to the document.
+// A pointer to a containing object or to the document.
 class OutwardField final : public FieldType {
 public:
     constexpr explicit OutwardField(ClassGetter itsClass) : FieldType({Object, Outward}), m_class(itsClass) {}
@@ -113,12 +113,12 @@ private:
     ClassGetter m_class;
 };
 
-// How a holder of one object is reached: an Owner, or a SharedConst.
+// Access to a holder of a single object: an Owner or a SharedConst.
 struct HolderOps {
     void* (*get)(const void* holder);
-    void (*set)(void* holder, void* object);  // takes the object over; null empties the holder
+    void (*set)(void* holder, void* object);  // takes ownership; null empties the holder
     void (*exchange)(void* a, void* b);
-    // Null when every holder has an object of its own.
+    // Null if each holder has its own object.
     void (*share)(void* to, const void* from);
     bool (*isShared)(const void* holder);
 };
@@ -156,7 +156,7 @@ private:
     ClassGetter m_class;
 };
 
-// Any other value behind an owner, or null.
+// Any other owned value, or null.
 class OwnedValueField final : public FieldType {
 public:
     constexpr OwnedValueField(const HolderOps& ops, void* (*create)(), void (*destroy)(void*), TypeGetter value)
@@ -186,7 +186,7 @@ struct SequenceOps {
     void* (*at)(const void* sequence, int index);
     void (*resize)(void* sequence, int size);
     void (*exchange)(void* a, void* b);
-    void (*assign)(void* to, const void* from);  // null when each element must be copied by its type
+    void (*assign)(void* to, const void* from);  // null if each element must be copied according to its type
 };
 
 class SequenceField final : public FieldType {
@@ -211,15 +211,15 @@ private:
 
 // Sets and maps. An entry is a key, or a key and a value.
 struct EntryOps {
-    // Calls for each entry, ascending. The key must not be changed through it.
+    // Calls `entry` for each entry in ascending order. The key must not be modified through it.
     void (*forEach)(void* collection, void* context, void (*entry)(void* context, void* key, void* value));
-    // Lets the context fill a new entry, and returns whether its key was new.
+    // Lets the caller fill a new entry. Returns whether its key was new.
     bool (*add)(void* collection, void* context, void (*fill)(void* context, void* key, void* value));
-    // Offers a copy of each key for changing; when one changed, the collection is rebuilt.
+    // Passes a copy of each key to `change`. If any key was changed, the collection is rebuilt.
     bool (*changeKeys)(void* collection, void* context, bool (*change)(void* context, void* key), bool* keysMet);
     void (*clear)(void* collection);
     void (*exchange)(void* a, void* b);
-    void (*assign)(void* to, const void* from);  // null when the values must be copied by their type
+    void (*assign)(void* to, const void* from);  // null if the values must be copied according to their type
 };
 
 class EntriesField final : public FieldType {
@@ -243,7 +243,7 @@ private:
     TypeGetter m_value;  // null for sets
 };
 
-// Parts at fixed places, written as an array: pairs and arrays of fixed size.
+// A fixed number of parts, written as an array: pairs and fixed arrays.
 class PartsField final : public FieldType {
 public:
     constexpr PartsField(int count, std::size_t stride, TypeGetter part, TypeGetter last, DataType data)
@@ -264,10 +264,10 @@ private:
     int m_count;
     std::size_t m_stride;
     TypeGetter m_part;
-    TypeGetter m_last;  // of a pair, the type of the second
+    TypeGetter m_last;  // for a pair, the type of its second value
 };
 
-// ---- Which of them a type has ------------------------------------------------------------------------------------
+// ---- Choosing the FieldType of a type ----------------------------------------------------------------------------
 template <class T>
 concept Registered = requires {
     T::s_GetARunTimeClass();
@@ -292,7 +292,7 @@ constexpr ClassGetter classOf() {
     return [] { return static_cast<const ARuntimeClass*>(T::s_GetARunTimeClass()); };
 }
 
-// Simple values, which are defined with their own operators. The others are found by what they are made of.
+// Simple values are listed explicitly. Other types are recognised by their structure.
 template <class T>
 constexpr bool isSimpleValue = false;
 #define A_SIMPLE_VALUE(T)                   \
@@ -315,7 +315,7 @@ A_SIMPLE_VALUE(Outline)
 A_SIMPLE_VALUE(Envelope)
 #undef A_SIMPLE_VALUE
 
-// IsPlain: assigning a value copies it whole, as for simple values and collections of them.
+// IsPlain: assignment copies the whole value, as for simple values and collections of them.
 template <class T>
 struct TypeFor {
     static constexpr bool IsPlain = !Registered<T>;
@@ -449,7 +449,7 @@ struct TypeFor<T[N]> {
     }
 };
 
-// Sets and maps: Value is void for sets.
+// Sets and maps. Value is void for sets.
 template <class C, class Key, class Value>
 struct Entries {
     static constexpr bool IsMap = !std::is_void_v<Value>;

@@ -1,4 +1,4 @@
-// The simple values that others build on: numbers, texts, ids, points, transforms and boxes.
+// The field types of simple values: numbers, texts, ids, points, transforms and boxes.
 #include "Ostrel/AString.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/ElementIdIntPair.h"
@@ -51,7 +51,7 @@ struct ElementIdField final : SimpleField<ElementId> {
     }
 };
 
-// An id of another document: not one of those that an ElementId visitor is after.
+// An id in another document. Visitors of ElementId must not see it.
 struct ForeignIdField final : SimpleField<ForeignElemRef> {
     void write(const void* value, ObjectWriter& out) const override { fieldTypeOf<ElementId>().write(&id(value), out); }
     void read(void* value, ObjectReader& in) const override {
@@ -67,7 +67,8 @@ private:
     }
 };
 
-// An id of this document and something with it, written as an array of both. Convert answers and takes them as a pair.
+// An id in this document together with another value, written as an array of both. `Convert` converts to and from a
+// pair.
 template <class T, class Second, class Convert>
 struct IdAndField final : SimpleField<T> {
     void write(const void* value, ObjectWriter& out) const override {
@@ -112,7 +113,7 @@ struct GUIDField final : SimpleField<GUIDvalue> {
     }
 };
 
-// Points, transforms and boxes are arrays of their numbers.
+// Points, transforms and boxes are written as arrays of numbers.
 template <class T>
 struct NumbersField final : SimpleField<T> {
     static_assert(sizeof(T) % sizeof(double) == 0);
@@ -132,7 +133,7 @@ struct NumbersField final : SimpleField<T> {
     }
 };
 
-// Integers and enumerations of one size. Memory is copied, as the member itself may be of an enumeration type.
+// Integers and enumerations of one size. Uses memcpy, because the member itself may be an enumeration.
 template <class T>
 struct IntegerField final : FieldType {
     constexpr IntegerField() : FieldType({Int}) {}

@@ -147,7 +147,7 @@ Err FileUtil::deleteFile(const AString& path, AString* message) {
     return ::unlink(disk.c_str()) == 0 ? Err_Success : failed(disk, message);
 }
 
-// ---- Files among the resources -------------------------------------------------------------------------------------
+// ---- Files generated from resources --------------------------------------------------------------------------------
 
 static std::map<int, FileUtil::FileResource::Write>& getFileResources() {
     static auto* writers = new std::map<int, FileUtil::FileResource::Write>;

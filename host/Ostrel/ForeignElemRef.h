@@ -1,4 +1,4 @@
-// The id of an element in another document. A type of its own, so that it is never taken for one of this document.
+// The id of an element in another document. A separate type, so that it can't be mistaken for an id in this document.
 #pragma once
 
 #include "Ostrel/ElementId.h"

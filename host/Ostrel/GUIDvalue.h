@@ -1,4 +1,4 @@
-// A globally unique id. Read from text with or without braces in any case, written in capitals without braces.
+// A globally unique id. Parsed with or without braces, in any case; written in capitals without braces.
 #pragma once
 
 #include <array>
@@ -12,8 +12,8 @@ class AString;
 
 class GUIDvalue {
 public:
-    constexpr GUIDvalue() = default;  // invalid: all zero
-    // Invalid when the text is no GUID. Such a text in a constant does not compile.
+    constexpr GUIDvalue() = default;  // invalid: all zeros
+    // Invalid if the text isn't a GUID. For constants, that is a compiler error.
     constexpr explicit GUIDvalue(std::string_view text) {
         if (!parse(text) && std::is_constant_evaluated())
             throw "not a GUID";
@@ -24,11 +24,11 @@ public:
 
     constexpr bool isValid() const { return *this != GUIDvalue(); }
     AString toString() const;
-    // By bytes, of which the first three groups begin with the lowest.
+    // Compares bytes. In the first three groups, the lowest byte comes first.
     constexpr auto operator<=>(const GUIDvalue&) const = default;
     const std::array<std::uint8_t, 16>& getBytes() const { return m_bytes; }
 
-    // False, and the id stays, when the text is none.
+    // If the text isn't a GUID, returns false and leaves the id unchanged.
     constexpr bool parse(std::string_view text) {
         if (text.size() == 38 && text.front() == '{' && text.back() == '}')
             text = text.substr(1, 36);

@@ -1,4 +1,4 @@
-// An element of the host document or, when the link part is valid, of the document that the host-side element links.
+// An element of the host document or, if the link part is valid, of the document that the given link refers to.
 #pragma once
 
 #include "Ostrel/ForeignElemRef.h"

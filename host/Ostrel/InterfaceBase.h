@@ -1,4 +1,4 @@
-// Base of objects that code hands to the host to be called back.
+// The base of callback objects passed to the host.
 #pragma once
 
 class InterfaceBase {

@@ -1,4 +1,4 @@
-// isOneOf(category, {OST_Doors, OST_Windows}), or with an array or container of them.
+// Usage: isOneOf(category, {OST_Doors, OST_Windows}), or with an array or container.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// The journal: what the program did, for the people who look into a fault later. It holds comments and timing blocks in
-// their order. Nothing is played back here: no file is ever older than asked, and no recorded entry is found ahead.
+// The journal records what the program did, for later analysis of faults. It contains comments and timing blocks in
+// order. Playback is not supported, so checks for older files or upcoming entries always return false.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -12,7 +12,7 @@ public:
     static bool filePlayingIsOlderThan(const char* /*version*/) { return false; }
 };
 
-// Writes its label to the journal, and what was reported of it, with the time that it lived.
+// Writes a labelled block to the journal, with its duration and reported result.
 class BlockTimerToJournal {
 public:
     explicit BlockTimerToJournal(const AString& label, bool on = true, int = -1, const void* counter = nullptr,
@@ -21,15 +21,15 @@ public:
     BlockTimerToJournal(const BlockTimerToJournal&) = delete;
     BlockTimerToJournal& operator=(const BlockTimerToJournal&) = delete;
 
-    // The block came to its good end.
+    // Marks the block as completed successfully.
     virtual void report(int condition = 32);
 
 private:
-    long long m_entry = -1;  // none: the timer is off
+    long long m_entry = -1;  // -1: the timer is off
     double m_start = 0;
 };
 
-// There is no XML timing log: takes the same arguments and does nothing.
+// The XML timing log is not supported: this accepts the same arguments and does nothing.
 class BlockTimerToXml {
 public:
     template <class... Args>
@@ -40,15 +40,15 @@ public:
 
 class JournalDataClass;
 
-// One kind of journal entry. The class registers itself with a function that makes its current object.
+// A kind of journal entry. Its class is registered with a function that creates its current object.
 class JournalData {
 public:
     virtual ~JournalData() = default;
     virtual const JournalDataClass* getClass() const = 0;
-    // Is this the entry that was read from the journal?
+    // Whether this is the entry that was read from the journal.
     virtual bool matchFromFile() { return true; }
 
-    // Looks for an entry of this class among the next ones of the journal that is played.
+    // Searches the next entries of the journal being played for one of this class.
     bool lookAhead(int /*entries*/) const { return false; }
     static bool peekAhead(bool) { return false; }
     static void matchFailure(const AString& text) { FYI::fyiComment(text); }
@@ -56,7 +56,7 @@ public:
     static void fyiComment(const AString& text, bool a = false, bool b = false) { FYI::fyiComment(text, a, b); }
 };
 
-// An entry that is one text.
+// A text entry.
 class JournalDataAttribute : public JournalData {
 public:
     JournalDataAttribute() = default;
@@ -67,7 +67,7 @@ private:
     AString m_text;
 };
 
-// An entry that is one flag, which a played journal may set.
+// A flag, which a played journal may set.
 class JournalDataBool : public JournalData {
 public:
     bool getValue() const { return m_value; }
@@ -79,7 +79,7 @@ private:
 
 class JournalDataClass {
 public:
-    using Create = void (*)();  // makes an object and installs it as the current one of its class
+    using Create = void (*)();  // creates an object and makes it the current one of its class
 
     JournalDataClass(Create create, const char* name, const char* phaseOutVersion, bool a, bool b, bool c);
     ~JournalDataClass();
@@ -88,7 +88,7 @@ public:
 
     const char* getName() const { return m_name; }
     void create() const { m_create(); }
-    // Null when there is none of that name.
+    // Null if there is no class with that name.
     static const JournalDataClass* find(std::string_view name);
 
 private:
@@ -99,8 +99,8 @@ private:
     JournalDataClass* m_next;
 };
 
-// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass kClass
-// that is made with `create`.
+// For flags with a registered class: derive Data from JournalFlag<Data> and give it a static JournalDataClass kClass,
+// constructed with `create`.
 template <class Data>
 class JournalFlag : public JournalDataBool {
 public:

@@ -1,5 +1,5 @@
-// For whoever checks its fields in fieldsReplaced_(): whether this thread just copies or exchanges whole objects.
-// Theirs have been checked before, when they were read from a text or changed by a visitor.
+// Whether this thread is currently copying or swapping whole objects. fieldsReplaced_() can then skip the validation of
+// fields, because they were already validated when they were read or changed.
 #pragma once
 
 bool areFieldsKnown();

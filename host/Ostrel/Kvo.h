@@ -1,4 +1,4 @@
-// The ordered containers, and callables that are also base classes.
+// Ordered containers, and callables that can also be derived from.
 #pragma once
 
 #include <functional>
@@ -19,7 +19,8 @@ using Multimap = std::multimap<K, V, Less>;
 template <class T>
 using SlowCompactSet = std::set<T>;
 
-// A callable of given arguments. It wraps any function object, or is derived from and its call operator overridden.
+// A callable with the given arguments. It either wraps a function object, or a derived class overrides its call
+// operator.
 template <class R, class... Args>
 class Closure {
 public:
@@ -34,7 +35,7 @@ private:
     std::function<R(Args...)> m_function;
 };
 
-// Argument types first, the result last.
+// Argument types first, result type last.
 template <class R>
 using Closure0 = Closure<R>;
 template <class A, class R>
@@ -42,14 +43,14 @@ using Closure1 = Closure<R, A>;
 template <class A, class B, class R>
 using Closure2 = Closure<R, A, B>;
 
-// The value of a key, or null.
+// The value for a key, or null.
 template <class Container>
 auto find(Container& map, const typename Container::key_type& key) -> decltype(&map.begin()->second) {
     auto at = map.find(key);
     return at == map.end() ? nullptr : &at->second;
 }
 
-// Whether a value is in a set, or is a key of a map. The container must outlive the predicate.
+// Tests whether a value is in a set or is a key of a map. The container must outlive the predicate.
 template <class T>
 class IsMemberOf : public Closure1<T, bool> {
 public:

@@ -1,11 +1,11 @@
-// Objects that are made when somebody first asks for them.
+// Creates objects on first use.
 #pragma once
 
 #include "Ostrel/Owner.h"
 
 #include <utility>
 
-// What the owner holds; a new Made when that is nothing.
+// Returns the owned object. If there is none yet, creates a Made.
 template <class Made, class Base, class... Arguments>
 Base* makeOnce(Owner<Base>& owner, Arguments&&... arguments) {
     if (!owner)

@@ -51,7 +51,7 @@ Err Matrix::deleteColumn(int index) {
 
 namespace {
 
-// Rows that say something of a few unknowns are mostly zeros: only the other places are worth a multiplication.
+// Rows of constraints are mostly zeros, so only the other values are multiplied.
 std::vector<int> findNonZeros(const double* values, int count) {
     std::vector<int> used;
     for (int i = 0; i < count; ++i)
@@ -83,7 +83,7 @@ Err addToBasis(const double* row, Matrix* basis) {
     const int count = basis->numCols();
     std::vector<double> rest(row, row + count);
     std::vector<int> used = findNonZeros(row, count);
-    for (int pass = 0; pass < 2; ++pass)  // the second takes away what rounding left of the first
+    for (int pass = 0; pass < 2; ++pass)  // the second pass removes rounding errors of the first
         for (int i = 0; i < basis->numRows(); ++i) {
             const double* other = (*basis)[i];
             double part = dotProductOf(used, rest.data(), other);
@@ -139,7 +139,7 @@ Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x, kvo::C
     const int rows = a.numRows(), count = a.numCols();
     if (!x || b.size() != rows)
         return Err_InvalidInput;
-    // The transpose of a times a, with the transpose of a times b as one more column.
+    // The transpose of a times a, with the transpose of a times b as an additional column.
     Matrix system(count, count + 1);
     for (int row = 0; row < rows; ++row)
         for (int i = 0; i < count; ++i)
@@ -154,7 +154,7 @@ Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x, kvo::C
     if (!std::isfinite(largest))
         return Err_Failure;
 
-    // Eliminates with the largest pivot left on the diagonal. An unknown without one depends on the others and stays 0.
+    // Eliminates with the largest remaining diagonal pivot. An unknown without a pivot depends on others and stays 0.
     std::vector<bool> solved(count);
     for (int step = 0; step < count; ++step) {
         if (Err err = callback ? (*callback)() : Err_Success)

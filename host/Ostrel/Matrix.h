@@ -1,4 +1,4 @@
-// A dense matrix, orthonormal bases kept in its rows, least squares, and classes of equivalent numbers.
+// A dense matrix, orthonormal bases stored in rows, least squares, and equivalence classes of numbers.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,14 +11,15 @@
 class Matrix {
 public:
     explicit Matrix(bool /*flag*/ = false) {}
-    Matrix(int rows, int cols, bool flag = false);  // zeros
+    Matrix(int rows, int cols, bool flag = false);  // filled with zeros
 
     int numRows() const { return m_rows; }
     int numCols() const { return m_cols; }
     double* operator[](int row) { return m_values.data() + row * m_cols; }
     const double* operator[](int row) const { return m_values.data() + row * m_cols; }
 
-    // Zeros are inserted before the index; the number of rows or columns appends. A bad index changes nothing.
+    // Inserts zeros before the index; an index equal to the number of rows or columns appends. An invalid index changes
+    // nothing.
     Err insertRow(int index);
     Err insertColumn(int index);
     Err deleteRow(int index);
@@ -29,7 +30,7 @@ private:
     std::vector<double> m_values;
 };
 
-// Stored as the number of columns and then the values, row by row.
+// Stored as the number of columns, followed by the values row by row.
 class FieldVisit;
 class ObjectReader;
 class ObjectWriter;
@@ -42,16 +43,16 @@ struct FieldSerialiser<Matrix> {
     static bool visit(Matrix&, FieldVisit&) { return false; }
 };
 
-// Appends the part of the row that is square to all rows of the basis, made a unit vector. Err_Dependent: no such part.
+// Adds the component of the row perpendicular to the basis as a unit vector. Err_Dependent if there is none.
 Err addToBasis(const Arr<double>& row, Matrix* basis);
 Err addToBasis(const double* row, Matrix* basis);
-XYZ projectPerpToBasis(const Matrix& basis, const XYZ& v);  // the part of v square to all rows
+XYZ projectPerpToBasis(const Matrix& basis, const XYZ& v);  // the component of v perpendicular to all rows
 
 Err matVecMult(const Matrix& matrix, const Arr<double>& vector, Arr<double>* result);
 Err vecMatMult(const Arr<double>& vector, const Matrix& matrix, Arr<double>* result);
 double dotProduct(const double* a, const double* b, int count);
 
-// The least-squares solution of a * x = b. The callback, when there is one, may stop the work with its own result.
+// The least-squares solution of a * x = b. The optional callback can abort with its own result.
 Err solveNormalEqs(const Matrix& a, const Arr<double>& b, Arr<double>* x, kvo::Closure0<Err>* callback = nullptr);
 
 class EquivalenceRelationTracker {

@@ -1,4 +1,4 @@
-// Lengths are stored in feet: 1200 * kMm is a length of 1200 millimetres.
+// Lengths are stored in feet. Write 1200 * kMm for 1200 millimetres.
 #pragma once
 
 inline constexpr double kMm = 1 / 304.8;

@@ -46,7 +46,7 @@ Err ModuleLoader::unload() {
         return Err_Failure;
     findEntry(m_module)(m_module, 0);
     dlclose(std::exchange(m_module, nullptr));
-    // Unique symbols and thread-local objects pin a library: a later load would then find its old state.
+    // Unique symbols and thread-local objects keep a library in memory. Loading it again would then find its old state.
     if (void* pinned = dlopen(m_path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
         dlclose(pinned);
         A_WARN("The module stays in memory after it was unloaded.");

@@ -1,4 +1,4 @@
-// Loads the family module into the process and takes it out again.
+// Loads the family module into the process and unloads it again.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -7,16 +7,17 @@
 class ModuleLoader {
 public:
     ModuleLoader() = default;
-    ~ModuleLoader();  // unloads
+    ~ModuleLoader();  // unloads the module
     ModuleLoader(const ModuleLoader&) = delete;
 
-    // Err_Failure when the file is missing, does not fit or brings registrations that clash; then nothing of it stays.
+    // Err_Failure if the file is missing or incompatible, or if its registrations conflict with existing ones. The
+    // module is then unloaded completely.
     Err load(const AString& path, AString* message = nullptr);
-    // Err_Failure, and nothing is done, while the module is in use.
+    // Err_Failure, without any change, if the module is in use.
     Err unload();
     bool isLoaded() const { return m_module; }
 
-    // Whoever holds objects of modules installs a test that returns true while there are any.
+    // Libraries that hold objects of modules install a test that returns true as long as there are any.
     static void setInUseTest(bool (*isInUse)()) { s_isInUse = isInUse; }
 
 private:

@@ -1,5 +1,5 @@
-// Copying and exchanging the stored fields of objects, and what must follow: pointers outwards lead to the new
-// surroundings, and the objects are notified that their fields were replaced.
+// Copies and swaps the stored fields of objects. Afterwards, outward pointers are redirected to the new surroundings,
+// and the objects are notified that their fields were replaced.
 #define A_SOURCE "Ostrel\\ObjectFields"
 
 #include "Ostrel/ADDTable.h"

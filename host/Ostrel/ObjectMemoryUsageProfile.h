@@ -1,4 +1,4 @@
-// How much an object holds, with all that it owns. It is measured by the text in which it is stored.
+// The memory used by an object and everything it owns, estimated from the length of its stored text.
 #pragma once
 
 #include <cstdint>

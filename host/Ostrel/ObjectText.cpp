@@ -1,5 +1,5 @@
-// Writing and reading the text form. The reader pulls one value after the other out of the text, as the field tables
-// ask for them, so no tree of the text is ever built.
+// Writes and reads the text form. The reader extracts one value at a time, as requested by the field tables, without
+// building a tree.
 
 #include "Ostrel/ObjectText.h"
 
@@ -16,7 +16,7 @@
 #include <limits>
 
 namespace {
-// Arrays and objects within each other.
+// Limit for nested arrays and objects.
 constexpr int kMaxNesting = 2000;
 constexpr std::string_view kNotANumber = "NaN";
 constexpr std::string_view kPlusInfinity = "Infinity";
@@ -60,12 +60,13 @@ void ObjectWriter::writeObject(const void* object, const ARuntimeClass* itsClass
         m_text += ',';
         return;
     }
-    // What has no class of its own is read into a part that its holder has made, in a way of its own perhaps.
+    // Without a stored class name, the object is a part created by its container, possibly with different defaults. All
+    // its fields are written then.
     const bool isMadeAnew = withClass && m_defaults == Defaults::LeftOut;
     writeLevel(object, nextLevelWithFields(itsClass), withClass ? itsClass : nullptr, isMadeAnew ? itsClass : nullptr);
 }
 
-// How the fields of one level read in an object that was just made.
+// The texts of a level's fields in a newly constructed object.
 const std::vector<std::string>& ObjectWriter::getDefaultTexts(const ARuntimeClass* made, const ARuntimeClass* level) {
     const auto found = m_defaultTexts.find({made, level});
     if (found != m_defaultTexts.end())
@@ -81,7 +82,7 @@ const std::vector<std::string>& ObjectWriter::getDefaultTexts(const ARuntimeClas
     return m_defaultTexts[{made, level}] = std::move(texts);
 }
 
-// `made` is the class of an object whose defaults are left out.
+// `made` is the class whose defaults are omitted, or null.
 void ObjectWriter::writeLevel(const void* object, const ARuntimeClass* level, const ARuntimeClass* named,
                               const ARuntimeClass* made) {
     begin('{');
@@ -128,7 +129,8 @@ void ObjectWriter::writeUnsigned(std::uint64_t value) {
     m_text.append(digits, end - digits);
 }
 
-// The shortest digits that read back as the same number. Most numbers are small and whole, and quicker to write so.
+// Writes the shortest digits that are read back as the same number. Small whole numbers are the most common and have a
+// faster path.
 void ObjectWriter::writeDouble(double value) {
     if (std::abs(value) < 1e5 && value == static_cast<int>(value) && !(value == 0 && std::signbit(value)))
         return writeInteger(static_cast<int>(value));
@@ -163,9 +165,9 @@ void ObjectWriter::writeText(std::string_view utf8) {
     m_text += "\",";
 }
 
-// ---- What upgraders may ask --------------------------------------------------------------------------------------
+// ---- Information for upgraders -----------------------------------------------------------------------------------
 
-// AObject is the first base of everything that derives from it, so the addresses are the same.
+// AObject is the first base of all derived classes, so the address is the same.
 ADocument* ClassUpgradeContext::getDocument() const { return reinterpret_cast<ADocument*>(m_document); }
 
 Element* ClassUpgradeContext::getTopLevelObjectAsElement() const {
@@ -183,7 +185,7 @@ int ClassUpgradeContext::getStoredNumber(const bool& field) const {
 
 // ---- Reading: objects --------------------------------------------------------------------------------------------
 
-// One class of an object's line of bases, as it was stored.
+// The stored data of one class in an object's inheritance chain.
 struct ObjectReader::Level {
     using Holder = std::unique_ptr<void, void (*)(void*)>;
 
@@ -192,9 +194,9 @@ struct ObjectReader::Level {
     const ADDTable* table;
     int version = 0;
     bool hasBase = false;
-    std::vector<std::pair<const ADetached*, void*>> retired = {};  // and their values, in the holders
+    std::vector<std::pair<const ADetached*, void*>> retired = {};  // values are in the holders
     std::vector<std::pair<const ADetached::Holder*, Holder>> holders = {};
-    std::vector<std::pair<const bool*, int>> numbers = {};  // stored in what is a bool today
+    std::vector<std::pair<const bool*, int>> numbers = {};  // numbers stored in fields that are now bools
     std::size_t topLevel = 0;
 };
 
@@ -261,7 +263,7 @@ void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
 
 void ObjectReader::readObject(void* object, const ARuntimeClass* itsClass) {
     begin('{');
-    if (peek() == '"' && skipKey("\"@class\":")) {  // not needed, as the place says it
+    if (peek() == '"' && skipKey("\"@class\":")) {  // optional, because the class is known here
         m_isFirst = false;
         if (readText() != itsClass->getPersistentName())
             fail(AString::format("A %s is expected.", itsClass->getName()));
@@ -269,7 +271,7 @@ void ObjectReader::readObject(void* object, const ARuntimeClass* itsClass) {
     readFields(object, itsClass);
 }
 
-// The members of all levels, up to the closing bracket.
+// Reads the members of all levels up to the closing bracket.
 void ObjectReader::readFields(void* object, const ARuntimeClass* itsClass) {
     const Enclosing* around = m_around;
     const Enclosing inside(*around, object, itsClass);
@@ -305,14 +307,14 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
     std::bitset<ADDTable::kMaxEntries> seen;
     Place place{m_place, nullptr, -1};
     m_place = &place;
-    // Members mostly come in the order of the table: then one comparison finds the entry.
+    // Members are usually in the order of the table, so a single comparison finds the entry.
     for (std::size_t next = 0; separate('}');) {
         while (next < entries.size() && !entries[next].type->isWritten())
             ++next;
         if (next == entries.size() || !skipKey(entries[next].key)) {
             readKey();
             place.name = m_key.c_str();
-            next = m_key == "@base" ? entries.size() : 0;  // stands in most objects and is never a field
+            next = m_key == "@base" ? entries.size() : 0;  // present in most objects, and never a field
             while (next < entries.size() && (m_key != entries[next].name || !entries[next].type->isWritten()))
                 ++next;
         }
@@ -334,7 +336,7 @@ void ObjectReader::readLevel(void* object, const ARuntimeClass* itsClass, std::v
         levels->push_back(std::move(level));
 }
 
-// A member that is no field of the class today; its name is in m_key.
+// Reads a member that isn't a current field of the class. Its name is in m_key.
 void ObjectReader::readOther(Level& level, Place* place, std::vector<Level>* levels) {
     if (m_key == "@base")
         return readBase(level, levels);
@@ -384,7 +386,7 @@ void ObjectReader::readRetired(Level& level, const ADetached& detached) {
     level.retired.emplace_back(&detached, value);
 }
 
-// ---- Reading: phase 2 --------------------------------------------------------------------------------------------
+// ---- Reading: phase 2, upgrades ----------------------------------------------------------------------------------
 
 bool ObjectReader::needsUpgrade(const Level& level) const {
     return !level.retired.empty() ||
@@ -454,7 +456,7 @@ void ObjectReader::fail(std::string_view text, bool isNewer) const {
 
 char ObjectReader::peek() {
     if (m_at != m_end && *m_at > ' ')
-        return *m_at;  // what we write has no blanks
+        return *m_at;  // our own output contains no whitespace
     while (m_at != m_end && (*m_at == ' ' || *m_at == '\n' || *m_at == '\r' || *m_at == '\t'))
         ++m_at;
     return m_at == m_end ? '\0' : *m_at;
@@ -524,7 +526,7 @@ void ObjectReader::readBool(bool* value) {
     }
 }
 
-// The digits as JSON allows them, without their value being looked at.
+// Finds the end of a JSON number without evaluating it.
 std::string_view ObjectReader::readNumber(bool* isWhole) {
     peek();
     const char* start = m_at;
@@ -599,7 +601,7 @@ std::string_view ObjectReader::readText() {
     if (peek() != '"')
         fail("A text is expected.");
     const char* start = ++m_at;
-    bool isPlain = true;  // neither escapes nor anything beyond ASCII
+    bool isPlain = true;  // ASCII without escapes
     for (; m_at != m_end && *m_at != '"' && *m_at != '\\' && static_cast<unsigned char>(*m_at) >= 0x20; ++m_at)
         isPlain &= static_cast<signed char>(*m_at) >= 0;
     std::string_view text(start, m_at - start);
@@ -624,7 +626,7 @@ std::string_view ObjectReader::readText() {
     return text;
 }
 
-// Appends what an escape stands for to m_text.
+// Decodes an escape sequence and appends the result to m_text.
 void ObjectReader::readEscape() {
     const auto hexDigits = [&] {
         unsigned value = 0;

@@ -1,5 +1,5 @@
-// Walks through the stored fields of an object and everything in it, for all work that concerns values wherever they
-// stand: collecting and remapping ids, pointing at another document.
+// Visits the stored fields of an object and of everything in it. Used for tasks that affect certain values wherever
+// they are, such as collecting and remapping ids.
 //
 //     struct IdCollector : SpecificFieldTypeVisitor<ElementId> {
 //         kvo::Set<ElementId> ids;
@@ -10,7 +10,7 @@
 #include "Ostrel/ADDTable.h"
 
 struct StructureVisitingOptions {
-    bool readOnly = false;  // the visitor changes nothing, so shared content need not be copied for it
+    bool readOnly = false;  // the visitor changes nothing, so shared content needn't be copied
 };
 
 class StructureVisitor {
@@ -18,11 +18,11 @@ public:
     virtual ~StructureVisitor() = default;
     // The type of the values to visit; null for all.
     virtual const FieldType* getVisitedType() const { return nullptr; }
-    // Returns whether it changed the value.
+    // Returns whether the value was changed.
     virtual bool visitField(void* value, const FieldType& type) = 0;
 };
 
-// Visits the values of one type only. Classes that cannot hold any are passed over.
+// Visits values of a single type. Classes that can't contain any are skipped.
 template <class T>
 class SpecificFieldTypeVisitor : public StructureVisitor {
 public:
@@ -32,18 +32,18 @@ public:
     bool visitField(void* value, const FieldType&) final { return visitValue(*static_cast<T*>(value)); }
 };
 
-// Base fields first, then in the order of the table, collections ascending. Returns whether anything changed. When keys
-// change, their set or map is built again; if two keys of a map become equal, the entry of the lower old key stays.
-// Objects in which something changed are notified by fieldsReplaced_.
+// Visits base classes first, then fields in the order of the table; sets and maps in ascending order. Returns whether
+// anything was changed. If keys change, the set or map is rebuilt; if two keys of a map become equal, the entry with
+// the lower old key is kept. Changed objects are notified through fieldsReplaced_.
 bool visitModelInMemory(AObject& object, StructureVisitor& visitor, const StructureVisitingOptions& options = {});
 bool visitModelInMemory(void* object, const ARuntimeClass* itsClass, StructureVisitor& visitor,
                         const StructureVisitingOptions& options = {});
-void visitModelInMemory(const AObject& object, StructureVisitor& visitor);  // only reading
+void visitModelInMemory(const AObject& object, StructureVisitor& visitor);  // read-only
 
-// One walk; field types hand what they hold to it.
+// A single traversal, passed on to the field types of contained values.
 class FieldVisit {
 public:
-    // The document is the one that holds the visited object, if any: shared content is copied for it.
+    // `document` contains the visited object, or is null. Shared content is copied for it.
     FieldVisit(StructureVisitor& visitor, const StructureVisitingOptions& options, AObject* document)
         : m_visitor(visitor), m_wanted(visitor.getVisitedType()), m_options(options), m_document(document) {}
 
@@ -53,7 +53,7 @@ public:
     }
     bool value(void* value, const FieldType& type);
     bool object(void* object, const ARuntimeClass* itsClass);
-    // Whether something in a value of the type, or in an object of the class, is to be visited.
+    // Whether a value of the type, or an object of the class, can contain anything to visit.
     bool concerns(const FieldType& type) const {
         return !m_wanted || type.isSameAs(*m_wanted) || type.mayHold(*m_wanted);
     }

@@ -1,5 +1,5 @@
-// A box along the axes. It is empty when a minimum exceeds its maximum, as in a new one, and then stays empty when it
-// is transformed or widened.
+// An axis-aligned box. Empty if a minimum exceeds its maximum, as in a new one. An empty box stays empty when
+// transformed or enlarged.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -14,7 +14,7 @@ public:
     const XYZ& getMin() const { return m_min; }
     const XYZ& getMax() const { return m_max; }
     void setOutline_(const XYZ& min, const XYZ& max) { *this = Outline(min, max); }
-    XYZ getCorner(int index) const;  // 0 to 7: bits 0, 1, 2 choose the maximum in x, y, z
+    XYZ getCorner(int index) const;  // 0 to 7: bits 0, 1, 2 select the maximum in x, y, z
     XYZ getCenter() const { return 0.5 * (m_min + m_max); }
     XYZ getSize() const { return isEmpty() ? XYZ() : m_max - m_min; }
     double* data() { return m_min.data(); }
@@ -27,7 +27,7 @@ public:
     void addPointX_(double x, double y) { addPoint({x, y, 0}); }
     void addOutline(const Outline& other);
     void addMargin_(double margin);
-    void transform(const Trf& trf);  // the box round the transformed box
+    void transform(const Trf& trf);  // becomes the bounding box of the transformed box
     bool contains(const XYZ& point, double tolerance = 0) const;
     bool contains_(const XYZ& point, double tolerance) const { return contains(point, tolerance); }
     bool contains(const Outline& other, double tolerance = 0) const;

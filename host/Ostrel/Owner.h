@@ -1,5 +1,5 @@
-// Owner<T> holds one object and deletes it; a plain pointer only looks at it. OwnerArr<T> holds many.
-// An object never has two owners: giving an owner what it already holds throws DualOwnership and changes nothing.
+// Owner<T> owns and deletes an object; plain pointers don't own anything. OwnerArr<T> owns many. An object can't have
+// two owners: giving an owner the object that it already holds throws DualOwnership and changes nothing.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -60,7 +60,7 @@ private:
     T* m_object = nullptr;
 };
 
-// The array deletes its objects. Nulls are allowed.
+// An array that owns its objects. May contain nulls.
 template <class T>
 class OwnerArr {
 public:
@@ -122,7 +122,7 @@ public:
     void clear() { m_items.clear(); }
     void swap(OwnerArr& other) noexcept { m_items.swap(other.m_items); }
     friend void swap(OwnerArr& a, OwnerArr& b) noexcept { a.swap(b); }
-    // Moves the objects here and leaves the source its length in nulls.
+    // Moves the objects here. The source keeps its length, filled with nulls.
     void takeOver(OwnerArr const& source) {
         if (this == &source)
             return;

@@ -1,5 +1,5 @@
-// An object for each thread that asks. For statics of modules that come and go: thread-local objects with destructors
-// would keep a module in memory.
+// One object per calling thread. Use this for statics in modules that can be unloaded, because thread-local objects
+// with destructors would keep a module in memory.
 #pragma once
 
 #include <map>
@@ -16,5 +16,5 @@ public:
 
 private:
     std::mutex m_mutex;
-    std::map<std::thread::id, T> m_objects;  // that of a thread which has ended serves the next one with its number
+    std::map<std::thread::id, T> m_objects;  // when a thread has ended, the next one with the same id reuses its object
 };

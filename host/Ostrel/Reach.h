@@ -1,5 +1,5 @@
-// How far something extends along a direction, measured from the origin. Empty when the least exceeds the greatest, as
-// in a new one.
+// The extent of something along a direction, measured from the origin. Empty if the minimum exceeds the maximum, as in
+// a new one.
 #pragma once
 
 #include <algorithm>

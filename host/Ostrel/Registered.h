@@ -1,5 +1,5 @@
-// For what many sources contribute to, each with a static object of its own: the class that derives from this one knows
-// all of its objects, in the order in which they were made. Those of a module go when it is unloaded.
+// The base of classes whose static objects register themselves from many source files. The derived class lists all its
+// objects in order of construction. Those of a module are removed when it is unloaded.
 //
 //     class LoadRepair : public Registered<LoadRepair> { ... };
 //     for (const LoadRepair* repair : LoadRepair::getAll())
@@ -20,7 +20,7 @@ protected:
 
 private:
     static std::vector<const T*>& all() {
-        static auto* objects = new std::vector<const T*>;  // modules may leave after all other static objects
+        static auto* objects = new std::vector<const T*>;  // modules may be unloaded after all statics are destroyed
         return *objects;
     }
 };

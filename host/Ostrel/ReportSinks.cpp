@@ -1,5 +1,5 @@
-// All reports, the journal and the debug dump end here, under one lock. The sinks live until the process ends, since
-// destructors of static objects report too.
+// Contains all reports, the journal and the debug dump, protected by a single lock. The sinks are never destroyed,
+// because destructors of static objects may still report.
 #include "Ostrel/ReportSinks.h"
 
 #include <chrono>
@@ -16,7 +16,7 @@
 
 namespace {
 
-// The last entries, each known by its number since the start.
+// Keeps the last entries. Each has a number that is never reused.
 template <class Entry>
 class Sink {
 public:
@@ -33,7 +33,7 @@ public:
         return at >= 0 && at < static_cast<long long>(m_entries.size()) ? &m_entries[at] : nullptr;
     }
     void clear() {
-        m_dropped += static_cast<long long>(m_entries.size());  // numbers given out stay unique
+        m_dropped += static_cast<long long>(m_entries.size());  // so that numbers stay unique
         m_cleared = m_dropped;
         m_entries.clear();
     }
@@ -52,7 +52,7 @@ struct Sinks {
     Sink<Report> reports;
     Sink<JournalEntry> journal;
     Sink<DumpLine> dump;
-    DumpLine line;  // begun, not yet ended
+    DumpLine line;  // the current, unfinished line
     int indent = 0;
     std::map<std::string, int, std::less<>> suppressedKeys;
     int suppressed = 0;
@@ -231,7 +231,7 @@ ADumpContext& dbgOut(bool a, bool b, bool c, bool d, bool e) {
 }
 ADumpContext& stdOut(bool which) { return getDumpContext(which, 0, true); }
 
-// ---- Reading --------------------------------------------------------------------------------------------------------
+// ---- Access to the sinks --------------------------------------------------------------------------------------------
 
 Arr<Report> ReportSinks::getReports() {
     return locked([](Sinks& sinks) { return sinks.reports.copy(); });

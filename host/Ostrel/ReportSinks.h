@@ -1,5 +1,5 @@
-// Where reports go: warnings, the journal and the debug dump. Each keeps its last entries and counts those that it
-// dropped. Tests read them here, and a test fails when it leaves a serious report that it did not claim.
+// Collects all reports: warnings, the journal and the debug dump. Each sink keeps its last entries and counts the
+// dropped ones. Tests can read them here. A test fails if it causes a serious report without claiming it.
 #pragma once
 
 #include <string_view>
@@ -13,7 +13,7 @@ struct Report {
     int line = 0;
     int severity = 8;
     AString source;
-    AString file;  // without its folder: file names are unique
+    AString file;  // without folder: file names are unique
     AString text;
     AString extraText;
     bool claimed = false;
@@ -22,14 +22,14 @@ struct Report {
 struct JournalEntry {
     enum Kind : int { Comment, Timer };
     Kind kind = Comment;
-    AString text;  // a timer's label
+    AString text;  // for timers, the label
     int outputKind = 0;
-    bool reported = false;  // the timer's block came to its good end
+    bool reported = false;  // whether the timer's block was completed
     double seconds = 0;
 };
 
 struct DumpLine {
-    AString text;  // with its indent, without the line end
+    AString text;  // including indentation, without line end
     int flags = 0;
     int level = 0;
 };
@@ -43,17 +43,17 @@ Arr<JournalEntry> getJournal();
 Arr<DumpLine> getDump();
 AString getDumpText();
 
-// Warnings that were silenced by their key.
+// The number of warnings suppressed by their key.
 int getSuppressedCount();
-// Entries that had to go for newer ones, in all sinks.
+// The number of entries dropped from all sinks to make room for newer ones.
 long long getDroppedCount();
 void clear();
 
-// Warnings of severity 8 and more, failed assertions and mathematical problems that nobody claimed.
+// Unclaimed warnings of severity 8 and above, failed assertions and mathematical problems.
 Arr<Report> getUnclaimed();
 
 }  // namespace ReportSinks
 
-// Takes the first unclaimed report whose text contains the given one; false when there is none.
+// Claims the first unclaimed report that contains the text; false if there is none.
 //     EXPECT_TRUE(claimReport("No family"));
 bool claimReport(std::string_view text);

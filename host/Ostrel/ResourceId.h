@@ -1,4 +1,4 @@
-// Names a message text in resources/. Its name is what counts: numbers are not unique, and a new one needs none.
+// Identifies a message text in resources/ by its name. Numbers are not unique, and new texts don't need one.
 #pragma once
 
 #include <compare>
@@ -7,7 +7,7 @@
 class ResourceId {
 public:
     constexpr ResourceId() = default;
-    constexpr ResourceId(const char* name, int number = 0) : m_name(name), m_number(number) {}  // a constant text
+    constexpr ResourceId(const char* name, int number = 0) : m_name(name), m_number(number) {}  // a constant name
     constexpr const char* getName() const { return m_name; }
     constexpr int getNumber() const { return m_number; }
     constexpr bool isValid() const { return *m_name; }

@@ -1,9 +1,10 @@
-// Objects of which a module has exactly one, destroyed when the module is unloaded:
+// Objects that exist once per module and are destroyed when the module is unloaded:
 //
 //     A_SINGLETON(FamilyNameRule, s_moduleStatics)      // FamilyNameRule.cpp: defines FamilyNameRule&
 //     getFamilyNameRule()
 //
-// The object is made on first use. Modules register theirs with their own roots, so each is gone before its code is.
+// The object is created on first use. Each module has its own list of singletons, which are destroyed before its code
+// is unloaded.
 #pragma once
 
 #include <vector>
@@ -15,20 +16,20 @@ public:
     virtual ~Singleton() = default;
     virtual void _registerSingleton(DllRoots* roots);
     virtual void _establishIdentity() {}
-    // Runs before the destructor: whoever asks for the singleton from now on gets a new one.
+    // Called before the destructor. From then on, requesting the singleton creates a new one.
     virtual void _breakIdentity() {}
 
-    // The latest first, including any made meanwhile.
+    // Destroys the latest first, including any created in the meantime.
     static void _nukeAllFromOneDll(DllRoots* roots);
 };
 
-// The singletons of one module, in the order of their making.
+// The singletons of one module, in order of creation.
 class DllRoots {
     friend class Singleton;
     std::vector<Singleton*> m_singletons;
 };
 
-// Holds an object of a class that knows nothing of singletons.
+// Wraps an object whose class isn't derived from Singleton.
 class DllBasedSingleton : public Singleton {};
 
 #define A_SINGLETON(X, moduleStatics)                                                                    \

@@ -1,4 +1,4 @@
-// A message for the user that is put into words only when it is shown: a resource and its arguments.
+// A message for the user: a text resource and its arguments, combined only when the message is displayed.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -1,4 +1,5 @@
-// Gives a member of an object another value for a scope. The object may die meanwhile; then nothing is restored.
+// Changes a member of an object for the duration of a scope. If the object is destroyed in the meantime, nothing is
+// restored.
 #pragma once
 
 #include <utility>

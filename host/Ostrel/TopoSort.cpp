@@ -28,7 +28,8 @@ public:
     bool hasCycle() const { return m_hasCycle; }
 
 private:
-    // The way from the first element of the ring on is the ring; nothing when the element isn't on the way.
+    // The cycle consists of the current path from the given element onwards. Does nothing if the element isn't on the
+    // path.
     void noteCycle(int start) {
         if (start < 0)
             return;

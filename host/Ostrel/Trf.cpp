@@ -10,7 +10,7 @@ void multiply(const double* a, const double* b, double* result) {
         for (int col = 0; col < 3; ++col)
             result[3 * row + col] = a[3 * row] * b[col] + a[3 * row + 1] * b[3 + col] + a[3 * row + 2] * b[6 + col];
 }
-// A right-handed frame whose x axis is the first direction and whose y axis lies on the side of the second.
+// A right-handed frame whose x axis is the first direction, with the second direction on the side of the y axis.
 Err makeFrame(const XYZ& first, const XYZ& second, Trf* frame) {
     XYZ x = first, z;
     if (vecUnit(&x) || !vecsAreParallel(second, second) || vecsAreParallelExact(first, second) ||
@@ -175,12 +175,13 @@ Err Trf::extractRotationAxisAndAngle(XYZOut axis, double* angle) const {
     Trf turn = *this;
     turn.scaleRight((mirrored ? -1 : 1) / scale);
     const double* m = turn.m_values;
-    XYZ twice(m[7] - m[5], m[2] - m[6], m[3] - m[1]);  // 2 sin(angle) times the axis
+    XYZ twice(m[7] - m[5], m[2] - m[6], m[3] - m[1]);  // the axis multiplied by 2 sin(angle)
     double turned = std::atan2(vecLength(twice), m[0] + m[4] + m[8] - 1);
     if (turned <= kVecTolerance)
         return Err_Failure;
     if (vecLength(twice) <= 1e-6) {
-        // A half turn: matrix + identity is twice the axis times itself; its longest column is the most exact.
+        // For half a turn, matrix + identity equals twice the outer product of the axis with itself. Its longest column
+        // is the most accurate.
         twice = XYZ();
         for (int i = 0; i < 3; ++i)
             if (XYZ column = turn.getVec(i) + vecGetBasis(i); vecLength(column) > vecLength(twice))

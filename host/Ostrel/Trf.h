@@ -1,5 +1,5 @@
-// An affine transform: p -> matrix * p + origin. Twelve doubles: the matrix row by row, its columns the images of the
-// axes, then the origin. It also serves as a frame. A new one is the identity.
+// An affine transform: p -> matrix * p + origin. Also used as a frame. Stored as twelve doubles: the matrix row by row,
+// whose columns are the images of the axes, followed by the origin. A new one is the identity.
 #pragma once
 
 #include "Ostrel/VecOps.h"
@@ -7,7 +7,7 @@
 class Trf {
 public:
     Trf() = default;
-    Trf(const XYZ& x, const XYZ& y, const XYZ& z, const XYZ& origin);  // the images of the axes, and the origin
+    Trf(const XYZ& x, const XYZ& y, const XYZ& z, const XYZ& origin);  // the images of the axes and the origin
     static Trf translation(const XYZ& shift) { return Trf({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, shift); }
 
     XYZ getVec(int axis) const { return {m_values[axis], m_values[3 + axis], m_values[6 + axis]}; }
@@ -27,30 +27,30 @@ public:
                 m[6] * v.x + m[7] * v.y + m[8] * v.z};
     }
 
-    // first * second: the second is applied first. The result may be one of the two.
+    // first * second: the second one is applied first. The result may be one of the two.
     static void concatTrf(const Trf& first, const Trf& second, Trf* result);
-    static void concatLinearParts(const Trf& first, const Trf& second, Trf* result);  // its origin stays
+    static void concatLinearParts(const Trf& first, const Trf& second, Trf* result);  // keeps the result's origin
     friend Trf operator*(const Trf& first, const Trf& second) {
         Trf result;
         concatTrf(first, second, &result);
         return result;
     }
-    void scaleRight(double factor);        // scales first
-    void scaleLeft(double factor);         // scales last
-    Trf invert(Err* err = nullptr) const;  // of a singular one: the identity and a failure
+    void scaleRight(double factor);        // scales before this transform
+    void scaleLeft(double factor);         // scales after this transform
+    Trf invert(Err* err = nullptr) const;  // if singular, returns the identity and an error
 
     void setToIdentity() { *this = Trf(); }
     Err setToRotation(const XYZ& axis, double angle);
     Err setToRotationAtPoint(const XYZ& point, const XYZ& axis, double angle);
     Err setMirrorTrf(const XYZ& planeOrigin, const XYZ& planeNormal);
-    // The smallest turn from one direction to the other, and the shift from one point to the other; no scaling.
+    // The smallest rotation from one direction to the other and the translation between the points; no scaling.
     Err setToMinimalTransform(const XYZ& fromDirection, const XYZ& toDirection, const XYZ& fromPoint,
                               const XYZ& toPoint);
 
-    // Carries the first frame onto the second, left-handed ones too.
+    // Maps the first frame to the second; both may be left-handed.
     static Err findTrf(const Trf& from, const Trf& to, Trf* result);
-    // Carries a point and two directions onto others, without scale or mirror: the first directions meet exactly, the
-    // second ones as well as their angles allow. Fails on null or parallel directions.
+    // Maps a point and two directions to others, without scaling or mirroring. The first directions match exactly, the
+    // second ones as closely as their angles permit. Fails for null or parallel directions.
     static Err findRigidBodyTrf(const XYZ& fromPoint, const XYZ& fromFirst, const XYZ& fromSecond, const XYZ& toPoint,
                                 const XYZ& toFirst, const XYZ& toSecond, Trf* result);
     static Err findPlaneMappingTrf(const XYZ& fromOrigin, const XYZ& fromX, const XYZ& fromY, const XYZ& toOrigin,
@@ -60,9 +60,10 @@ public:
     bool isIdentity(double tolerance = kVecTolerance) const { return isEqual(Trf(), tolerance); }
     bool isTranslation(double tolerance = kVecTolerance) const;
     bool isEqual(const Trf& other, double tolerance = kVecTolerance) const;
-    // Keeps angles: axes square to each other and of one length, which is the scale. Both outputs may be null.
+    // Whether the transform preserves angles, i.e. its axes are perpendicular and of equal length, which is the scale.
+    // Both outputs may be null.
     bool isConformal(double* scale = nullptr, bool* mirrored = nullptr) const;
-    Err extractRotationAxisAndAngle(XYZOut axis, double* angle) const;  // fails when it turns nothing
+    Err extractRotationAxisAndAngle(XYZOut axis, double* angle) const;  // fails if there is no rotation
 
     friend bool operator==(const Trf&, const Trf&) = default;  // exactly equal
 

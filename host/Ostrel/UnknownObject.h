@@ -1,5 +1,5 @@
-// An object of a class that no loaded module brings, where any object may be: its text is kept as it was read, so
-// that a program can open, change and save what others have made. Ids within it are not followed.
+// Replaces an object whose class isn't available in any loaded module. Keeps its text unchanged, so that documents with
+// such objects can be opened, edited and saved. Ids within it are not remapped.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -10,7 +10,7 @@ class UnknownObject : public AObject {
 public:
     UnknownObject() = default;
     explicit UnknownObject(const AString& text) : m_text(text) {}
-    const AString& getText() const { return m_text; }  // with its class, as ObjectWriter wrote it
+    const AString& getText() const { return m_text; }  // including its class, as written by ObjectWriter
 
 private:
     AString m_text;

@@ -1,15 +1,15 @@
-// Tests of numbers that come from outside.
+// Validates numbers that come from outside.
 #pragma once
 
 class Trf;
 struct XYZ;
 
 struct DoubleValidation {
-    static bool isLength_(double value);     // finite, at most 30000 feet either way
-    static bool isSize_(double value);       // such a length above 0
-    static bool isPoint_(const XYZ& point);  // three such numbers
+    static bool isLength_(double value);     // finite, with an absolute value of at most 30000 feet
+    static bool isSize_(double value);       // a valid length above 0
+    static bool isPoint_(const XYZ& point);  // three valid lengths
 };
 
 struct TrfValidation {
-    static bool isRigidBodyTransformation_(const Trf& trf);  // turns and shifts, no scale, no mirror
+    static bool isRigidBodyTransformation_(const Trf& trf);  // only rotation and translation, no scaling or mirroring
 };

@@ -7,7 +7,7 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kSine = 1e-6, kSineExact = kVecTolerance, kSineApprox = 0.1 * kPi / 180;
 
-// Null vectors are parallel and orthogonal to nothing.
+// Null vectors are neither parallel nor orthogonal to anything.
 int parallelSense(const XYZ& a, const XYZ& b, double sine) {
     double lengths = vecLength(a) * vecLength(b);
     if (vecIsNull(a) || vecIsNull(b) || !(vecLength(vecCross(a, b)) <= sine * lengths))
@@ -62,7 +62,7 @@ Err vecDecompose(const XYZ& v, const XYZ& direction, XYZOut along, XYZOut across
     XYZ unit = direction;
     if (vecUnit(&unit))
         return Err_Failure;
-    XYZ part = vecDot(v, unit) * unit, rest = v - part;  // v may be one of the outputs
+    XYZ part = vecDot(v, unit) * unit, rest = v - part;  // computed first, because v may be one of the outputs
     if (along)
         along = part;
     if (across)
@@ -78,7 +78,7 @@ bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b) { return areOrthogonal(a
 
 double vecAngle(const XYZ& from, const XYZ& to) { return std::atan2(vecLength(vecCross(from, to)), vecDot(from, to)); }
 double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal) {
-    // Only the parts square to the normal count.
+    // Ignores the components along the normal.
     XYZ n = normal.unit();
     XYZ u = from - vecDot(from, n) * n, v = to - vecDot(to, n) * n;
     return inFullTurn(std::atan2(vecVolume(u, v, n), vecDot(u, v)));

@@ -1,4 +1,4 @@
-// Vector functions. One tolerance holds throughout: 1e-9, absolute.
+// Vector functions. They all use the same absolute tolerance of 1e-9.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -7,13 +7,13 @@
 #include <cmath>
 #include <cstddef>
 
-// Feet, or the sine of an angle: what differs by less is the same place, length or direction. It decides whether lines
-// meet, faces are level and values have changed. Smaller, and what was only turned forth and back counts as changed, so
-// that types multiply and regenerations do not end; larger, and short edges of fine details vanish. Solids, which are
-// measured less exactly, compare with tolerances of their own.
+// In feet, or as the sine of an angle. Smaller differences are ignored when comparing positions, lengths and
+// directions. With a smaller tolerance, something rotated back and forth would count as changed, so types would
+// multiply and regenerations would never end. With a larger one, short edges of fine details would disappear. Solids
+// are less accurate and use their own tolerances.
 inline constexpr double kVecTolerance = 1e-9;
 
-// Three doubles to write to: an XYZ or a plain array.
+// An output of three doubles: an XYZ or a plain array.
 class XYZOut {
 public:
     XYZOut(XYZ* v) : m_at(v ? v->data() : nullptr) {}
@@ -46,16 +46,16 @@ inline double vecDist2d(const XYZ& a, const XYZ& b) { return vecLength2d(a - b);
 
 bool vecIsNull(const XYZ& v, double tolerance = kVecTolerance);
 bool vecIsNull2d(const XYZ& v, double tolerance = kVecTolerance);
-bool vecAlmostEqual(const XYZ& a, const XYZ& b, double tolerance = kVecTolerance);  // component by component
+bool vecAlmostEqual(const XYZ& a, const XYZ& b, double tolerance = kVecTolerance);  // per component
 bool vecAlmostEqual2d(const XYZ& a, const XYZ& b, double tolerance = kVecTolerance);
 
-Err vecUnit(XYZOut v);  // a null vector fails and stays as it is
+Err vecUnit(XYZOut v);  // fails for a null vector and leaves it unchanged
 Err vecCrossUnit(const XYZ& a, const XYZ& b, XYZOut result);
 
-// Splits v into its part along a direction and the rest; each output may be null.
+// Splits v into a part along the direction and the rest. Each output may be null.
 Err vecDecompose(const XYZ& v, const XYZ& direction, XYZOut along, XYZOut across);
 
-// 1: same sense, -1: opposite, 0: not parallel, or one of them null.
+// 1: same direction, -1: opposite, 0: not parallel, or one of them is null.
 int vecsAreParallel(const XYZ& a, const XYZ& b);        // sine up to 1e-6
 int vecsAreParallelExact(const XYZ& a, const XYZ& b);   // 1e-9
 int vecsAreParallelApprox(const XYZ& a, const XYZ& b);  // 0.1 degree
@@ -63,11 +63,12 @@ bool vecsAreOrthogonal(const XYZ& a, const XYZ& b);
 bool vecsAreOrthogonalExact(const XYZ& a, const XYZ& b);
 
 double vecAngle(const XYZ& from, const XYZ& to);                     // in [0, pi]
-double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal);  // counter-clockwise about it, in [0, 2 pi)
+double vecAngle(const XYZ& from, const XYZ& to, const XYZ& normal);  // counter-clockwise about the normal, in [0, 2 pi)
 double vecAngle2d(const XYZ& from, const XYZ& to);                   // in plan, in [0, 2 pi)
 
 XYZ vecGetBasis(int axis);
-int vecGetBaseIndex(const XYZ& v);  // the axis along which it lies, in either sense, or -1
+int vecGetBaseIndex(const XYZ& v);  // the axis to which it is parallel, in either direction, or -1
 
-// A unit vector square to v that depends on v alone: horizontal, to the left of it; the x axis for vertical ones.
+// A unit vector perpendicular to v that depends only on v: horizontal and to the left of it, or the x axis if v is
+// vertical.
 XYZ getOrientedOrthoVecFrom(const XYZ& v);

@@ -1,7 +1,7 @@
-// WeakPointer<T> reads null once the object is gone. The object's class derives from ReferenceableClass.
+// WeakPointer<T> becomes null when the object is destroyed. The object's class must be derived from ReferenceableClass.
 //
-// That base is destroyed last, when the rest of the object is gone already: who deletes an object that others watch
-// calls its breakLinks_() first. Copying an object does not copy its links.
+// This base is destroyed last, when the rest of the object no longer exists. So before you delete an object that may be
+// watched, call its breakLinks_(). Copying an object doesn't copy its links.
 #pragma once
 
 #include <memory>
@@ -28,7 +28,7 @@ private:
             m_link = std::make_shared<const ReferenceableClass*>(this);
         return m_link;
     }
-    mutable Link m_link;  // made on first use
+    mutable Link m_link;  // created on first use
 };
 
 template <class T>

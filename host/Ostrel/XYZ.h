@@ -1,4 +1,4 @@
-// A point or a vector in space, in feet. Functions that take one also take three plain doubles.
+// A point or vector in space, in feet. Functions with an XYZ parameter also accept three plain doubles.
 #pragma once
 
 struct XYZ {
@@ -15,7 +15,7 @@ struct XYZ {
 
     bool isZero() const;  // within 1e-9
     bool isUnit() const;
-    XYZ unit() const;  // a null vector stays as it is
+    XYZ unit() const;  // a null vector is returned unchanged
 
     constexpr XYZ& operator+=(const XYZ& v) { return *this = XYZ(x + v.x, y + v.y, z + v.z); }
     constexpr XYZ& operator-=(const XYZ& v) { return *this = XYZ(x - v.x, y - v.y, z - v.z); }

@@ -1,4 +1,4 @@
-// What a class's declaration gives: its record, and objects made by name.
+// The run-time description of a class, and objects created by class name.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DetachedVirtualSlot.h"
 #include "Ostrel/ObjectText.h"
@@ -32,7 +32,7 @@ struct OldDoor {
     int m_panel;
 };
 
-// The class is asked for before its own file has run its initialisers.
+// Uses the class before the initialisers of its own source file have run.
 const ARuntimeClass* const kEarly = Door::s_GetARunTimeClass();
 const std::size_t kEarlySize = kEarly->getSize();
 
@@ -45,7 +45,7 @@ A_CLASS_DEF(Filter, AObject, A_KIND_ONLY)
 A_RECORD_DEF(Point2)
 A_FIELDS(Point2, 0, A_F(x))
 
-// A class whose record and table are written out instead of made by the macros.
+// A class whose description and table are written by hand instead of using the macros.
 class Handmade : public AObject {
 public:
     using AClassSelf = Handmade;

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// Tests run under a sanitiser, which tells of every allocation.
+// Tests run with a sanitiser, which can report every allocation.
 extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, std::size_t),
                                                          void (*)(const volatile void*));
 
@@ -33,7 +33,7 @@ bool f(const int* element, Sense::Enum sense, int idx, Arr<int>* out) {
     });
 }
 
-// The exception of a call: class, function, parameter and message.
+// The exception thrown by a call: class, function, parameter and message.
 AString thrown(const int* element, int sense, int idx, Arr<int>* out) {
     try {
         f(element, Sense::Enum(sense), idx, out);
@@ -104,7 +104,7 @@ TEST(EntryPoint, AllocatesNothingWhenItPasses) {
     __sanitizer_install_malloc_and_free_hooks([](const volatile void*, std::size_t) { ++allocations; },
                                               [](const volatile void*) {});
     const int element = 3;
-    Arr<int> out{1};  // one allocation: the hook works
+    Arr<int> out{1};  // one allocation, to check that the hook works
     const int before = allocations;
     f(&element, Sense::Center, 1, &out);
     if (DebugModes::LogErrors)

@@ -1,4 +1,4 @@
-// The values and containers that everything else is made of.
+// Basic values and containers.
 #include "Ostrel/AString.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/Exceptions.h"

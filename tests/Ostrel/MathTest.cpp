@@ -98,7 +98,7 @@ TEST(Math, ABasisTakesOnlyIndependentRows) {
 }
 
 TEST(Math, LeastSquaresSplitsTheError) {
-    Matrix a(3, 3);  // the third unknown does not appear
+    Matrix a(3, 3);  // the third unknown doesn't occur
     a[0][0] = a[1][1] = 1;
     a[2][0] = a[2][1] = 1;
     Arr<double> x;

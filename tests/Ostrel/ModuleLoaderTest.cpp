@@ -1,4 +1,4 @@
-// Modules come into the process and leave it without a trace. Each case runs in a process of its own.
+// Modules are loaded and unloaded without leaving anything behind. Each case runs in a separate process.
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ModuleLoader.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -45,7 +45,7 @@ TEST(ModuleLoader, WhatIsLoadedUnloadsInReverseAndSingletonsLast) {
         loadAndUnload();
         std::_Exit(0);
     };
-    // The order of the two sources is the linker's.
+    // The order of the two source files depends on the linker.
     EXPECT_EXIT(twice(), testing::ExitedWithCode(0), "^((other module access|module access other) S2 S1 ){2}$");
 }
 

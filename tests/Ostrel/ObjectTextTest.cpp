@@ -1,4 +1,4 @@
-// Objects written as text, read back, copied, exchanged and visited, all by their field tables.
+// Writing objects as text, reading, copying, swapping and visiting them, all based on field tables.
 #include "Ostrel/DD.h"
 #include "Ostrel/ElementIdIntPair.h"
 #include "Ostrel/Exceptions.h"
@@ -45,14 +45,14 @@ public:
     int m_stoves = 1;
 };
 
-// Takes whatever other modules store.
+// Can store objects of any module.
 class Cellar : public AObject {
     A_CLASS(Cellar)
 public:
     Owner<AObject> m_thing;
 };
 
-// One member of every kind.
+// Has a member of every kind.
 class House : public AObject {
     A_CLASS(House)
 public:
@@ -279,7 +279,7 @@ TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {
               s_steps);
     EXPECT_TRUE(thing->m_flag);
 
-    // An object on its own counts as having had all class upgrades, and data of today runs none.
+    // An object on its own is assumed to include all class upgrades, and current data needs none.
     s_steps.clear();
     ObjectReader::readSingle<OldThing>(textOf(*thing));
     EXPECT_TRUE(s_steps.empty());
@@ -315,7 +315,7 @@ TEST(FieldTypes, DescribeMembersToTheirObservers) {
     }
 }
 
-// ---- Copies, exchanges, visits -----------------------------------------------------------------------------------
+// ---- Copying, swapping and visiting ------------------------------------------------------------------------------
 TEST(ObjectFields, ACopyStandsOnItsOwn) {
     House house;
     fill(house);

@@ -1,4 +1,4 @@
-// Warnings, the journal, the debug dump and the switches for developers.
+// Warnings, the journal, the debug dump and debug switches.
 #define A_SOURCE "Test\\Reports"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"

@@ -1,4 +1,4 @@
-// A module that brings a class under a name that is taken.
+// A module with a class whose name is already taken.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DllStatics.h"
 

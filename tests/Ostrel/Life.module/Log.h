@@ -4,7 +4,7 @@
 
 inline void logLife(const char* name) { std::fprintf(stderr, "%s ", name); }
 
-// Tells when it goes.
+// Logs its destruction.
 struct Logged {
     explicit Logged(const char* name) : m_name(name) {}
     ~Logged() { logLife(m_name); }

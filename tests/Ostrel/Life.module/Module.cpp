@@ -1,4 +1,4 @@
-// A module that tells what happens to it: its frame, one of its classes, and its singletons.
+// A module that logs the lifetime of its frame, one of its classes and its singletons.
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
 #include "Log.h"
 #include "Ostrel/ADDTable.h"
