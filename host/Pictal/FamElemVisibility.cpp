@@ -20,7 +20,7 @@ void addLevelConditions(const FamElemVisibility& visibility, GFilter* filter) {
         }
     if (count == 2)
         filter->addCondition(FilterConditionType::DetailLevel, FilterComparison::NotEqual, hidden);
-    else if (count < 2)  // none at all: no view has level 0
+    else if (count < 2)  // visible at no level: level 0 never occurs
         filter->addCondition(FilterConditionType::DetailLevel, FilterComparison::Equal, shown);
 }
 }  // namespace
@@ -79,7 +79,8 @@ Owner<GFilter> FamElemVisibility::createCutGFilterForGeom(bool positive, const G
     return filter;
 }
 
-// A symbol stands for its component wherever that is seen, also where the view cuts above it: it has no range.
+// A symbol represents its component wherever the component is visible, even if the view's cut plane is above it. So it
+// has no range.
 Owner<GFilter> FamElemVisibility::createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double,
                                                                     double) const {
     Owner<GFilter> filter = createDetailLevelOnlyGFilter();

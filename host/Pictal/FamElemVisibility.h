@@ -1,5 +1,5 @@
-// Where a member of a family shows: in which kinds of views, from which directions, and at which levels of detail. A
-// set of bits; -1 is the default, which always shows.
+// Defines where a family member is visible: in which kinds of views, from which directions and at which detail levels.
+// A set of bits; the default, -1, means always visible.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -13,13 +13,13 @@ class FamElemVisibility {
 public:
     struct Bit {
         enum Enum : unsigned {
-            Undefined = 1u << 0,           // no visibility of its own: always shown
-            Model = 1u << 1,               // a part of the model; without it symbolic, seen only from one direction
-            Plan = 1u << 2,                // seen in plans
+            Undefined = 1u << 0,           // no settings of its own: always visible
+            Model = 1u << 1,               // part of the model; otherwise symbolic, visible from one direction only
+            Plan = 1u << 2,                // visible in plans
             CoarseCutFaces = 1u << 13,     // gets cut faces with the type's coarse pattern
             Extrusion = 1u << 16,          // shown through ExtrusionElemVisibility
-            ExtrusionExpected = 1u << 17,  // that is meant so
-            Coarse = 1u << 24,             // seen at these levels of detail
+            ExtrusionExpected = 1u << 17,  // whether that is intended
+            Coarse = 1u << 24,             // the detail levels at which it is visible
             Medium = 1u << 25,
             Fine = 1u << 26,
             DetailLevels = Coarse | Medium | Fine
@@ -29,7 +29,7 @@ public:
     FamElemVisibility() = default;
     explicit FamElemVisibility(int bits) : m_bits(unsigned(bits)) {}
     explicit FamElemVisibility(unsigned bits) : m_bits(bits) {}
-    explicit FamElemVisibility(bool isModel);  // shown everywhere, as model or as symbolic
+    explicit FamElemVisibility(bool isModel);  // visible everywhere, as model or symbolic content
 
     unsigned getBits() const { return m_bits; }
     bool has(Bit::Enum bit) const { return (m_bits & bit) != 0; }
@@ -45,30 +45,30 @@ public:
     void setFine(bool on);
     bool hasAllDetailLevels() const { return (m_bits & Bit::DetailLevels) == Bit::DetailLevels; }
     bool hasAnyDetailLevel() const { return (m_bits & Bit::DetailLevels) != 0; }
-    void unionWith(const FamElemVisibility& other);          // of the levels
-    void assignDetailLevel(const FamElemVisibility& other);  // the levels only
+    void unionWith(const FamElemVisibility& other);          // only detail levels
+    void assignDetailLevel(const FamElemVisibility& other);  // only detail levels
 
-    // Filters that show their content where this visibility allows. Never null.
+    // These return filters that show their content according to this visibility. Never null.
     Owner<GFilter> createProjGFilterForGeom(bool is2d) const;
     Owner<GFilter> createDetailLevelOnlyGFilter() const;
-    // Shows what a cut leaves on one side of the type, seen along the cut; between both limits.
+    // For the part of a cut type on one side, viewed along the direction of the cut; visible between the two limits.
     Owner<GFilter> createCutGFilterForGeom(bool positive, const GFilter* projection, double limit0,
                                            double limit1) const;
     Owner<GFilter> createViewDirSpecificGFilterInSym(const XYZ& direction, int kind, double rangeMin,
                                                      double rangeMax) const;
 
     bool isEqual(const FamElemVisibility& other) const { return m_bits == other.m_bits; }
-    friend auto operator<=>(const FamElemVisibility&, const FamElemVisibility&) = default;  // as unsigned numbers
+    friend auto operator<=>(const FamElemVisibility&, const FamElemVisibility&) = default;  // compares the bits
 
 private:
     unsigned m_bits = ~0u;
 };
 
-// The older way: an extrusion that shows as a whole or not at all.
+// Legacy visibility of extrusions, which are shown either completely or not at all.
 class ExtrusionElemVisibility {
 public:
     explicit ExtrusionElemVisibility(const FamElemVisibility& visibility) : m_visibility(visibility) {}
-    Owner<GFilter> createFilter(bool flag) const;  // null when it shows everywhere
+    Owner<GFilter> createFilter(bool flag) const;  // null if it is visible everywhere
 
 private:
     FamElemVisibility m_visibility;

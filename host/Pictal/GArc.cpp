@@ -98,7 +98,7 @@ Err GArc::transform(const Trf& trf) {
 Err GArc::projectRaw(const XYZ& point, double near, double* param) const {
     double u = vecDot(point - m_center, m_x), v = vecDot(point - m_center, m_y);
     if (std::hypot(u, v) <= kVecTolerance)
-        return Err_Failure;  // on the axis every point is as near
+        return Err_Failure;  // on the axis, all points are equally near
     double angle = std::atan2(v, u);
     *param = angle + kPeriod * std::round((near - angle) / kPeriod);
     return Err_Success;

@@ -1,4 +1,4 @@
-// A part of a circle, or all of it. It runs counter-clockwise about its normal; angle 0 is at its x vector.
+// A circular arc or a whole circle, counter-clockwise about its normal. Angle 0 is at its x vector.
 #pragma once
 
 #include "Pictal/GCurve.h"
@@ -9,7 +9,7 @@ public:
     GArc() = default;
     GArc(const XYZ& center, const XYZ& x, const XYZ& y, double radius, double startAngle, double endAngle);
     static GArc circle(const XYZ& center, const XYZ& normal, double radius);
-    // Null when the three lie on a line.
+    // Null if the three points are on a line.
     static Owner<GArc> throughPoints(const XYZ& start, const XYZ& middle, const XYZ& end);
 
     const XYZ& getCenter() const { return m_center; }

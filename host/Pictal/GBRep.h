@@ -1,4 +1,4 @@
-// Solids and shells as graphics see them: a list of faces.
+// The graphics library's view of solids and shells: a list of faces.
 #pragma once
 
 #include "Pictal/GFace.h"
@@ -12,7 +12,7 @@ public:
     virtual const GFace* getGFace(int index) const = 0;
     GFaceIter initIter() const;
 
-    // GNode: the faces are not its sub-nodes.
+    // GNode. The faces are not sub-nodes.
     int getNodeType() const override { return GNodeType::GBRep; }
 };
 

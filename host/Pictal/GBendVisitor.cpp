@@ -20,14 +20,14 @@ Owner<GNode> GBendVisitor::bend(const GNode* node, Err* err) const {
     return result ? nullptr : std::move(copy);
 }
 
-// How the section moves in which the middle of the node stands.
+// The motion of the section at the centre of the node.
 Err GBendVisitor::getTrfOf(const GNode& node, Trf* trf) const {
     Outline box;
     GOutliner::computeOutline(&node, &box);
     return m_bender.getSectionTrfAtPnt(box.isEmpty() ? XYZ() : 0.5 * (box.getMin() + box.getMax()), trf);
 }
 
-// Its lines may become arcs.
+// The lines may become arcs.
 Err GBendVisitor::bendPolyLine(Owner<GNode>& node) const {
     const Arr<XYZ>& points = static_cast<const GPolyLine&>(*node).getPoints();
     Owner<GPolyCurve> bent(new GPolyCurve);
@@ -47,7 +47,7 @@ Err GBendVisitor::bendPolyLine(Owner<GNode>& node) const {
     return Err_Success;
 }
 
-// Its triangles stay flat.
+// The triangles remain flat.
 Err GBendVisitor::bendPolyMesh(Owner<GNode>& node) const {
     const auto& mesh = static_cast<const GPolyMesh&>(*node);
     Arr<XYZ> points = mesh.getPoints();
@@ -60,10 +60,10 @@ Err GBendVisitor::bendPolyMesh(Owner<GNode>& node) const {
     return Err_Success;
 }
 
-// Leaves null where nothing is to be drawn.
+// Leaves null where nothing has to be drawn.
 Err GBendVisitor::bendInPlace(Owner<GNode>& node) const {
     Trf trf;
-    if (auto* filter = asKindOf<GFilter>(node.get())) {  // what is seen from above stays so when a beam is turned
+    if (auto* filter = asKindOf<GFilter>(node.get())) {  // the viewing directions must rotate with the beam
         if (Err err = getTrfOf(*filter, &trf))
             return err;
         filter->transformConditions(trf);
@@ -108,7 +108,7 @@ Err GBendVisitor::bendInPlace(Owner<GNode>& node) const {
         return bendPolyLine(node);
     if (asKindOf<GPolyMesh>(node.get()))
         return bendPolyMesh(node);
-    // Texts, points and the like have no length to bend: they go with the section they stand in.
+    // Texts, points and similar nodes aren't bent; they move with the section at their position.
     if (Err err = getTrfOf(*node, &trf))
         return err;
     return node->transform(trf);

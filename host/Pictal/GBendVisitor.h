@@ -1,5 +1,4 @@
-// Copies graphics bent from a line onto a curve: every solid and every curve. When one of them cannot be bent, there is
-// no copy at all.
+// Copies graphics while bending them from a line to a curve. If any solid or curve can't be bent, the whole copy fails.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -15,7 +14,7 @@ public:
     explicit GBendVisitor(const GeometryBender& bender, const FillPatternTable* patterns = nullptr)
         : m_bender(bender), m_patterns(patterns) {}
 
-    // Placed types come as copies of what they draw; controls are left out. Null on failure.
+    // Placed types are replaced by copies of their graphics; controls are omitted. Null on failure.
     Owner<GNode> bend(const GNode* node, Err* err = nullptr) const;
 
 private:

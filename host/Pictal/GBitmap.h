@@ -1,4 +1,4 @@
-// A small picture at a point, such as the icon of a control.
+// A small image at a point, such as the icon of a control.
 #pragma once
 
 #include "Ostrel/VecOps.h"

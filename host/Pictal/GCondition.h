@@ -1,4 +1,4 @@
-// What a filter needs from a view.
+// A condition that a view must meet for a filter to show its content.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -17,13 +17,13 @@ public:
     virtual Owner<GCondition> clone() const = 0;
     virtual bool isEqual(const GCondition& other) const = 0;
     virtual void transform(const Trf&) {}
-    // False when the condition has no direction, or holds all along it.
+    // False if the condition has no direction or no range.
     virtual bool getDirAndRange(XYZ* /*direction*/, double* /*min*/, double* /*max*/) const { return false; }
     virtual void setRange(double /*min*/, double /*max*/) {}
 };
 using GConditionBase = GCondition;
 
-// Compares the view type or the level of detail with a number.
+// Compares the view type or detail level with a number.
 class GConditionInt : public GCondition {
     A_CLASS(GConditionInt)
 public:
@@ -42,16 +42,16 @@ private:
     int m_subject = 0, m_comparison = 0, m_value = 0;
 };
 
-// Compares a direction with the one towards the viewer. It may hold for a range along the direction only; that is
-// tested when the view gives a point.
+// Compares a direction with the direction towards the viewer. It can be limited to a range along the direction, which
+// is only tested if the view provides a point.
 class GConditionDir : public GCondition {
     A_CLASS(GConditionDir)
 public:
     GConditionDir() = default;
-    // FilterConditionType OppositeSense, SameSense or Parallel.
+    // `comparison` is OppositeSense, SameSense or Parallel (FilterConditionType).
     GConditionDir(int comparison, const XYZ& direction, bool = false, bool = false)
         : m_comparison(comparison), m_direction(direction) {}
-    // With SectionDirection or ThreeDDirection in front it holds in such views only.
+    // `viewKind` is SectionDirection or ThreeDDirection; the condition then only holds in such views.
     GConditionDir(int viewKind, int comparison, const XYZ& direction)
         : m_viewKind(viewKind), m_comparison(comparison), m_direction(direction) {}
 

@@ -1,4 +1,4 @@
-// Arrows that the user clicks to flip something. Their size is that on the screen.
+// Arrows that the user clicks to flip something. Their size is a screen size.
 #pragma once
 
 #include "Ostrel/VecOps.h"

@@ -17,7 +17,7 @@ Owner<GNode> GCopyTrfVisitor::copy(const GNode* node) {
 Err GCopyTrfVisitor::modify(GNode* node) const { return node ? node->transform(m_trf) : Err_InvalidInput; }
 
 namespace {
-// The group itself, without what is in it.
+// A copy of the group without its content.
 Owner<GGroup> copyShell(const GGroup& group, bool keepsFilter) {
     Owner<GGroup> result;
     if (group.getNodeType() == GNodeType::Kind13 || group.getNodeType() == GNodeType::GRep) {

@@ -1,4 +1,4 @@
-// Copies graphics under a transform, or moves them in place. Ids and styles stay.
+// Copies graphics with a transform, or transforms them in place. Ids and styles are kept.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -10,15 +10,15 @@ class GInstance;
 class GNode;
 class GRep;
 
-// Says what becomes of single nodes.
+// Customises how individual nodes are copied.
 class CopyGVisitorHelper {
 public:
     virtual ~CopyGVisitorHelper() = default;
-    virtual bool enterGNode(const GNode*) { return true; }  // false: left out with all below
+    virtual bool enterGNode(const GNode*) { return true; }  // false: omits the node and everything below it
     virtual void exitGNode(const GNode*) {}
     virtual void processAfterCopying(const GNode* /*source*/, GNode* /*copy*/) {}
-    virtual bool preserveGFilter(const GFilter*) { return true; }      // false: a plain group takes its place
-    virtual bool preserveGInstance(const GInstance*) { return true; }  // false: a copy of what it draws takes its place
+    virtual bool preserveGFilter(const GFilter*) { return true; }      // false: replaced by a plain group
+    virtual bool preserveGInstance(const GInstance*) { return true; }  // false: copies its content instead
 };
 
 class GCopyTrfVisitor {
@@ -27,7 +27,7 @@ public:
                              CopyGVisitorHelper* helper = nullptr)
         : m_trf(trf), m_flattens(flattensInstances), m_helper(helper) {}
 
-    // Null for an unfit transform, or when nothing is left.
+    // Null if the transform is unsuitable or nothing is left.
     Owner<GNode> copy(const GNode* node);
     Err modify(GNode* node) const;  // in place
 
@@ -39,5 +39,5 @@ private:
     CopyGVisitorHelper* m_helper;
 };
 
-// The copy as a representation; null when it is none.
+// The copy as a GRep; null if it isn't one.
 Owner<GRep> copyGNodeToGRep(const GNode* node, GCopyTrfVisitor& visitor);

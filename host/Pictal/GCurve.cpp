@@ -124,7 +124,7 @@ Err GCurve::closestPoint(const XYZ& point, XYZOut closest, double* param, bool n
     return Err_Success;
 }
 
-// The nearest of some samples, then Newton's steps towards the perpendicular.
+// Starts at the nearest sample and applies Newton's method.
 Err GCurve::projectRaw(const XYZ& point, double, double* param) const {
     if (!isBounded())
         return Err_NotApplicable;
@@ -170,7 +170,7 @@ Err GCurve::findAffineSpan(int* dimension, XYZOut point, XYZOut first, XYZOut se
     XYZ axes[3];
     int count = 0;
     for (; count < 3; ++count) {
-        XYZ farthest;  // from what is spanned so far
+        XYZ farthest;  // the largest distance from the space spanned so far
         for (const XYZ& p : points) {
             XYZ away = p - origin;
             for (int i = 0; i < count; ++i)
@@ -254,7 +254,7 @@ void GCurve::addToBBox(Outline* box) const {
 
 namespace {
 double lengthOf(const GCurve& curve, int pieces) {
-    // Three points of Gauss on each piece.
+    // Gaussian quadrature with three points per piece.
     constexpr double offsets[3] = {-0.7745966692414834, 0, 0.7745966692414834},
                      weights[3] = {5.0 / 9, 8.0 / 9, 5.0 / 9};
     double start = curve.getEndParam(0), half = (curve.getEndParam(1) - start) / pieces / 2, length = 0;
@@ -292,6 +292,6 @@ bool GCurve::isValid() const {
     return isBounded() && std::isfinite(sum) && !isTooShort();
 }
 
-// ---- Changes ------------------------------------------------------------------------------------------------------
+// ---- Modification -------------------------------------------------------------------------------------------------
 
 void GCurve::move(const XYZ& shift) { transform(Trf::translation(shift)); }

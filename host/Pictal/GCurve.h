@@ -1,6 +1,6 @@
-// A curve in space, also as a node of graphics. Its raw parameter is the length on a line and the angle on an arc; the
-// normalised one runs from 0 to 1 over its bounds. The part before the start and behind the end is still there: lines
-// and arcs can be evaluated and met beyond their ends.
+// A curve in space, which is also a graphics node. Its raw parameter is the length for lines and the angle for arcs;
+// the normalised one runs from 0 to 1 between its bounds. Lines and arcs can also be evaluated and intersected beyond
+// their ends.
 #pragma once
 
 #include "Ostrel/Reach.h"
@@ -12,25 +12,25 @@
 class GCurve : public GNode {
     A_CLASS(GCurve)
 public:
-    virtual int curveType() const = 0;  // 1: line, 2: arc; see CurveType
+    virtual int curveType() const = 0;  // see CurveType
     Owner<GCurve> copy() const { return Owner<GCurve>(copy_()); }
 
-    // ---- Bounds: raw parameters, the start below the end ----------------------------------------------------------
+    // ---- Bounds: raw parameters, start below end ------------------------------------------------------------------
     double getEndParam(int end) const { return m_params[end != 0]; }
     void getEndParams(double* start, double* end) const;
-    Err getEndParams(double (&params)[2]) const;  // fails on an unbounded curve
+    Err getEndParams(double (&params)[2]) const;  // fails for an unbounded curve
     void setEndParam(int end, double param) { m_params[end != 0] = param; }
-    Err boundCurve(double start, double end);  // refuses a part without length
+    Err boundCurve(double start, double end);  // fails if nothing would remain
     Err trim(double start, double end) { return boundCurve(start, end); }
-    void unBoundCurve();  // a line goes on without end, an arc all round; others have nothing beyond their ends
+    void unBoundCurve();  // makes a line infinite and an arc a full circle; other curves don't extend beyond their ends
     bool isBounded() const;
-    bool isClosed() const;  // ends where it starts
+    bool isClosed() const;  // ends at its start
     virtual bool isParamCyclic(double* /*period*/ = nullptr) const { return false; }
     double rawParam(double normalized) const { return m_params[0] + normalized * (m_params[1] - m_params[0]); }
     double normParam(double raw) const;
 
     // ---- Points ---------------------------------------------------------------------------------------------------
-    // Each output may be null: the point, the derivative by the raw parameter, the unit tangent.
+    // Each output may be null: the point, the derivative with respect to the raw parameter, the unit tangent.
     void evaluate(double param, bool normalized, XYZOut point, XYZOut derivative = nullptr,
                   XYZOut tangent = nullptr) const;
     virtual void evaluateRaw(double param, XYZOut point, XYZOut derivative = nullptr,
@@ -42,17 +42,17 @@ public:
     void getEnds(XYZOut start, XYZOut end) const;
     void getEnds(XYZ (&ends)[2]) const { getEnds(&ends[0], &ends[1]); }
 
-    // The foot of the perpendicular, also beyond the ends; the flag tells whether it is on the bounded curve.
+    // The perpendicular projection onto the extended curve. `isOnCurve` is set if it is within the bounds.
     Err projectPoint(const XYZ& point, XYZOut foot, double* param = nullptr, bool normalized = false,
                      bool* isOnCurve = nullptr, double* distance = nullptr) const;
-    // The nearest point of the bounded curve.
+    // The nearest point within the bounds.
     Err closestPoint(const XYZ& point, XYZOut closest, double* param = nullptr, bool normalized = false,
                      double* distance = nullptr) const;
 
-    // The smallest space that holds the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything
-    // else; with a point of it, and as many unit vectors square to one another.
+    // The smallest space that contains the curve: 0 for a point, 1 for a straight line, 2 for a plane, 3 for anything
+    // else. Also returns a point in it and the corresponding number of perpendicular unit vectors.
     virtual Err findAffineSpan(int* dimension, XYZOut point, XYZOut first = nullptr, XYZOut second = nullptr) const;
-    virtual Reach getReach(const XYZ& direction) const;  // of an unbounded curve: empty
+    virtual Reach getReach(const XYZ& direction) const;  // empty for an unbounded curve
 
     // ---- Length ---------------------------------------------------------------------------------------------------
     virtual double approxLength() const;
@@ -60,12 +60,12 @@ public:
     bool isTooShort(double eps = 1e-3) const;
     bool isValid() const;  // finite, bounded and not too short
 
-    // ---- Changes --------------------------------------------------------------------------------------------------
+    // ---- Modification ---------------------------------------------------------------------------------------------
     void move(const XYZ& shift);
-    virtual void flip() = 0;  // runs the other way; the points stay
-    // Moves towards tangent x normal: to the right, seen from the tip of the normal. Null when nothing would remain.
+    virtual void flip() = 0;  // reverses its direction
+    // Offsets towards tangent x normal: to the right, seen from the tip of the normal. Null if nothing would remain.
     virtual Owner<GCurve> offset(double distance, const XYZ& normal) const = 0;
-    // The normal of the curve's plane; fails for lines and curves in space.
+    // The normal of the curve's plane; fails for lines and non-planar curves.
     virtual Err getPlaneNormal(XYZ* /*normal*/) const { return Err_NotApplicable; }
 
     // GNode
@@ -74,15 +74,15 @@ public:
 
 protected:
     static constexpr double Infinite = 1e30;
-    // The raw parameter of the foot on the unbounded curve, the one next to a given parameter when there are several.
+    // The raw parameter of the projection onto the unbounded curve. If there are several, the one closest to `near`.
     virtual Err projectRaw(const XYZ& point, double near, double* param) const;
     virtual GCurve* copy_() const = 0;
-    virtual void addSpanPoints_(std::vector<XYZ>* points) const;  // no plane or line holds these without the curve
-    // Where it turns back along a direction: raw parameters within the bounds.
+    virtual void addSpanPoints_(std::vector<XYZ>* points) const;  // they span the same space as the curve
+    // Raw parameters within the bounds at which the curve is extremal along a direction.
     virtual void findTurns_(const XYZ& direction, std::vector<double>* params) const;
     void searchTurns_(const XYZ& direction, int pieces,
-                      std::vector<double>* params) const;  // at most one in each piece
-    // Of cos(t) x + sin(t) y, given how far x and y go along the direction.
+                      std::vector<double>* params) const;  // finds at most one per piece
+    // For cos(t) x + sin(t) y, where x and y are the components along the direction.
     void findRoundTurns_(double x, double y, std::vector<double>* params) const;
     GNode* deepCopy_() const override { return copy_(); }
     double m_params[2] = {0, 1};

@@ -1,4 +1,4 @@
-// A curve that is drawn a little beside where it is.
+// A curve drawn slightly offset from its actual position.
 #pragma once
 
 #include "Pictal/GCurve.h"

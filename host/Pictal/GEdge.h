@@ -1,4 +1,4 @@
-// An edge as graphics see it: two ends and points between them.
+// The graphics library's view of an edge: two ends and points in between.
 #pragma once
 
 #include "Ostrel/VecOps.h"
@@ -9,13 +9,13 @@ class GFace;
 class GEdge : public GNode {
     A_CLASS(GEdge)
 public:
-    // Flag bits that say that the first and the last point are there. They are always set.
+    // Flags for the presence of the first and last points. Always set.
     static constexpr unsigned kFirstPoint = 2, kLastPoint = 4;
 
-    bool isActive() const;  // at least one face has it
+    bool isActive() const;  // whether it belongs to at least one face
     virtual GFace* getGFace(int side) const = 0;
 
-    // Points 0 to the number of inner points + 1; a straight edge has no inner ones.
+    // Indexes run from 0 to the number of inner points + 1. Straight edges have no inner points.
     virtual int getNumInnerPnts() const = 0;
     virtual XYZ getEdgePntXyz(int index) const = 0;
 

@@ -1,4 +1,4 @@
-// Graphics made for one drawing of an element, not the ones that are stored with it.
+// Graphics generated for a single drawing of an element, as opposed to its stored graphics.
 #pragma once
 
 #include "Pictal/GRep.h"

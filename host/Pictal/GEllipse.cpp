@@ -57,7 +57,7 @@ void GEllipse::flip() {
     m_y = -m_y;
 }
 
-Owner<GCurve> GEllipse::offset(double, const XYZ&) const { return nullptr; }  // would be no ellipse
+Owner<GCurve> GEllipse::offset(double, const XYZ&) const { return nullptr; }  // the result wouldn't be an ellipse
 
 Err GEllipse::getPlaneNormal(XYZ* normal) const {
     *normal = vecCross(m_x, m_y);

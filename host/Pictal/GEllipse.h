@@ -1,4 +1,4 @@
-// A part of an ellipse, or all of it.
+// An elliptical arc or a whole ellipse.
 #pragma once
 
 #include "Pictal/GCurve.h"

@@ -1,4 +1,4 @@
-// A face as graphics see it: its style, its material, its pattern, and regions painted on it.
+// The graphics library's view of a face: its style, material and pattern, and regions painted on it.
 #pragma once
 
 #include "Pictal/GFilling.h"
@@ -11,20 +11,20 @@ struct FieldSerialiser;
 class GFace : public GNode {
     A_CLASS(GFace)
 public:
-    bool isActive() const { return hasFlag(NodeFlag::Live); }  // part of its body
+    bool isActive() const { return hasFlag(NodeFlag::Live); }  // whether it is part of its body
     bool isFaceVisible() const { return !isHidden(); }
     ElementId getRenderStyleId() const { return m_renderStyleId; }  // the material
     void setRenderStyleId(ElementId id) { m_renderStyleId = id; }
     const GFilling* getFilling() const { return m_oFilling.get(); }
-    GFilling* getFillingForWrite();  // makes one
+    GFilling* getFillingForWrite();  // creates one if necessary
     void removeFilling() { m_oFilling.reset(); }
 
     int getNumRegions() const { return m_regions.size(); }
     const GFace* getRegion(int index) const { return m_regions[index]; }
     GFace* getRegion(int index) { return m_regions[index]; }
     void acquireOneFaceRegion(Owner<GFace> region);
-    Owner<GFace> releaseRegion(const GFace* region);  // null when it is not one of this face
-    void transformContent(const Trf& trf);            // the pattern and the regions go with the face
+    Owner<GFace> releaseRegion(const GFace* region);  // null if it isn't a region of this face
+    void transformContent(const Trf& trf);            // the pattern and the regions
 
     // GNode
     int getNodeType() const override { return GNodeType::Face; }
@@ -52,6 +52,6 @@ private:
     int m_index = 0;
 };
 
-// The material of the faces around, for a face that has none of its own: that along the longest part of its boundary.
-// The flag asks that all of them agree.
+// The material of the adjacent faces, for a face without its own. Returns the one along most of its boundary. With the
+// flag, all adjacent faces must have the same material.
 ElementId getFaceRenderStyleIdFromNeighborFaces(const GFace& face, bool onlyWhenAllAgree);

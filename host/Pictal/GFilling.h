@@ -1,4 +1,4 @@
-// The pattern on a face. Drawing it is the view's business: here it is data that is copied and moved with the face.
+// The pattern on a face. Views draw it; here it is only data that is copied and transformed with the face.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,10 +17,10 @@ public:
     unsigned long getColor() const { return m_color; }
     double getScale() const { return m_scale; }
     bool isPlaced() const { return m_placed; }
-    // Null where the pattern follows the surface of its face.
+    // Null if the pattern follows the surface of its face.
     const XYZ* getOrigin() const { return m_hasOrigin ? &m_origin : nullptr; }
     const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
-    // Without an origin or a direction the pattern starts where the face's surface does.
+    // Without an origin or direction, the pattern is aligned to the face's surface.
     void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool flag, const FillPattern* pattern,
                            ElementId patternId, unsigned long color, bool otherFlag);
     void transform(const Trf& trf);

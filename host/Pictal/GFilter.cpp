@@ -9,7 +9,7 @@
 A_CLASS_DEF(GFilter, GGroup, A_CREATE)
 A_FIELDS(GFilter, 1, A_F_OPT(m_conditions, 1, 0, 0))
 
-// ---- What the view says -------------------------------------------------------------------------------------------
+// ---- View data -----------------------------------------------------------------------------------------------------
 
 void GFilterTestData::initWithData(int viewType, const XYZ* direction, const XYZ* point, bool flag, int detailLevel,
                                    const void*, const void*) {
@@ -20,7 +20,7 @@ void GFilterTestData::initWithData(int viewType, const XYZ* direction, const XYZ
 }
 
 void GFilterTestData::setViewDir(const XYZ* direction, const XYZ* point) {
-    XYZ newDirection = direction ? *direction : XYZ(), newPoint = point ? *point : XYZ();  // they may be our own
+    XYZ newDirection = direction ? *direction : XYZ(), newPoint = point ? *point : XYZ();  // may be our own members
     m_hasDirection = direction;
     m_hasPoint = point;
     m_direction = newDirection;
@@ -76,7 +76,7 @@ Err GFilter::transform(const Trf& trf) {
     return Err_Success;
 }
 
-// ---- Filters in the making ----------------------------------------------------------------------------------------
+// ---- Filters under construction -----------------------------------------------------------------------------------
 
 GFilter* GFilterTable::acquireFilter(Owner<GFilter> filter) {
     if (!filter)

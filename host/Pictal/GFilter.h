@@ -1,4 +1,4 @@
-// Shows what is below it only in views that meet all its conditions.
+// A group that is only visible in views that meet all its conditions.
 #pragma once
 
 #include "Pictal/GCondition.h"
@@ -19,7 +19,7 @@ public:
     void assignGConditions(const GFilter& other);
     void transformConditions(const Trf& trf);
     bool hasEqualConditions(const GFilter& other) const;  // in any order
-    bool isGoodView(const GFilterTestData& data) const;   // all conditions hold
+    bool isGoodView(const GFilterTestData& data) const;   // whether all conditions hold
 
     // GNode
     int getNodeType() const override { return GNodeType::GFilter; }

@@ -1,13 +1,14 @@
-// Filters in the making: those with equal conditions become one.
+// Collects filters under construction and merges those with equal conditions.
 #pragma once
 
 #include "Pictal/GFilter.h"
 
 class GFilterTable {
 public:
-    // Takes the filter over; its nodes go to an equal one that is there already. Returns the filter that has them.
+    // Takes ownership. If there is an equal filter already, the nodes are moved to it. Returns the filter that contains
+    // them.
     GFilter* acquireFilter(Owner<GFilter> filter);
-    void attachFiltersToGRep(GGroup* group);  // all of them, in order; the table is empty afterwards
+    void attachFiltersToGRep(GGroup* group);  // moves all filters, in order, and leaves the table empty
     int size() const { return m_filters.size(); }
     GFilter* getFilter(int index) const { return m_filters[index]; }
 

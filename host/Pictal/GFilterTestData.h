@@ -1,5 +1,4 @@
-// What a view says of itself when filters are asked whether they show: its type, the direction towards the viewer, a
-// point, the level of detail.
+// The properties of a view that filters test: its type, the direction towards the viewer, a point and the detail level.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -21,7 +20,7 @@ public:
     const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
     const XYZ* getPoint() const { return m_hasPoint ? &m_point : nullptr; }
     void setViewDir(const XYZ* direction, const XYZ* point);
-    GFilterTestData transformed(const Trf& trf) const;  // as seen from within
+    GFilterTestData transformed(const Trf& trf) const;  // in the coordinates of a transformed node
 
 private:
     int m_viewType = 0, m_detailLevel = 3;

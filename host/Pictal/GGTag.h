@@ -1,4 +1,4 @@
-// The graphics of a tag inside what it tags.
+// The graphics of a tag within the tagged element.
 #pragma once
 
 #include "Pictal/GGroup.h"

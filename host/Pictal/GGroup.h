@@ -1,4 +1,4 @@
-// A node that owns others, in the order in which they are drawn.
+// A node that owns other nodes, in drawing order.
 #pragma once
 
 #include "Pictal/GNode.h"
@@ -7,12 +7,12 @@ class GGroup : public GNode {
     A_CLASS(GGroup)
 public:
     GGroup() = default;
-    GGroup(const GGroup& other);  // copies all below it
+    GGroup(const GGroup& other);  // copies the whole subtree
 
-    // -1 appends. A node that another group owns is refused with an exception before anything moves.
+    // -1 appends. Throws an exception, before anything is moved, if the node belongs to another group.
     void attachSubNode(Owner<GNode> node, int index = -1);
     void attachSubNode(GNode* node, int index = -1) { attachSubNode(Owner<GNode>(node), index); }
-    Owner<GNode> detachSubNode(int index);  // null when there is none
+    Owner<GNode> detachSubNode(int index);  // null if there is none
     void clear();
 
     // GNode

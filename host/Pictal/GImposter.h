@@ -1,4 +1,4 @@
-// Stands for something that a renderer supplies, such as a tree or a lamp.
+// A placeholder for an object supplied by the renderer, such as a tree or a lamp.
 #pragma once
 
 #include "Ostrel/Outline.h"

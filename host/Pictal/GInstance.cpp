@@ -10,7 +10,7 @@
 #define A_SOURCE "Graphics\\GInstance"
 
 namespace {
-// The class of documents lies further up and is known here by its name only.
+// The document class belongs to a higher library, so it can only be found by name.
 constexpr ADDImpl::OutwardField kDocumentField([] { return ARuntimeClass::findClassByPersistentName("ADocument"); });
 }  // namespace
 

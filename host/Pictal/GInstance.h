@@ -1,5 +1,5 @@
-// Draws the graphics of a type under a transform. It finds them when they are read: placing a type copies nothing, and
-// what changes in the type shows at once.
+// Draws the graphics of a type with a transform. The graphics are looked up on access, so placing a type copies nothing
+// and changes of the type are visible immediately.
 #pragma once
 
 #include "Pictal/GRep.h"
@@ -20,13 +20,13 @@ public:
     void setTrf(const Trf& trf) { m_info.setTrf(trf); }
     void concatTrf(const Trf& trf) { m_info.concatTrf(trf); }
 
-    // Null when the type has no graphics. Graphics of its own, made for one view, take the place of the type's.
+    // Null if the type has no graphics. Embedded view-specific graphics replace those of the type.
     const GRep* getSymbolGRep() const { return getSymbolGRep_(nullptr); }
     const GRep* getSymbolGRep_(const DBView* view) const;
     void embedViewSpecificSymbolGRep(Owner<GRep> grep) { m_ownGRep = std::move(grep); }
     void setMarker(int marker) { m_marker = marker; }
 
-    // Sets how the graphics of a type are found. The view may be null. Returns how it was done before.
+    // Sets the function that finds the graphics of a type, and returns the previous one. `view` may be null.
     using FindGRep = const GRep* (*)(const ADocument* doc, ElementId symbol, const DBView* view);
     static FindGRep setFindGRep(FindGRep function);
 
@@ -44,7 +44,7 @@ private:
     int m_marker = 0;
 };
 
-// Stands for an element that draws itself, such as a part of a nested instance.
+// Refers to an element that draws itself, such as a part of a nested instance.
 class GComponentRef : public GNode {
     A_CLASS(GComponentRef)
 public:
@@ -64,5 +64,5 @@ private:
     InstanceInfo m_info;
 };
 
-// Whether both hold references to types and elements only, and the same ones in the same order.
+// Whether both contain only references to types and elements, and the same ones in the same order.
 bool areSameReferences(const GRep& a, const GRep& b);

@@ -1,5 +1,5 @@
-// A step down from an instance into the graphics of its type. Types may, in damaged documents, contain themselves: on
-// the way down each type is entered once, and a repeat is reported and returns nothing.
+// Descends from an instance into the graphics of its type. In damaged documents, types can contain themselves: if a
+// type is already being visited, this is reported and nothing is returned.
 #pragma once
 
 class GInstance;
@@ -10,7 +10,7 @@ public:
     explicit GInstanceWalk(const GInstance& instance);
     ~GInstanceWalk();
     GInstanceWalk(const GInstanceWalk&) = delete;
-    const GRep* getGRep() const { return m_grep; }  // null when there is none, or on a repeat
+    const GRep* getGRep() const { return m_grep; }  // null if there is none or the type is already being visited
 
 private:
     const GRep* m_grep = nullptr;

@@ -1,4 +1,4 @@
-// A straight line, bounded or endless.
+// A straight line, bounded or infinite.
 #pragma once
 
 #include "Pictal/GCurve.h"
@@ -10,11 +10,12 @@ public:
     GLine(const XYZ& start, const XYZ& end) { setEnds(start, end); }
     static GLine unbounded(const XYZ& point, const XYZ& direction);
 
-    const XYZ& getOrigin() const { return m_origin; }        // where the raw parameter is 0
+    const XYZ& getOrigin() const { return m_origin; }        // the point with raw parameter 0
     const XYZ& getDirection() const { return m_direction; }  // a unit vector
     void setEnds(const XYZ& start, const XYZ& end);
-    // The same, but what stands along the line keeps its raw parameter: it stays beside where it was when the line gets
-    // longer or shorter, goes along when the line is shifted, and is counted from the end that stays when it is turned.
+    // The same, but keeps the raw parameters of elements along the line. They stay in place when the line is lengthened
+    // or shortened, and move with it when it is moved. When it is rotated, they keep their distance from the stationary
+    // end.
     void dragEnds(const XYZ& start, const XYZ& end);
     void setEnd(int end, const XYZ& point);
     bool isDegenerate() const { return !(m_params[1] - m_params[0] > kVecTolerance); }

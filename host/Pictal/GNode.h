@@ -1,4 +1,4 @@
-// A piece of graphics. Nodes form trees: each has at most one owner, and what an element draws with is such a tree.
+// A piece of graphics. Nodes form trees, and each has at most one owner. The graphics of an element are such a tree.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -11,7 +11,7 @@ class GVisitor;
 class Outline;
 class Trf;
 
-// What every node carries: its id, its style and its flags.
+// Data common to all nodes: id, style and flags.
 class GInfo {
     A_RECORD(GInfo)
 public:
@@ -24,12 +24,12 @@ public:
     bool hasFlag(unsigned flag) const { return (m_flags & flag) != 0; }
     void setFlag(unsigned flag, bool on = true) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     void setFlags2(unsigned flags) { m_flags2 = flags; }
-    // How the node is shown, see DisplayCode.
+    // See DisplayCode.
     int getDisplayCode() const { return (m_flags & NodeFlag::DisplayCodeMask) >> 5; }
     void setDisplayCode(int code) {
         m_flags = (m_flags & ~NodeFlag::DisplayCodeMask) | (unsigned(code) << 5 & NodeFlag::DisplayCodeMask);
     }
-    // What a click on the node starts.
+    // The command triggered by clicking the node.
     int getControlCommand() const { return m_controlCommand; }
     void setControlCommand(int command, bool flag = false);
 
@@ -46,7 +46,7 @@ class GNode : public AObject {
     A_CLASS(GNode)
 public:
     virtual int getNodeType() const { return GNodeType::Kind27; }  // see GNodeType
-    Owner<GNode> deepCopy() const;                                 // with all below it
+    Owner<GNode> deepCopy() const;                                 // includes everything below it
 
     const GInfo& getGInfo() const { return m_gInfo; }
     GInfo& getGInfoForWrite() { return m_gInfo; }
@@ -67,11 +67,12 @@ public:
     virtual const GNode* getSubNode(int /*index*/) const { return nullptr; }
     GNode* getSubNode(int index) { return const_cast<GNode*>(static_cast<const GNode*>(this)->getSubNode(index)); }
 
-    int traverseSubnodes(GVisitor& visitor) const;  // ends with the first answer that is not 0
+    int traverseSubnodes(GVisitor& visitor) const;  // stops at the first result other than 0
 
-    // Moves the node and all below it. Only moves, mirrors and even scales; otherwise it fails and nothing changes.
+    // Transforms the node and everything below it. Supports only rigid motions, mirroring and uniform scaling;
+    // otherwise it fails and changes nothing.
     virtual Err transform(const Trf& trf) = 0;
-    // Adds the node's own extent; what has none adds nothing.
+    // Adds the extent of this node only, if it has any.
     virtual void addToBBox(Outline* /*box*/) const {}
 
 protected:
@@ -86,5 +87,5 @@ protected:
 private:
     friend class GGroup;
     GInfo m_gInfo;
-    bool m_hasOwner = false;  // in a group
+    bool m_hasOwner = false;  // whether it belongs to a group
 };

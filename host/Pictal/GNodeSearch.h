@@ -1,4 +1,4 @@
-// Finds nodes in graphics, also inside the types that instances draw.
+// Finds nodes in graphics, including those of types drawn by instances.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,31 +10,31 @@ class GFilterTestData;
 class GNode;
 class Geometry;
 
-// What a test answers for a node.
+// The possible results of a test for a node.
 struct GNodeSearchAnswer {
     enum Enum : int {
-        Skip = -1,        // neither the node nor what is below it
-        Take = 0,         // the node, not what is below it
-        Pass = 1,         // not the node; what is below it is tested
-        TakeAndPass = 2,  // both
+        Skip = -1,        // ignore the node and everything below it
+        Take = 0,         // take the node, but not what is below it
+        Pass = 1,         // ignore the node, but test what is below it
+        TakeAndPass = 2,  // take the node and test what is below it
     };
 };
 
-// In the order of the tree. The transforms lead from each node's coordinates to those of the root.
+// Returns nodes in tree order. The transforms map each node's coordinates to those of the root.
 void parseForGNodes(const GNode* root, const kvo::Closure1<const GNode*, int>& test, Arr<const GNode*>* found,
                     Arr<Trf>* trfs = nullptr);
-// For changing them: stays out of the types' own graphics.
+// For modifying nodes. Doesn't descend into the graphics of types.
 void parseForGNodes_(GNode* root, const kvo::Closure1<const GNode*, int>& test, Arr<GNode*>* found);
 
 struct GShownNode {
     const GNode* m_node = nullptr;
-    Trf m_trf;             // leads from its coordinates to those of the base
-    ElementId m_gStyleId;  // its own, or that of what it is part of
+    Trf m_trf;             // maps its coordinates to those of the base
+    ElementId m_gStyleId;  // its own, or that of its parent
 };
 
-// Only what the view shows, whether it is hidden or not. Filters are asked in the coordinates that they are in.
+// Returns only nodes that the view shows, even if they are hidden. Filters are evaluated in their own coordinates.
 void parseForShownNodes(const GNode* root, const GFilterTestData& view, const kvo::Closure1<const GNode*, int>& test,
                         Arr<GShownNode>* found, const Trf& base = Trf());
-// The solids among them.
+// The solids visible in the view.
 void parseForGeometry(const GNode* root, const GFilterTestData& view, Arr<const Geometry*>* solids,
                       Arr<Trf>* trfs = nullptr, const Trf& base = Trf());

@@ -18,7 +18,7 @@ GNurbSpline::GNurbSpline(int degree, const Arr<XYZ>& poles, const Arr<double>& w
 }
 
 namespace {
-struct Weighted {  // a point times its weight, and the weight
+struct Weighted {  // a point multiplied by its weight, and the weight
     XYZ p;
     double w = 0;
     friend Weighted operator+(const Weighted& a, const Weighted& b) { return {a.p + b.p, a.w + b.w}; }
@@ -28,7 +28,7 @@ struct Weighted {  // a point times its weight, and the weight
 double inverse(double difference) { return difference > 0 ? 1 / difference : 0; }
 }  // namespace
 
-// De Boor's scheme; the derivatives come from the differences in its last two rows.
+// De Boor's algorithm. The derivatives result from differences in its last two rows.
 void GNurbSpline::evaluateRaw(double param, XYZOut point, XYZOut derivative, XYZOut second) const {
     const int degree = m_degree, count = m_poles.size();
     if (degree < 1 || count <= degree || m_knots.size() != count + degree + 1) {
@@ -82,7 +82,7 @@ void GNurbSpline::flip() {
     m_params[1] = -m_params[1];
 }
 
-Owner<GCurve> GNurbSpline::offset(double, const XYZ&) const { return nullptr; }  // splines are never fitted
+Owner<GCurve> GNurbSpline::offset(double, const XYZ&) const { return nullptr; }  // not supported
 
 Err GNurbSpline::transform(const Trf& trf) {
     if (!trf.isConformal())

@@ -1,4 +1,4 @@
-// A spline given by its poles, weights and knots. Its raw parameter is that of the knots.
+// A spline defined by poles, weights and knots. Its raw parameter is that of the knots.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,7 +10,7 @@ class GNurbSpline : public GCurve {
     A_CLASS(GNurbSpline)
 public:
     GNurbSpline() = default;
-    // One knot for each pole and degree + 1 more, ascending. Weights may be missing.
+    // The number of knots is that of the poles + degree + 1, in ascending order. Weights may be empty.
     GNurbSpline(int degree, const Arr<XYZ>& poles, const Arr<double>& weights, const Arr<double>& knots);
 
     int getDegree() const { return m_degree; }

@@ -5,7 +5,7 @@
 #include "Pictal/GInstanceWalk.h"
 
 namespace {
-// Boxes stay exact when axes become axes.
+// Whether transformed boxes stay exact, because axes are mapped to axes.
 bool isAlongAxes(const Trf& trf) {
     for (int axis = 0; axis < 3; ++axis)
         if (vecGetBaseIndex(trf.mapVector(vecGetBasis(axis)).unit()) < 0)

@@ -1,4 +1,4 @@
-// The boxes round graphics.
+// Calculates bounding boxes of graphics.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -13,21 +13,22 @@ class Trf;
 
 class GOutliner {
 public:
-    // The box round a type that is placed askew is the box round its own box, unless it is to be exact: that takes a
-    // look at each solid and curve of the type.
+    // For a rotated type, uses the bounding box of its transformed box. With `isExact`, all its solids and curves are
+    // examined instead, which takes longer.
     explicit GOutliner(bool isExact = false) : m_isExact(isExact) {}
 
-    // Adds a node with all below it, also what its instances draw. Nodes for which the test returns true are left out.
+    // Adds a node and everything below it, including the graphics of instances. Nodes for which the test returns true
+    // are excluded.
     void addGNode(const GNode* node, const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
     void addGCurve(const GCurve* curve);
     const Outline& getOutline() const { return m_box; }
 
     bool hasMetInstances() const { return m_hasMetInstances; }
 
-    // The exact box. Fails when nothing has an extent.
+    // The exact box. Fails if nothing has an extent.
     static Err computeOutline(const GNode* node, Outline* box,
                               const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
-    // Keeps the box in the representation, so that it is not computed again.
+    // Stores the box in the graphics, so that it isn't calculated again.
     static void computeAndSetBBox(GRep* grep, const DBView* view = nullptr,
                                   const kvo::Closure1<const GNode*, bool>* isExcluded = nullptr);
 

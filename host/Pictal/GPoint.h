@@ -1,4 +1,4 @@
-// A dot.
+// A point.
 #pragma once
 
 #include "Ostrel/VecOps.h"

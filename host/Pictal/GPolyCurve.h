@@ -1,4 +1,4 @@
-// Curves that follow one another, as one. The whole part of its raw parameter is the number of the curve.
+// Several connected curves as one. The integer part of its raw parameter is the index of the curve.
 #pragma once
 
 #include "Pictal/GCurve.h"
@@ -12,7 +12,7 @@ public:
     void append(Owner<GCurve> curve);
     int getNumCurves() const { return m_curves.size(); }
     const GCurve* getCurve(int index) const { return m_curves[index]; }
-    OwnerArr<GCurve> getParts() const;  // copies of the curves, as far as they lie within the bounds
+    OwnerArr<GCurve> getParts() const;  // copies of the curves, limited to the bounds
 
     // GCurve
     int curveType() const override { return 6; }

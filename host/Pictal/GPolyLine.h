@@ -1,4 +1,4 @@
-// Straight lines from point to point.
+// Straight lines between consecutive points.
 #pragma once
 
 #include "Ostrel/Arr.h"

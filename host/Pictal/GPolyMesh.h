@@ -1,4 +1,4 @@
-// A surface of triangles, three indices of points for each.
+// A triangle mesh with three point indexes per triangle.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,7 +14,7 @@ public:
     const Arr<int>& getTriangles() const { return m_triangles; }
 
     // GNode
-    Err transform(const Trf& trf) override;  // a mirror turns the triangles round
+    Err transform(const Trf& trf) override;  // mirroring reverses the triangles
     void addToBBox(Outline* box) const override;
 
 protected:

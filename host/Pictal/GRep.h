@@ -1,5 +1,5 @@
-// What an element draws with, as a whole. It keeps its box and does not see when nodes below it change in place:
-// whoever does that calls forgetBBox() afterwards, or takes the tree from its element for writing each time.
+// The complete graphics of an element. It caches its bounding box and doesn't notice when nodes below it are changed in
+// place. After such a change, call forgetBBox(), or get the tree from its element for writing each time.
 #pragma once
 
 #include "Ostrel/Outline.h"
@@ -13,32 +13,32 @@ class GRep : public GGroup {
     A_CLASS(GRep)
 public:
     GRep() = default;
-    Owner<GRep> copy() const;  // the node itself, without what is below it
+    Owner<GRep> copy() const;  // only this node, without its content
 
-    int getObjectType() const { return m_objectType; }  // see GraphicsObjectType; 3: a model
+    int getObjectType() const { return m_objectType; }  // see GraphicsObjectType; 3: model
     void setObjectType(int type) { m_objectType = type; }
     unsigned getSubInstanceFlags() const { return m_subInstanceFlags; }
     void setSubInstanceFlags(unsigned flags) { m_subInstanceFlags = flags; }
 
-    // False when nothing has an extent.
+    // False if nothing has an extent.
     bool getBBox(Outline* box) const;
-    // Boxes are kept from the end of a regeneration until the graphics are written to. Where types are placed, they may
-    // change unseen: then the box is not kept, unless somebody sets it.
+    // The box is cached from the end of a regeneration until the graphics are modified. Placed types can change without
+    // notice, so graphics that contain any are only cached if the box was set explicitly.
     void keepBBox() const;
     void setBBox(const Outline& box);
     void forgetBBox() {
         m_bboxKnown = false;
         m_derived.object = nullptr;
     }
-    // What was made of the graphics and stays right as long as the box does, such as what a view left of them. It is
-    // not kept when the box is not, nor when types are placed. Copies start without. Several threads may draw graphics
-    // that their documents share.
+    // Data derived from the graphics, such as what a view shows of them. It is valid as long as the box. It isn't kept
+    // if the box isn't cached, or if the graphics contain placed types. Copies don't inherit it. Access is thread-safe,
+    // because several threads may draw graphics shared by their documents.
     struct Derived {
         virtual ~Derived() = default;
     };
     std::shared_ptr<const Derived> getDerived() const { return std::atomic_load(&m_derived.object); }
     void keepDerived(std::shared_ptr<const Derived> derived) const;
-    const Geometry* getGeometry() const;  // the first solid below, not inside instances
+    const Geometry* getGeometry() const;  // the first solid in the tree, excluding instances
     Geometry* getGeometry() { return const_cast<Geometry*>(static_cast<const GRep*>(this)->getGeometry()); }
 
     // GNode

@@ -1,4 +1,4 @@
-// Text with formats inside.
+// Formatted text.
 #pragma once
 
 #include "Pictal/GText.h"

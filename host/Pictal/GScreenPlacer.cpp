@@ -8,5 +8,5 @@ A_FIELDS(GScreenPlacer, 1, A_F(m_anchor), A_F(m_mode))
 
 Err GScreenPlacer::transform(const Trf& trf) {
     m_anchor = trf.mapPoint(m_anchor);
-    return Err_Success;  // what it holds keeps its place on the screen
+    return Err_Success;  // the content keeps its position on the screen
 }

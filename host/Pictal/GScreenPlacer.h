@@ -1,4 +1,4 @@
-// Holds nodes that keep their size on the screen, at a point of the model. Their coordinates count from there.
+// Contains nodes with a constant screen size, at a point in the model. Their coordinates are relative to it.
 #pragma once
 
 #include "Ostrel/VecOps.h"

@@ -8,7 +8,7 @@ void GTagomizer::tagomize(GNode* node) {
     if (auto* solid = asKindOf<Geometry>(node)) {
         const int oldTag = solid->getGeometryTag(), number = m_count++;
         copyInto(*solid);
-        // The first solid of a member is named like that of a plain one.
+        // The first solid of a member has the same name as that of an ordinary one.
         solid->setGeometryTag(m_generator,
                               CurveHist(CurveHistoryKind::CopiedGeometry, m_memberIdx, number ? number : -1));
         const ElementId* material =
@@ -20,8 +20,8 @@ void GTagomizer::tagomize(GNode* node) {
         tagomize(node->getSubNode(i));
 }
 
-// Solids may bring the same tags along, as when a nested type holds one twice. What has been copied before is named
-// after the copy before it: negative, for it is no tag of the nested type.
+// Several solids may have the same tags, for instance if a nested type contains one twice. Further copies are named
+// after the previous copy, with a negative number, because it isn't a tag of the nested type.
 void GTagomizer::copyInto(Geometry& solid) {
     kvo::Map<int, TagIdxPair> known;
     std::vector<int> faces, edges;

@@ -1,5 +1,5 @@
-// Gives the solids below a node ids of a generator: those that a nested type brought along belong to that type. What is
-// made of them is named after the family member and the place of the solid in it.
+// Assigns new ids to the solids below a node, because their current ids belong to a nested type. The histories contain
+// the family member and the index of the solid within it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,8 +11,8 @@ class Geometry;
 
 class GTagomizer {
 public:
-    // Solids with tags from the base tag on were given them for the time of a regeneration only. The materials of the
-    // old tags, when they are given, are entered under the new ones.
+    // Solids with tags from `baseTag` on only had temporary ones for the regeneration. If `materials` is given, the
+    // materials of old tags are copied to `newMaterials` under the new ones.
     GTagomizer(GeomGenerator* generator, int memberIdx, int baseTag = 0x20000000,
                const kvo::Map<int, ElementId>* materials = nullptr, kvo::Map<int, ElementId>* newMaterials = nullptr)
         : m_generator(generator),
@@ -27,13 +27,13 @@ private:
     void copyInto(Geometry& solid);
     GeomGenerator* m_generator;
     int m_memberIdx, m_baseTag;
-    kvo::Map<int, int> m_copies;  // old tags, and the ids that the last copies got
+    kvo::Map<int, int> m_copies;  // old tags and the ids of their latest copies
     const kvo::Map<int, ElementId>* m_materials;
     kvo::Map<int, ElementId>* m_newMaterials;
-    int m_count = 0;  // of solids met
+    int m_count = 0;  // number of solids found
 };
 
-// Takes away all ids below a node: nothing refers to what is in it.
+// Removes all ids below a node, because nothing refers to its content.
 class GNodeMarker {
 public:
     void mark(GNode* node) const;

@@ -1,4 +1,4 @@
-// Text in the model or on a sheet. Drawing it is the view's business: here it is data with a place.
+// Text in the model or on a sheet. Views draw it; here it is only data with a position.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -20,16 +20,16 @@ public:
     }
     int getAlignment() const { return m_alignment; }  // see TextAlign
     void setAlignment(int alignment) { m_alignment = alignment; }
-    double getSize() const { return m_size; }  // of its letters on paper
-    // Turned back wherever a view would show it upside down.
+    double getSize() const { return m_size; }  // letter size on paper
+    // Whether it is rotated by half a turn in views that would show it upside down.
     bool isKeptReadable() const { return m_isKeptReadable; }
     void setKeptReadable(bool isKept) { m_isKeptReadable = isKept; }
-    // Its lines have one middle, which is that of its measured width.
+    // Whether its lines are centred, based on their measured width.
     bool isCentred() const { return m_isCentred; }
     void setCentred(bool isCentred) { m_isCentred = isCentred; }
-    // How far a text reaches: letters are taken to be equally wide.
+    // Estimates the size of a text from average letter widths.
     static void measure(const AString& text, double size, double* lineWidth, double* height);
-    // Its size is then that on the screen, whatever the view's scale.
+    // Its size is then a screen size, independent of the view's scale.
     void setTextFixedScreenSize(int mode) { m_fixedScreenSize = mode; }
 
     // GNode

@@ -27,7 +27,7 @@ int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const {
     return find(node->getNodeType())(visitor, node);
 }
 
-// Of a solid these are its faces, and of a face the regions on it, which other walks pass by.
+// Also visits the faces of solids and the regions on faces, which aren't sub-nodes.
 int GNode::traverseSubnodes(GVisitor& visitor) const {
     if (const auto* solid = asKindOf<GBRep>(this))
         for (int i = 0; i < solid->getNumGFaces(); ++i)

@@ -1,8 +1,9 @@
-// Walks over graphics, with a handler for each kind of node.
+// Traverses graphics with a handler for each kind of node.
 //
 //     GVisitorActionMap s_actions([](GVisitorActionMap& map) { map.set(GNodeType::GCurve, &visitCurve); });
 //
-// A kind without a handler goes to that of the nearest kind it derives from; without any, the walk goes on below it.
+// A node without a handler is passed to the handler of its nearest base kind. If there is none, its sub-nodes are
+// visited.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -15,7 +16,7 @@ class GVisitor;
 
 class GVisitorActionMap {
 public:
-    // Anything but 0 ends the walk and is handed up.
+    // Any result other than 0 stops the traversal and is returned.
     using Action = int (*)(GVisitor& visitor, const GNode* node);
 
     GVisitorActionMap() = default;

@@ -1,4 +1,4 @@
-// Which type stands where: the type's id and the transform from its coordinates.
+// A placed type: its id and the transform from its coordinates.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -1,5 +1,5 @@
-// What the user, or code in his place, points at: a path of elements, the outermost first, and a path of tags on the
-// last of them. An element alone is picked as a whole.
+// What the user or a program has selected: a path of elements, outermost first, and a path of tags within the last one.
+// Without tags, the whole element is selected.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -12,7 +12,7 @@ class DBView;
 class Pick {
     A_RECORD(Pick)
 public:
-    // What the tags name.
+    // The kind of geometry that the tags identify.
     struct Kind {
         enum Enum : int { None = 0, Surface = 1, Linear = 2, Point = 3 };
     };
@@ -31,28 +31,29 @@ public:
     int numTags() const { return m_tags.size(); }
     int getTag(int index = -1) const;  // -1: the last one
     void pushTag(int tag) { m_tags.push_back(tag); }
-    int getSubTag() const { return m_subTag; }  // 0 or 1: an end; -1: all of it
+    int getSubTag() const { return m_subTag; }  // 0 or 1: an end; -1: the whole item
 
-    bool isElement() const { return !isNull() && m_tags.empty(); }  // as a whole
+    bool isElement() const { return !isNull() && m_tags.empty(); }  // the whole element
     Kind::Enum getKind() const { return m_kind; }
     bool isSurface() const { return m_kind == Kind::Surface; }
     bool isLinear() const { return m_kind == Kind::Linear; }
     void setSurface(int subTag = -1, const void* = nullptr) { setKind(Kind::Surface, subTag); }
     void setLinear(int subTag = -1, const void* = nullptr) { setKind(Kind::Linear, subTag); }
     void setPoint(int subTag = -1, const void* = nullptr) { setKind(Kind::Point, subTag); }
-    bool isInstance() const { return m_isInstance; }  // the tags are those of the instance's type
+    bool isInstance() const { return m_isInstance; }  // whether the tags are those of the instance's type
     void setInstance(bool isInstance = true) { m_isInstance = isInstance; }
 
     ElementId getOwnerDBViewId() const { return m_ownerViewId; }
     DBView* getOwnerDBView(const ADocument* doc) const;
     void setOwnerDBViewId(ElementId id) { m_ownerViewId = id; }
 
-    // In a linked document: the path leads to the link, and the foreign part goes on there.
+    // For elements in linked documents: the path leads to the link, and the foreign part continues in the linked
+    // document.
     bool isForeign() const { return !m_foreign.empty(); }
     const Pick* getForeignPart() const { return m_foreign.empty() ? nullptr : &m_foreign[0]; }
     void setForeignPart(const Pick& part) { m_foreign = Arr<Pick>{part}; }
 
-    bool equalTo(const Pick& other) const;  // in everything
+    bool equalTo(const Pick& other) const;  // compares all members
     friend bool operator==(const Pick& a, const Pick& b) { return a.equalTo(b); }
 
 private:

@@ -1,5 +1,5 @@
-// Names of files that describe a plant or figure to the renderer. A renderer that knows those of older releases says
-// what they are called today.
+// Names of the files that describe plants and figures to the renderer. A renderer can provide a conversion of names
+// from older releases.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -7,7 +7,7 @@
 #include <functional>
 
 struct RenderFileNames {
-    // Empty when there is nothing to convert; without a renderer there never is.
+    // Empty if there is nothing to convert, which is always the case without a renderer.
     static AString convert(const AString& oldName) { return s_conversion ? s_conversion(oldName) : AString(); }
     static inline std::function<AString(const AString&)> s_conversion;
 };

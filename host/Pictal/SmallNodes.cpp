@@ -1,4 +1,4 @@
-// Nodes that are little more than their data.
+// Nodes that consist of little more than their data.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
@@ -44,7 +44,7 @@ A_CLASS_DEF(GGTag, GGroup, A_CREATE)
 A_FIELDS(GGTag, 1, A_F(m_flag))
 
 namespace {
-// The scale of a transform that keeps angles; 0 for any other.
+// The scale of an angle-preserving transform; 0 for any other.
 double scaleOf(const Trf& trf) {
     double scale = 0;
     trf.isConformal(&scale);
@@ -70,7 +70,7 @@ Err GTextNode::transform(const Trf& trf) {
 
 void GTextNode::addToBBox(Outline* box) const { box->addPoint(m_coord); }
 
-// Times the size, as the wider ones of the usual fonts have it; 0 within a letter of several bytes.
+// Relative to the letter size, based on the wider of the common fonts. 0 for continuation bytes.
 static double getLetterWidth(char letter) {
     if ((letter & 0xC0) == 0x80)
         return 0.0;
@@ -79,7 +79,7 @@ static double getLetterWidth(char letter) {
 }
 
 void GTextNode::measure(const AString& text, double size, double* lineWidth, double* height) {
-    constexpr double lineHeight = 1.5;  // times the size
+    constexpr double lineHeight = 1.5;  // relative to the letter size
     double width = 0.0, longest = 0.0;
     int lines = 1;
     for (const char* at = text.c_str(); *at; ++at) {
@@ -122,7 +122,7 @@ Err GPolyMesh::transform(const Trf& trf) {
 }
 void GPolyMesh::addToBBox(Outline* box) const { addPoints(m_points, box); }
 
-// ---- Pictures and controls ----------------------------------------------------------------------------------------
+// ---- Images and controls ------------------------------------------------------------------------------------------
 
 Err GImposter::transform(const Trf& trf) {
     if (!scaleOf(trf))
@@ -160,7 +160,7 @@ Err GControl::transform(const Trf& trf) {
     return Err_Success;
 }
 
-// ---- Curves drawn beside ------------------------------------------------------------------------------------------
+// ---- Offset curves ------------------------------------------------------------------------------------------------
 
 GCurveDisplayOffset::GCurveDisplayOffset(const GCurveDisplayOffset& other) : GNode(other), m_offset(other.m_offset) {
     if (other.m_oCurve)

@@ -45,7 +45,8 @@ void markHandles_(GNode* node, const kvo::Set<int>& ids) {
 }
 
 namespace {
-// One filter for each sense in which the view may look along the axis; what is not moved shows from the front only.
+// Adds the node to one filter per viewing direction along the axis. If it isn't moved, a single filter covers both
+// directions.
 void hang(SymbolicNode& symbol, const Outline* box, GFilterTable* table) {
     if (symbol.axis < 0) {
         Owner<GFilter> filter = symbol.visibility.createDetailLevelOnlyGFilter();

@@ -16,7 +16,7 @@
 namespace {
 const GRep* kTypeGRep = nullptr;
 
-// A type with one solid, placed by instances while the object lives.
+// A type with one solid, available to instances for the lifetime of this object.
 struct PlacedType {
     GRep grep;
     PlacedType() {
@@ -89,7 +89,7 @@ TEST(Node, InstancesShowWhatTheirTypeShowsNow) {
     GOutliner::computeOutline(flat.get(), &extent);
     EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {10, 6, 4}));
 
-    // A type that contains itself is entered once, and reported once.
+    // A type that contains itself is visited once and reported once.
     type.grep.attachSubNode(PlacedType::place(Trf()));
     type.grep.attachSubNode(PlacedType::place(Trf()));
     solids.clear();
@@ -248,6 +248,6 @@ TEST(Node, SolidsOfANestedTypeGetIdsOfTheirOwn) {
             ids.insert(id);
             ++count;
         }
-    EXPECT_EQ(int(ids.size()), count);  // though both came with the same
+    EXPECT_EQ(int(ids.size()), count);  // although both had the same ids before
     EXPECT_EQ(newMaterials, (kvo::Map<int, ElementId>{{second.getGeometryTag(), ElementId(9)}}));
 }
