@@ -1,4 +1,4 @@
-// The type of walls that are built of layers from the inside outwards.
+// The type of walls that consist of layers.
 #pragma once
 
 #include "Wallix/HostObjAttr.h"
@@ -13,7 +13,7 @@ struct WallFunction {
 class BasicWallType : public HostObjAttr {
     A_CLASS(BasicWallType)
 public:
-    // Of one layer.
+    // Creates a type with a single layer.
     BasicWallType(ADocument* doc, double width, WallFunction::Enum function);
 
     WallFunction::Enum getFunction() const { return m_function; }

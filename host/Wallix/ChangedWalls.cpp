@@ -11,7 +11,7 @@
 
 namespace {
 
-// Whether walls of the type, or on the level, may stand otherwise than before.
+// Whether the change of a type or level can affect the position of walls.
 bool mayMoveWalls(const Element& before, const Element& now) {
     if (const auto* type = asKindOf<HostObjAttr>(&before))
         return type->getRuntimeClass() != now.getRuntimeClass() ||

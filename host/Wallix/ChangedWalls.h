@@ -1,4 +1,4 @@
-// What a check at the end of a transaction has to look at.
+// Finds the walls that checks at the end of a transaction must examine.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -6,5 +6,5 @@
 class ADocument;
 class VWall;
 
-// Walls that are new or may stand otherwise than before, also because of their type or their level.
+// New walls, and walls whose position may have changed, including changes of their type or level.
 Arr<const VWall*> findChangedWalls(const ADocument& doc);

@@ -19,7 +19,7 @@ A_FIELDS(CleanPairGStep, 1)
 
 namespace {
 
-// Its presence says that the element joins nobody by itself.
+// Its presence excludes the element from automatic joining.
 class NoAutojoinCell : public Cell {
     A_CLASS(NoAutojoinCell)
 public:
@@ -28,7 +28,7 @@ public:
 A_CLASS_DEF(NoAutojoinCell, Cell, A_CREATE)
 A_FIELDS(NoAutojoinCell, 1)
 
-// Those that the element shows, or has after a list of its steps. Fails when there are none.
+// Adds the element's current solids, or those after a list of its steps. Fails if there are none.
 Err addClosedSolids(const Element* element, GStepType::Enum afterList, OwnerArr<ElemGeometry>* solids) {
     OwnerArr<ElemGeometry> all;
     ElemGeometry::makeElemGeometries(element, &all, afterList);
@@ -73,7 +73,7 @@ bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId) {
 
 namespace {
 
-// Architects' columns join their walls by themselves, unless the user has taken one apart.
+// Architectural columns are joined to their walls automatically unless the user has separated them.
 void rememberWish(Element* a, Element* b, bool isApart) {
     for (Element* element : {a, b})
         if (element->getCategoryId() == OST_Columns)
@@ -94,21 +94,21 @@ bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
     return wasThere || wasThereToo;
 }
 
-// An architects' column gives way to its wall, whichever of them was drawn first. Of all others the older one keeps
-// what both fill.
+// An architectural column yields to its wall, whichever is older. In all other cases, the older element keeps the
+// shared volume.
 static bool givesWayTo(const Element& element, const Element& other) {
     const bool isColumn = element.getCategoryId() == OST_Columns;
     return isColumn != (other.getCategoryId() == OST_Columns) ? isColumn : other.getId() < element.getId();
 }
 
-// Unless one of them cuts the other anyway.
+// Does nothing if one of them cuts the other anyway.
 Err CleanPairGStep::regen(Element* element) {
     const Element* other = getOtherElement(getWithId());
     const bool isCut = CutPairGStep::cuttingWith(element, other) || CutPairGStep::cuttingWith(other, element);
     return other && !isCut && givesWayTo(*element, *other) ? takeOtherAway(element) : Err_Success;
 }
 
-// ---- Questions about elements that may be joined ------------------------------------------------------------------
+// ---- Queries for joining elements ---------------------------------------------------------------------------------
 
 Err CleanPairGStep::getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids) {
     return addClosedSolids(element, GStepType::Element, solids);

@@ -1,5 +1,5 @@
-// Joins the solids of two elements: where both would stand, only the older one does, or the wall in which a column
-// stands. Both hold a step.
+// Joins the solids of two elements, so that the shared volume belongs to only one of them: the older one, or the wall
+// if the other is a column in it. Both elements have such a step.
 #pragma once
 
 #include "Wallix/PairBaseGStep.h"
@@ -10,28 +10,29 @@ class ElemGeometry;
 class CleanPairGStep : public PairBaseGStep {
     A_CLASS(CleanPairGStep)
 public:
-    // The element's step with the other; with -1 its first one. Null when there is none.
+    // The element's step for the other element, or its first one for -1; null if there is none.
     static const CleanPairGStep* getCleanPairStep(const Element* element, ElementId withId, int* index = nullptr);
     static bool cleaningWith(const Element* element, ElementId withId);
     static bool cleaningWith(const Element* element, const Element* with, int* index = nullptr);
     static void getAllCleaningWithIds(const Element* element, kvo::Set<ElementId>* ids);
-    // One element's share of the pair.
+    // Adds or removes the step of one element only.
     static Err addCleanPairStep(Element* element, ElementId withId);
     static bool removeCleanPairStep(Element* element, ElementId withId);
-    // Both. An architects' column that was taken apart from its wall is not joined by itself any more.
+    // Adds or removes both steps. An architectural column that was separated from its wall is no longer joined
+    // automatically.
     static Err addCleanPair(Element* a, Element* b);
     static bool removeCleanPair(Element* a, Element* b);
-    // What only one view shows of joins: there is nothing of the kind.
+    // View-specific joins are not supported.
     static void cleanViewSpecific(const Element*, const DBView*, const kvo::Set<ElementId>&) {}
 
-    // The solids by which joined elements are cleaned, and where they stand: before joins and cuts. Fails without.
+    // The solids used for joining, and their positions, before joins and cuts. Fails if there are none.
     static Err getConstGeomForCleaning(const Element* element, OwnerArr<ElemGeometry>* solids);
-    // For changing them: those of the element's own graphics.
+    // The same for modification, from the element's own graphics.
     static Err getNonConstGeomForCleaning(Element* element, Arr<Geometry*>* solids);
-    // Whether two elements, as they are shown, have no place in common. Fails when one has no solid.
+    // Whether the visible solids of two elements have nothing in common. Fails if one has no solid.
     static Err areGRepsDisjoint(const Element* a, const Element* b, bool* disjoint);
 
-    // The user may have said that an element joins nobody by itself.
+    // Whether the user has excluded the element from automatic joining.
     static bool doNotAutojoinIsSet(const Element* element);
     static void setDoNotAutojoin(Element* element, bool set);
 

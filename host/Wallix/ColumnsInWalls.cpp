@@ -44,7 +44,7 @@ Place findPlace(const Element& column, const VWall& wall) {
 
 bool isColumn(const Element* element) { return asKindOf<Instance>(element) && element->getCategoryId() == OST_Columns; }
 
-// One that has its place within the wall shows the wall as it is, and keeps its volume.
+// A column completely within the wall isn't joined: the wall looks the same, and the column keeps its volume.
 void updateJoin(Element* column, VWall* wall) {
     const Place place = elemsCoexist(column, wall) ? findPlace(*column, *wall) : Place::Apart;
     if (place == Place::Apart || place == Place::Within) {
@@ -82,7 +82,7 @@ void joinColumnsAndWallsLater(const Element* changed) {
         callLater<joinWithThoseAround>(*changed);
 }
 
-// A copy that is made again like its original knows the walls of that.
+// A copy recreated from its original refers to the original's walls.
 static void joinCopiesLater(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (const Element* copy = doc->getElement(id))

@@ -1,8 +1,8 @@
-// An architects' column that stands out of a wall is joined to it, so that the layers of the wall go round it.
+// Joins architectural columns to the walls from which they protrude, so that the layers of the wall wrap round them.
 #pragma once
 
 class Element;
 
-// For a column or wall that is new or comes to stand elsewhere: once it has its solid there, it is joined to what it
-// meets, and leaves what it does not meet any more. A column that somebody took apart from its wall stays alone.
+// Call this for a new or moved column or wall. Once its solid has been created there, it is joined to the columns or
+// walls that it meets and unjoined from all others. Columns that the user has separated from their wall are ignored.
 void joinColumnsAndWallsLater(const Element* changed);

@@ -50,7 +50,7 @@ void CompoundStructure::setCoarseScaleFill(ElementId patternId, int color) {
 }
 
 void CompoundStructure::initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side) {
-    const Arr<CompoundLayer> all = from.m_layers;  // it may be this one
+    const Arr<CompoundLayer> all = from.m_layers;  // copied, because `from` may be this object
     const int count = from.getNumberOfShellLayers(side),
               first = side == ShellLayerType::Exterior ? 0 : all.size() - count;
     m_layers.clear();

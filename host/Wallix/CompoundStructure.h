@@ -1,5 +1,5 @@
-// The layers of a wall, floor, ceiling or roof type, from the outer or upper side inwards. The core carries; the layers
-// outside it, the shell, can go round the ends of a wall and round its openings.
+// The layers of a wall, floor, ceiling or roof type, starting at the exterior or upper side. The core is load-bearing.
+// The shell layers outside it can wrap round the ends of a wall and its openings.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -11,12 +11,12 @@ struct LayerFunction {
     enum Enum : int { Structure = 0, Backing = 1, Insulation = 2, Finish = 3, Membrane = 4 };
 };
 
-// The sides on which shell layers lie.
+// The sides with shell layers.
 struct ShellLayerType {
     enum Enum : int { Interior = 0, Exterior = 1 };
 };
 
-// Whose shell layers go round.
+// The sides whose shell layers wrap.
 struct LayerWrapping {
     enum Enum : int { None = 0, Exterior = 1, Interior = 2, Both = 3 };
 };
@@ -27,9 +27,9 @@ public:
     double m_width = 0.0;
     ElementId m_materialId;
     bool m_isCore = true;  // between the core boundaries
-    bool m_wraps = false;  // goes round the ends and inserts
+    bool m_wraps = false;  // wraps round ends and inserts
     int m_function = LayerFunction::Structure;
-    int m_tag = -1;  // names the faces that are made of the layer, wherever it goes in the structure
+    int m_tag = -1;  // names the faces made from the layer; it doesn't change when the layer is moved
 
     friend bool operator==(const CompoundLayer&, const CompoundLayer&) = default;
 };
@@ -42,22 +42,22 @@ public:
     double getTotalWidth() const;
     bool isCoreLayer(int index) const { return m_layers[index].m_isCore; }
     int getNumberOfShellLayers(ShellLayerType::Enum side) const;
-    // The layer that a face belongs to, of the layered solid or where a view cuts it; -1 for other faces.
+    // The layer of a face, either of the layered solid or of a cut in a view; -1 for other faces.
     int getLayerIdxFromTag_(int tag) const;
     static int getCutFaceTag(const CompoundLayer& layer) { return CutFaceTags::Last + layer.m_tag; }
-    // Names the layers that have no tag yet, or that of another.
+    // Assigns tags to layers without one or with that of another layer.
     void nameLayers();
 
     LayerWrapping::Enum getOpeningWrapping() const { return LayerWrapping::Enum(m_openingWrapping); }
     void setOpeningWrapping(LayerWrapping::Enum wrapping) { m_openingWrapping = wrapping; }
     void setEndCapNone() { m_endCap = LayerWrapping::None; }
 
-    // What fills the cut when the layers are not drawn.
+    // The fill of a cut if the layers aren't drawn.
     ElementId getCoarseScaleFillPatternId_() const { return m_coarsePatternId; }
     int getCoarseScaleFillColor_() const { return m_coarseColor; }
     void setCoarseScaleFill(ElementId patternId, int color);
 
-    // Only the shell layers of one side of another structure, or only the first layer of its core that has a width.
+    // Copy only the shell layers on one side, or only the first core layer with a width.
     void initByShellLayers(const CompoundStructure& from, ShellLayerType::Enum side);
     void initByFirstBulkLayer(const CompoundStructure& from, ShellLayerType::Enum side);
 

@@ -34,8 +34,8 @@ Err joinWhatItMeets(const VWall* wall) {
 
 bool isJoined(const VWall& wall, int end) { return wall.getCurveDriver()->isJoinedAtEnd(end); }
 
-// New copies are joined already to those that were copied with them. Others may stand there, or reach there from
-// another storey. A copy that is made again only follows its original to new neighbours.
+// New copies are already joined to walls copied with them. There may be other walls at the new position, for instance
+// on another storey. A recreated copy is only joined to new neighbours if its original has been.
 void joinLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const auto *former = asKindOf<VWall>(before), *wall = asKindOf<VWall>(&original), *other = asKindOf<VWall>(copy);
     if (!wall || !other || other->isHostPanel_())
@@ -50,7 +50,7 @@ const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCo
 }  // namespace
 
 void joinWhenOffOriginal(const VWall& wall) {
-    const bool isPlaced = FreePlacementScope::isOpen();  // where a row or a group has it
+    const bool isPlaced = FreePlacementScope::isOpen();  // positioned by a row or group
     if (!isPlaced && wall.getDocument() && !(isJoined(wall, 0) && isJoined(wall, 1)) && standsInAnother(wall))
         callLater<joinWhatItMeets>(wall);
 }

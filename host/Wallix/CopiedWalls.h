@@ -1,8 +1,9 @@
-// Copies of joined walls join what they meet where they are put: alone, with a storey, a row or a group.
+// Joins copies of joined walls to whatever they meet at their new position, whether they were copied alone or with a
+// storey, row or group.
 #pragma once
 
 class VWall;
 
-// Before a wall is moved. A copy that was made in the place of its original has joined nobody yet, as it would take the
-// corner along.
+// Call this before a wall is moved. A copy that is still at the position of its original must not be joined yet, or it
+// would drag the corner along.
 void joinWhenOffOriginal(const VWall& wall);

@@ -22,7 +22,7 @@ namespace {
 
 constexpr double kTolerance = 1e-6;
 
-// The first layer begins at a point, and the others follow in a direction.
+// The first layer starts at a point; the others follow in a direction.
 struct Stack {
     XYZ start, inwards;
     double getDepth(const XYZ& point) const { return vecDot(point - start, inwards); }
@@ -49,7 +49,7 @@ bool findStack(const HostObj& host, double width, Stack* stack) {
     return std::fabs(reach.high - reach.low - width) <= kTolerance;
 }
 
-// ---- Outlines with straight sides that turn nowhere inwards: most walls and slabs -----------------------------------
+// ---- Convex outlines with straight sides: most walls and slabs ------------------------------------------------------
 
 using Polygon = std::vector<XYZ>;
 
@@ -100,7 +100,7 @@ Owner<Face> makeFace(const std::vector<Polygon>& outlines, const XYZ& normal) {
     return face ? face->standAloneCopy() : nullptr;
 }
 
-// ---- All others -----------------------------------------------------------------------------------------------------
+// ---- Other outlines -------------------------------------------------------------------------------------------------
 
 Owner<Face> cutOut(const Face& cut, const XYZ& normal, const Stack& stack, double from, double to) {
     Outline box;
@@ -123,7 +123,7 @@ Owner<Face> cutOut(const Face& cut, const XYZ& normal, const Stack& stack, doubl
 
 struct Ring {
     XYZ center;
-    double start = 0.0, growth = 1.0;  // the radius of the first layer's outer side, and 1 or -1 towards the last one
+    double start = 0.0, growth = 1.0;  // radius of the outer side; 1 or -1 towards the last layer
     double getRadius(double depth) const { return start + growth * depth; }
 };
 
@@ -138,8 +138,8 @@ bool findRing(const HostObj& host, double width, Ring* ring) {
     return first && last;
 }
 
-// In plans the outline follows the two sides of the wall, and goes straight from one to the other. That of a layer does
-// so between its own radii.
+// In plans, the outline follows both sides of the wall and is straight between them. The outline of a layer does the
+// same with the layer's radii.
 class RingInPlan {
 public:
     RingInPlan(const Ring& ring, double width, double from, double to)
@@ -184,7 +184,7 @@ private:
                 return side;
         return -1;
     }
-    // Where the line through the wall crosses the layer's side.
+    // The intersection of a line through the wall with the side of the layer.
     bool findCorner(const XYZ& start, const XYZ& end, XYZ* corner) const {
         const int side = findSide(start);
         if (side < 0 || findSide(end) != 1 - side)
@@ -204,7 +204,7 @@ private:
     const double m_ofWall[2], m_ofLayer[2];
 };
 
-// An upright cut shows the layers beside each other, on one side of the middle or on both.
+// In a vertical cut, the layers are next to each other, either on one side of the centre or on both.
 bool cutUpright(const std::vector<Polygon>& outlines, const XYZ& normal, const Ring& ring, double from, double to,
                 std::vector<Polygon>* parts) {
     const XYZ level = vecCross({0, 0, 1}, normal);
@@ -226,7 +226,7 @@ bool cutUpright(const std::vector<Polygon>& outlines, const XYZ& normal, const R
     return true;
 }
 
-// False when the outline is none of these.
+// False if the outline has a different shape.
 bool cutOut(const Face& cut, const XYZ& normal, const Ring& ring, double width, double from, double to,
             Owner<Face>* part) {
     std::vector<Polygon> outlines, parts;
@@ -252,7 +252,7 @@ bool cutOut(const Face& cut, const XYZ& normal, const Ring& ring, double width, 
     return face;
 }
 
-// ---- Layers that are neither: pitched roofs, and round walls with openings of other shapes --------------------------
+// ---- Other layers: pitched roofs, and round walls with openings of other shapes -------------------------------------
 
 Owner<Geometry> makeLayer(const HostObj& host, double width, double from, double to) {
     Owner<Geometry> layer;
@@ -277,14 +277,14 @@ Owner<Face> getSection(const Owner<Geometry>& solid, const Plane& plane) {
                                                                                 : nullptr;
 }
 
-// Where no opening and no other element takes away a part of the host, its layers are whole as well.
+// If no opening or other element has cut the host, its layers are complete, too.
 bool isWhole(const HostObj& host, const Face& cut, const Plane& plane, double width) {
     const Owner<Face> whole =
         asKindOf<ProfileRoof>(&host) ? getSection(makeLayer(host, width, 0.0, width), plane) : nullptr;
     return whole && std::fabs(whole->getArea() - cut.getArea()) <= kTolerance;
 }
 
-// ---- One cut of a host ----------------------------------------------------------------------------------------------
+// ---- A single cut of a host -----------------------------------------------------------------------------------------
 
 class LayerCutter {
 public:
@@ -335,7 +335,7 @@ private:
 }  // namespace
 
 OwnerArr<Face> divideIntoLayers(const HostObj& element, const Face& cut) {
-    const auto* infill = asKindOf<HostInfill>(&element);  // its layers go on as in the wall around it
+    const auto* infill = asKindOf<HostInfill>(&element);  // its layers continue those of the surrounding wall
     const HostObj* around = infill ? infill->getUltimostHost() : nullptr;
     const HostObj& host = around ? *around : element;
     OwnerArr<Face> parts;

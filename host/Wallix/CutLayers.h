@@ -1,4 +1,4 @@
-// The layers of a host where a view cuts it.
+// Divides the cut face of a host into its layers.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -10,13 +10,13 @@ class Face;
 class HostObj;
 class VWall;
 
-// A face for each layer, in their order; null for one that the cut does not meet. None for hosts that have no layers.
+// One face per layer, in order; null for layers that the cut misses. Empty if the host has no layers.
 OwnerArr<Face> divideIntoLayers(const HostObj& host, const Face& cut);
 
-// How the cut as a whole is hatched: as the type says for coarse views, else as the core. The outputs stay where
-// neither has a pattern.
+// The pattern of the whole cut: that of the type for coarse views, otherwise that of the core. If neither has one, the
+// outputs are unchanged.
 void findPatternOfCut(const HostObj& host, const DBView& view, ElementId* pattern, int* color);
 
-// What lies between two distances to the right of the wall's curve, at a height. It goes on beyond both ends of the
-// wall. Null for walls that turn too sharply.
+// The strip between two distances to the right of the wall's curve, at a height. It extends beyond both ends of the
+// wall. Null if the wall is too tightly curved.
 Owner<CurveLoop> makeStripOutline(const VWall& wall, double from, double to, double z);

@@ -1,4 +1,4 @@
-// Takes the solid of another element out of the one that holds the step.
+// Subtracts the solid of another element from the one that has this step.
 #pragma once
 
 #include "Wallix/PairBaseGStep.h"
@@ -8,29 +8,29 @@ class Pick;
 class CutPairGStep : public PairBaseGStep {
     A_CLASS(CutPairGStep)
 public:
-    // The cut of the element by the other; with -1 its first one. Null when there is none.
+    // The step for the given cutter, or the element's first one for -1; null if there is none.
     static const CutPairGStep* getCutPairStep(const Element* element, ElementId cutterId, bool = false);
     static Arr<const CutPairGStep*> getAllCutPairSteps(const Element* element);
     static bool cuttingWith(const Element* element, ElementId cutterId);
     static bool cuttingWith(const Element* element, const Element* cutter);
-    // What is left of the element: all that the cutter does not fill, or only the body at its lower or its upper end.
-    // The latter end a column at what it is attached to.
+    // The part of the element that remains: everything outside the cutter, or only the body at its lower or upper end.
+    // The last two are for columns that end at an attached element.
     enum Rest : int { Everything, Lower, Upper };
-    // Refuses with Err_InvalidInput what is no other element, or is cut by this one. A cut that is there leaves from
-    // now on what is said.
+    // Err_InvalidInput if the cutter isn't another element or is itself cut by this one. For an existing cut, only
+    // `rest` is updated.
     static Err addCutPairStep(Element* element, ElementId cutterId);
     static Err addCutPairStep(Element* element, const Element* cutter, Rest rest = Everything, bool isCoping = false);
     static bool removeCutPairStep(Element* element, ElementId cutterId, bool = false, bool = false);
 
-    // The pick of the same face before anything was cut. Cut faces keep their tags; the solids that an instance got to
-    // be cut have new ones, and there it is the face of its type. Null for a pick of nothing that is there.
+    // The pick of the same face before any cuts. Cut faces keep their tags. If an instance got its own solids for
+    // cutting, those have new tags, so the result is the face of its type. Null if the pick doesn't exist.
     static Owner<Pick> getOriginalPickBeforeCut(const ADocument* doc, const Pick& pick);
 
-    // A notch that lets the cutter pass, rather than a cut by all of it. The user may have asked for it.
+    // Whether it is a notch that lets the cutter pass, instead of a full cut. Can be chosen by the user.
     bool isCoping() const { return m_isCoping; }
 
     // GeomStep
-    bool runsAfterOthers() const override { return true; }  // ends are joined first
+    bool runsAfterOthers() const override { return true; }  // ends must be joined first
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
@@ -46,8 +46,8 @@ private:
     CutPairGStep(Element* element, ElementId cutterId, Rest rest, bool isCoping)
         : PairBaseGStep(element, cutterId), m_rest(rest), m_isCoping(isCoping) {}
 
-    // What the other keeps where several meet. That depends on what those keep that cut it; `asked` are those whose
-    // answer is waited for.
+    // What remains of the other element at a joint of several members. This depends in turn on its own cutters; `asked`
+    // contains the elements being processed.
     OwnerArr<Geometry> makeSolidsOfOther(kvo::Set<ElementId>* asked) const;
     OwnerArr<Geometry> makeSolidsKeptAtJoint(const Element& other, int end, kvo::Set<ElementId>* asked) const;
 

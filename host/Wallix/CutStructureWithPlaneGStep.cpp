@@ -104,7 +104,7 @@ bool CutStructureWithPlaneGStep::findPlane(const Element& structure, Plane* plan
     return true;
 }
 
-// A member that lies beyond the plane as a whole stays as it is.
+// A member that is completely beyond the plane isn't cut.
 Err CutStructureWithPlaneGStep::regen(Element* element) {
     Plane plane;
     if (!element->getGRep() || !findPlane(*element, &plane))

@@ -1,4 +1,4 @@
-// Cuts off the end of a column or beam at a plane: at a datum plane, or at the near side of the beam that it runs into.
+// Cuts off the end of a column or beam at a plane: a datum plane, or the near side of the beam at which it ends.
 #pragma once
 
 #include "Wallix/PairBaseGStep.h"
@@ -8,20 +8,20 @@ class Plane;
 class CutStructureWithPlaneGStep : public PairBaseGStep {
     A_CLASS(CutStructureWithPlaneGStep)
 public:
-    // End 0 is the start or base, end 1 the other. One step for each element at an end; Err_InvalidInput for what is no
-    // other element.
+    // End 0 is the start or base, end 1 the other one. There is one step per cutter. Err_InvalidInput if the cutter
+    // isn't another element.
     static Err addCutStructureWithPlaneGStep(Element* structure, ElementId cutterId, bool = true, int end = 1,
                                              bool = true, const AObject* = nullptr);
-    // False when there was none.
+    // False if there was none.
     static bool removeCutStructureWithPlaneGStep(Element* structure, ElementId cutterId, bool = false);
     static Arr<const CutStructureWithPlaneGStep*> getAllCutStructureWithPlaneGSteps(const Element* structure);
-    // A member was divided into itself and a copy of it: each keeps the cuts at its outer end.
+    // Call this after a member was split into itself and a copy: each keeps the cuts at its outer end.
     static void split(Element* first, Element* second);
 
     int getEnd() const { return m_end; }
 
     // GeomStep
-    bool runsAfterOthers() const override { return true; }  // ends are joined first
+    bool runsAfterOthers() const override { return true; }  // ends must be joined first
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
@@ -34,7 +34,7 @@ private:
     CutStructureWithPlaneGStep() = default;
     CutStructureWithPlaneGStep(Element* structure, ElementId cutterId, int end)
         : PairBaseGStep(structure, cutterId), m_end(end) {}
-    bool findPlane(const Element& structure, Plane* plane) const;  // its normal points to what goes
+    bool findPlane(const Element& structure, Plane* plane) const;  // its normal points to the part to be removed
 
     int m_end = 1;
 };

@@ -1,5 +1,5 @@
-// What other modules need from walls, floors and roofs. The newest object counts; when it goes, the one before it comes
-// back.
+// Lets other modules use walls, floors and roofs without including their classes. The most recently created object is
+// active; when it is destroyed, the previous one becomes active again.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -13,10 +13,10 @@ public:
     DLLAccess_Wallix(const DLLAccess_Wallix&) = delete;
     static DLLAccess_Wallix& getInstance() { return *s_pInstance; }
 
-    // The first element gets, or loses, a cut by the second. `added` is set when it had none.
+    // Adds or removes a cut of the first element by the second. `added` is set if there was none before.
     virtual Err addCutBetween(Element*, Element* /*cutter*/, bool* /*added*/ = nullptr) { return Err_Success; }
     virtual Err removeCutBetween(Element*, Element* /*cutter*/) { return Err_Success; }
-    // It has no height of its own above its level.
+    // Whether the element is fixed to the height of its level.
     virtual bool isBoundToLevel(const Element*) const { return false; }
 
 private:

@@ -1,4 +1,4 @@
-// A partition that ends on another wall just where that has a door. Moving one of them there brings one warning.
+// Warns if a partition ends at a door in another wall. The warning appears once, when one of them is moved there.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
@@ -18,7 +18,7 @@ constexpr FailureDefinitionId kEndsInOpening{"D96018D8-AD82-4B0F-9C06-E03ACD1345
 const RegisterFailureDefinition kDefinition =
     defineFailure(kEndsInOpening, FailureSeverity::Warning, {"String_Wallix_EndsInOpening", 60509});
 
-// More than one where another wall has been built in the place of the first.
+// Several if another wall was built to replace the first.
 Arr<const VWall*> findCarriers(const VWall& wall, int end) {
     Arr<EndInfo> joined;
     Arr<const VWall*> carriers;
@@ -59,7 +59,7 @@ public:
 A_CLASS_DEF(EndsInOpeningWarning, PairWarning, A_CREATE)
 A_FIELDS(EndsInOpeningWarning, 1)
 
-// The wall, and what ends on its sides.
+// The wall itself and walls that end on its sides.
 void addWallsThatMayEndThere(const VWall& wall, kvo::Set<ElementId>* walls) {
     walls->insert(wall.getId());
     const CurveDriver& driver = *wall.getCurveDriver();
@@ -72,7 +72,7 @@ void updateWarnings(const VWall& wall, const VWall& carrier) {
     ADocument* doc = wall.getDocument();
     for (const ElementId id : carrier.findInserts())
         if (const auto* insert = doc->getElementAs<InsertableInst>(id)) {
-            const EndsInOpeningWarning warning(wall.getId(), id);  // in a corridor most are far from each other
+            const EndsInOpeningWarning warning(wall.getId(), id);  // most doors of a corridor are far away
             warning.updateWarning(doc, !areFarApart(&wall, insert) && warning.isStillValid(doc));
         }
 }

@@ -1,4 +1,4 @@
-// A wall that lies on a face of another element. It is known by its class; its shape is not made here.
+// A wall on a face of another element. The class exists so that such walls can be recognised; they have no geometry.
 #pragma once
 
 #include "TovelDB/Document/GeomRef.h"

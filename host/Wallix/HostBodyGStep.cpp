@@ -21,7 +21,7 @@ static const RegisterFailureDefinition kCannotMakeHost =
     defineFailure(WallixFailures::CannotMakeHost, FailureSeverity::Error, {"String_Wallix_CannotMakeHost", 60501})
         .addDeletion({"IDS_DELETE_ELEMENTS", 3});
 
-// In a damaged file. All else can still be worked on.
+// A warning, so that the rest of a damaged document can still be edited.
 static const RegisterFailureDefinition kHostHasLostParts =
     defineFailure(WallixFailures::HostHasLostParts, FailureSeverity::Warning, {"String_Wallix_CannotMakeHost", 60501})
         .addDeletion({"IDS_DELETE_ELEMENTS", 3});
@@ -60,7 +60,7 @@ Err HostBodyGStep::regen(Element* element) {
         message->setRefsToShow(host->getId());
         message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(host->getId()));
         getDocument()->postError(std::move(message));
-        return Err_Success;  // nothing was written, so the last good solid stays
+        return Err_Success;  // nothing was changed, so the last valid solid is kept
     }
     GRep* graphics = element->getOrCreateAndAddBaseGRep();
     if (solid)

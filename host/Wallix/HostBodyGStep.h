@@ -1,4 +1,4 @@
-// Makes the solid of a wall, a floor or a roof, before anything joins or cuts it.
+// Creates the solid of a wall, floor or roof, before joins and cuts.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"
@@ -15,7 +15,7 @@ public:
     void getParents(Arr<Atom>* parents) const override;
     Err regen(Element* element) override;
 
-    // The kind of history that the hidden sides of a wall have; then the side. Sweeps have the kinds from 201 on.
+    // The history kind of a wall's hidden sides, followed by the side. Sweeps use the kinds from 201 on.
     static constexpr int kUncutSide = 211;
 
 private:

@@ -1,4 +1,4 @@
-// Hosts that were divided show the gaps between their parts where a view cuts them. The one that divides registers how:
+// Shows the gaps between the parts of divided hosts in cut views. The class that divides hosts registers its functions:
 //
 //     static const HostDivision kDivision(isDivided, leaveGaps);
 #pragma once
@@ -13,7 +13,7 @@ class HostObj;
 class HostDivision : public Registered<HostDivision> {
 public:
     using IsDivided = bool (*)(const HostObj& host);
-    using LeaveGaps = void (*)(const HostObj& host, Geometry* cut);  // what the view has left of the host's solid
+    using LeaveGaps = void (*)(const HostObj& host, Geometry* cut);  // `cut`: as left by the view
     HostDivision(IsDivided isDivided, LeaveGaps leaveGaps) : m_isDivided(isDivided), m_leaveGaps(leaveGaps) {}
 
     static bool isAny(const HostObj& host) {

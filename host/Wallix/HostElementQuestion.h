@@ -1,11 +1,11 @@
-// What other modules ask the family module about an element that may hold inserts.
+// Properties of possible hosts that other modules query from the family module.
 #pragma once
 
 struct HostElementQuestion {
     enum Enum : int {
         IsHost = 0,
         IsHostToo = 1,     // the same
-        TakesInserts = 2,  // no curtain grid; also the host that a family is drawn for
+        TakesInserts = 2,  // has no curtain grid; includes the sample host of a family
         IsInfill = 3,
         IsHostPanel = 4,
         IsSubWall = 5,

@@ -1,10 +1,10 @@
-// Questions about hosts and the cuts in them.
+// Properties of hosts and kinds of cuts in them.
 #pragma once
 
 struct CurtainStaffKind {
     enum Enum : int {
         Mullion = 0,  // mullion types other than corner mullions
-        Kind1 = 1,    // the curtain-grid module's other kind
+        Kind1 = 1,    // the other kind defined by the curtain grid module
     };
 };
 
@@ -23,8 +23,8 @@ struct HostElementQuestion {
 
 struct InsertHeightCondition {
     enum Enum : int {
-        Kind0 = 0,  // first answer of the insert height search
-        Kind1 = 1,  // second answer of the insert height search
+        Kind0 = 0,  // first result of the insert height search
+        Kind1 = 1,  // second result of the insert height search
     };
 };
 

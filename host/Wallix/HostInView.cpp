@@ -19,8 +19,8 @@
 
 namespace {
 
-// What the step works with: an insert, a sketch, or the walls that the end is joined to. Beams are as long as they are
-// in all views.
+// The elements on which the step depends: an insert, a sketch, or the walls joined to an end. Beams have the same
+// length in all views.
 kvo::Set<ElementId> getOthers(const Element& host, const GeomStep& step) {
     kvo::Set<ElementId> parents, others;
     if (!asKindOf<HostObj>(&host) && !asKindOf<WallCutoutGStepBase>(&step) && !asKindOf<PairBaseGStep>(&step))
@@ -37,8 +37,8 @@ kvo::Set<ElementId> getOthers(const Element& host, const GeomStep& step) {
     return others;
 }
 
-// The hole of an insert that is gone from a wall has its infill, and what ended on the side of another wall does not
-// get longer when that goes.
+// Whether something remains visible when the other element is missing. The hole of an insert removed from a wall has an
+// infill, and a wall that ended on the side of another isn't extended when that is removed.
 bool leavesTrace(const Element& host, const GeomStep& step, ElementId id) {
     if (!asKindOf<HostObj>(&host) || asKindOf<WallCutoutGStepBase>(&step))
         return asKindOf<HostObj>(&host);
@@ -81,7 +81,7 @@ Owner<Element> makeHostInView(const Element& host, const DBView& view) {
             copy->setSharedGRep(state.graphics);
             return copy;
         }
-    // Known from now on; the copy takes it along.
+    // Stores the state, so that the copy contains it.
     GeomRebuild::getStateAfter(const_cast<Element&>(host), firstList - 1);
     Owner<Element> copy = doc->copyElement_(host.getId(), [&](ElementId id) { return missing.count(id) != 0; });
     if (!GeomRebuild::remakeCopy(*copy, firstList))

@@ -1,6 +1,6 @@
-// What is cut by others as it stands in a view: a wall without the holes of doors that come later or belong to another
-// design option, and with a square end where the other wall of its corner is missing; a worktop without that of its
-// sink, and a column whole where its wall is gone.
+// Shows cut elements as they exist in a view. For example, a wall has no holes for doors that are added in a later
+// phase or belong to another design option, and a square end if the other wall of its corner doesn't exist. A worktop
+// has no hole without its sink, and a column is complete without its wall.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -10,10 +10,11 @@ class DBView;
 class Element;
 class GRep;
 
-// A copy, which is in no document. Null when all that joins and cuts the host is there.
+// A copy outside the document. Null if everything that joins or cuts the host exists in the view.
 Owner<Element> makeHostInView(const Element& host, const DBView& view);
 
-// What cuts a component that was drawn in place cuts its type. While this lives, that shows as it stands in the view.
+// An in-place component is cut in its type. During the lifetime of this object, the type is shown as it exists in the
+// view.
 class TypeInView {
 public:
     TypeInView(const Element& component, const DBView& view);
@@ -21,7 +22,7 @@ public:
     TypeInView(const TypeInView&) = delete;
     TypeInView& operator=(const TypeInView&) = delete;
 
-    const Element* getType() const { return m_type; }  // null when all that cuts it is there
+    const Element* getType() const { return m_type; }  // null if everything that cuts it exists in the view
 
 private:
     Element* m_type = nullptr;

@@ -30,7 +30,7 @@ A_FIELDS(HostInfill, 1, A_F(m_hostId), A_F(m_insertId))
 
 namespace {
 
-// An insert leaves something to fill when it goes before its host.
+// An infill is needed if the insert is demolished before its host.
 bool needsInfill(const HostObj& host, const Element& insert) {
     const ElementId gone = insert.getDemolishedPhaseId();
     return gone.isValid() && getPresence(host, gone) != Presence::Demolished &&
@@ -39,7 +39,7 @@ bool needsInfill(const HostObj& host, const Element& insert) {
 
 }  // namespace
 
-// ---- Making -------------------------------------------------------------------------------------------------------
+// ---- Creation -----------------------------------------------------------------------------------------------------
 
 HostInfill::HostInfill(ADocument* doc, const HostObj& host, ElementId insertId)
     : HostObj(doc, ElementId()), m_hostId(host.getId()), m_insertId(insertId) {
@@ -65,8 +65,8 @@ HostInfill* HostInfill::find(const ADocument* doc, ElementId hostId, ElementId i
     return nullptr;
 }
 
-// Which of several holes in one place was filled first says what each infill fills. What stands elsewhere in the host
-// stays as it is.
+// If several holes overlap, the shape of each infill depends on the order in which they were filled. Infills elsewhere
+// in the host are not affected.
 static void renewInfillsNear(const HostObj& host, const Element& insert) {
     ADocument* doc = host.getDocument();
     for (const ElementId id : host.findInserts())
@@ -97,7 +97,7 @@ Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocume
 
 namespace {
 
-// Also those that have left the host, where their holes are still filled.
+// Includes inserts that have left the host but whose holes are still filled.
 Arr<ElementId> findFormerInserts(const HostObj& host) {
     Arr<ElementId> ids = host.findInserts();
     for (ElemIter it(*host.getDocument(), HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -139,7 +139,7 @@ public:
     }
 };
 
-// An infill that fills, over others, itself, fills nothing.
+// An infill that fills itself, directly or through others, is removed.
 bool repairInfills(ADocument* doc) {
     kvo::Map<ElementId, ElementId> hosts;
     for (ElemIter it(*doc, HostInfill::s_GetARunTimeClass()); !it.isDone(); it.increment())
@@ -167,7 +167,7 @@ namespace {
 class InfillRegenHelper : public RegenHelper {
 public:
     using RegenHelper::RegenHelper;
-    // Other inserts may stand where it fills: they look for it as if their host had changed.
+    // Inserts in the infill must check it as if their host had changed.
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
         RegenHelper::postRegenUpdate(doc, regenerated);
         const auto* infill = static_cast<const HostInfill*>(getElement());
@@ -232,8 +232,8 @@ Owner<ParameterValue> HostInfill::getParameterValueImpl(ElementId paramId) const
 
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
-// Inserts whose holes were filled before that of this one. There it has stood in their masonry, which is filled on its
-// own, or the same masonry fills both: of those that go together the older one comes first.
+// Cuts of inserts whose holes were filled before this one. Either this insert was in their infill, which exists
+// separately, or one infill fills both. If two are removed in the same phase, the older insert comes first.
 static Arr<const WallCutoutGStepBase*> findCutsFilledBefore(const HostObj& host, ElementId insertId) {
     const ADocument* doc = host.getDocument();
     const Element* insert = doc->getElement(insertId);
@@ -257,14 +257,14 @@ void HostInfill::addBodyParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::TypeInUse, m_hostId));
     parents->push_back(Atom(AtomType::AssocLevel, m_hostId));
     host->addBodyParents(parents);
-    parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // how far the cut goes
+    parents->push_back(GeomStepList::snapshotAtom(m_hostId, GStepType::Join));  // for the depth of the cut
     if (const WallCutoutGStepBase* cut = WallCutoutGStepBase::find(host, m_insertId))
         cut->getParents(parents);
     for (const WallCutoutGStepBase* cut : findCutsFilledBefore(*host, m_insertId))
         cut->getParents(parents);
 }
 
-// What the insert takes out of the host.
+// The volume that the insert cuts out of the host.
 Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
     const HostObj* host = getHost();
     if (!host)
@@ -298,19 +298,19 @@ Err HostInfill::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid,
     return booleanSolidsAbsorbSecondOperand(solid->get(), std::move(hole), BooleanOperation::Intersection);
 }
 
-// Its patterns go on in those of the host.
+// Its patterns continue those of the host.
 Owner<FillPatternPlacerBase> HostInfill::createCutPatternPlacer_() const {
     const HostObj* host = getHost();
     return host ? host->createCutPatternPlacer_() : nullptr;
 }
 
-// What hangs on it stays where it is when the host gets longer, as on the host.
+// As on the host, elements placed on it must stay in place when the host is lengthened.
 bool HostInfill::getBodyFrame(Trf* frame) const {
     const HostObj* host = getHost();
     return host && host->getBodyFrame(frame);
 }
 
-// The faces have the histories that they have in the host. Sides of walls are not kept without their holes here.
+// The faces have the same histories as in the host. Infills have no hidden sides without holes.
 int HostInfill::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const {
     const HostObj* host = getHost();
     const GeomStep* own = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
@@ -322,7 +322,7 @@ int HostInfill::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ
                                                                   : history);
 }
 
-// As on the host. All points to test must come to lie in the infill.
+// As for the host. All test points must be on the infill.
 Err HostInfill::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                                       const Arr<XYZ>* testPoints) const {
     const HostObj* host = getHost();

@@ -1,5 +1,6 @@
-// Fills the hole of an insert in the phases in which the insert is gone and its host still stands. It is made like the
-// host and lies where the insert cuts; it may have no solid when that is nowhere. Other inserts can stand in it.
+// Fills the hole of an insert in phases in which the insert has been removed but its host still exists. It has the same
+// structure as the host and occupies the space cut out by the insert; if there is none, it has no solid. Other inserts
+// can be placed in it.
 #pragma once
 
 #include "Wallix/HostObj.h"
@@ -7,15 +8,15 @@
 class HostInfill : public HostObj {
     A_CLASS(HostInfill)
 public:
-    // Null unless the insert cuts the host.
+    // Null if the insert doesn't cut the host.
     static HostInfill* create(ADocument* doc, const HostObj* host, ElementId insertId);
-    static HostInfill* find(const ADocument* doc, ElementId hostId, ElementId insertId);  // -1: of any insert
+    static HostInfill* find(const ADocument* doc, ElementId hostId, ElementId insertId);  // -1: for any insert
 
     ElementId getHostId() const { return m_hostId; }
     ElementId getInsertId() const { return m_insertId; }
     HostObj* getHost() const;
-    void detach();                     // from its host: it keeps its last shape
-    HostObj* getUltimostHost() const;  // the first that is no infill itself; null when it is gone
+    void detach();                     // from its host; it keeps its last shape
+    HostObj* getUltimostHost() const;  // the first host that isn't an infill; null if it has been deleted
 
     // HostObj
     bool isInfill_() const override { return true; }
@@ -47,11 +48,11 @@ private:
     ElementId m_insertId;
 };
 
-// Doors and windows belong to their wall also where an opening was filled: its wall for masonry that fills one, and any
-// other element itself.
+// The wall to which doors and windows belong, even if they are in a filled opening: for an infill, the surrounding
+// wall; for other elements, the element itself.
 const Element* getWallAround(const Element* element);
 // Adds an infill for the insert to the host, or removes it, depending on their phases. Walls that were drawn in place
 // have no infills, so the hole of a demolished window stays open.
 Err checkAddRemoveInfillDoIfNeeded(HostObj* host, const Element* insert, ADocument* doc);
-// Does so after every change of the phases of a host or its inserts.
+// Repeats this whenever the phases of a host or its inserts change.
 RegenStep* createInfillStep(const HostObj& host);

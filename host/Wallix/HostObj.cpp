@@ -48,7 +48,7 @@ double HostObj::getThickness() const {
     return type ? type->getTotalLayersWidth() : 0.0;
 }
 
-// From edge to edge of the grid, with its doors, and without walls in its cells: these have an area of their own.
+// Measured between the outer edges of the grid. Includes doors, but not walls in cells, which have their own area.
 static double getGridArea(const HostObj& host) {
     const CGDriver* driver = host.getCGDriverByTag_(0);
     if (!driver)
@@ -64,7 +64,7 @@ static double getGridArea(const HostObj& host) {
     return area;
 }
 
-// Of the solid as joined and cut, for schedules. The area is that in the middle of its layers, or of its grid.
+// For schedules, based on the joined and cut solid. The area is that of the centre of the layers, or of the grid.
 Owner<ParameterValue> HostObj::getParameterValueImpl(ElementId paramId) const {
     if (paramId != HOST_VOLUME_COMPUTED && paramId != HOST_AREA_COMPUTED)
         return Element::getParameterValueImpl(paramId);

@@ -67,7 +67,7 @@ void HostObjAttr::getAllAtoms(Arr<Atom>* atoms) const {
     atoms->append(getTotalLayersWidthAtom(getId()));
 }
 
-// ---- What the layers are made of ------------------------------------------------------------------------------------
+// ---- Materials of the layers ----------------------------------------------------------------------------------------
 
 void HostObjAttr::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                      DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

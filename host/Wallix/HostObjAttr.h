@@ -1,11 +1,11 @@
-// The types of host objects: walls, floors, ceilings, roofs. What their hosts share is a structure of layers.
+// The base of host types: walls, floors, ceilings and roofs. All have a structure of layers.
 #pragma once
 
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/ElementType.h"
 #include "Wallix/CompoundStructure.h"
 
-// The attributes of a host type on their way into another document: without element ids.
+// The attributes of a host type, without element ids, for copying to another document.
 class HostObjAttrCore : public AObject {
     A_CLASS(HostObjAttrCore)
 public:
@@ -25,16 +25,16 @@ public:
     explicit HostObjAttr(ADocument* doc) : ElementType(doc) {}
 
     virtual bool needsCompoundStructure() const { return true; }
-    virtual bool hasCurtainGrid() const { return false; }  // its hosts are divided and have no solid
+    virtual bool hasCurtainGrid() const { return false; }  // whether its hosts are divided and have no solid
     const CompoundStructure& getCompoundStructure() const { return m_structure; }
-    // Err_InvalidInput, and no change, for widths that aren't valid.
+    // Err_InvalidInput, without a change, if a width is invalid.
     Err setCompoundStructure(const CompoundStructure& structure);
     double getTotalLayersWidth() const { return m_structure.getTotalWidth(); }
     static Atom getTotalLayersWidthAtom(ElementId typeId);
 
-    // The attributes without, or with, what belongs to this type alone.
+    // With `withOwn`, includes attributes that belong to this type only.
     virtual Owner<HostObjAttrCore> getHostObjAttrCore(bool withOwn) const;
-    // Takes over the structure, without the materials of its layers and the pattern that stands for them.
+    // Copies the structure, without the materials of its layers and the coarse pattern.
     virtual Err copyHostObjAttr(const HostObjAttrCore* core);
 
     Purging::Enum getPurging() const override { return Purging::ButTheLast; }
@@ -46,7 +46,7 @@ public:
 
 protected:
     HostObjAttr() = default;
-    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;  // schedules name it
+    Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;  // used by schedules
 
 private:
     CompoundStructure m_structure;

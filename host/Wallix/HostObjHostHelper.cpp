@@ -1,4 +1,4 @@
-// Walls, floors, ceilings and roofs can be cut by whatever stands in them.
+// Lets inserts cut walls, floors, ceilings and roofs.
 #include "Formex/Geometry.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/GeomRef.h"
@@ -12,8 +12,8 @@ class HostObjHostHelper : public HostHelper {
 public:
     using HostHelper::HostHelper;
 
-    // Without the checks on the host, an element counts as cut as long as it holds a cut of the instance: else a cut
-    // that no longer applies would never be taken out.
+    // Without host checks, an element counts as cut as long as it has a cut of the instance. Otherwise, cuts that no
+    // longer apply would never be removed.
     bool canBeCut(bool, bool checkGeometry, bool skipHostChecks, const Element* cutter, ElementId* target,
                   bool* allDetailLevels) const override {
         const Element* host = getElement();

@@ -1,4 +1,4 @@
-// The curtain grid of a host comes and goes with its type.
+// Adds and removes the curtain grid of a host when its type changes.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -26,7 +26,7 @@ CGDriver* HostObj::getCGDriverForWriteByTag_(int gridTag) {
     return gridTag == 0 && hasCurtainGridDriver_() ? getCellsForWrite().getUniqueCellFW<CGDriver>() : nullptr;
 }
 
-// Signs on its faces, and shelves that stand against it.
+// Whether anything is attached to the host, such as signs on its faces or shelves placed against it.
 static bool carriesAnything(const HostObj& host) {
     const ADocument* doc = host.getDocument();
     const auto isCarried = [&](ElementId id) {
@@ -39,7 +39,7 @@ static bool carriesAnything(const HostObj& host) {
     });
 }
 
-// Those of concrete end at a solid wall, and before glass.
+// Updates the ends of joined beams: concrete beams end at a solid wall, but in front of glass.
 static void joinBeamsAnew(const HostObj& host) {
     const CurveDriver* driver = host.getCurveDriver();
     Arr<ElementId> joined;
@@ -51,8 +51,8 @@ static void joinBeamsAnew(const HostObj& host) {
         autoJoinLater(host.getDocument(), joined);
 }
 
-// What stands in a hole of the solid would lose it, and what stands on a face would hang in the air. A new host has no
-// face yet: whoever makes it looks at the type.
+// Refuses a divided type if the host has inserts or carries elements: they would lose their hole or face. A new host
+// has no faces yet; its creator must check the type.
 Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const auto* type = getDocument() ? getDocument()->getElementAs<HostObjAttr>(newTypeId) : nullptr;
     const bool isDivided = type && type->hasCurtainGrid();

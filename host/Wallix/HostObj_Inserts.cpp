@@ -1,4 +1,4 @@
-// What stands in a host is read from its cuts.
+// Finds the inserts of a host through its cuts.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
@@ -32,7 +32,7 @@ bool findCut(const HostObj& host, int* index, Test test) {
     return false;
 }
 
-// Voids, and loops that go through the host.
+// Finds the voids and loops with which a step cuts the host.
 void findCutters(const HostObj& host, const GeomStep& cut, std::vector<InsertCutter>* cutters) {
     if (const auto* cutout = asKindOf<WallCutoutGStepBase>(&cut))
         cutout->findCutters(cutters);
@@ -51,7 +51,7 @@ Reach getReach(const CurveLoop& loop, const XYZ& direction) {
     return reach;
 }
 
-// Doors and windows of one wall mostly do, and no solids are needed to see that.
+// Most doors and windows in a wall are next to each other, which can be recognised without solids.
 bool goBesideEachOther(const InsertCutter& a, const InsertCutter& b) {
     if (!a.outline || !b.outline || !vecsAreParallel(a.direction, b.direction))
         return false;
@@ -66,7 +66,7 @@ Owner<Geometry> makeSolid(const InsertCutter& cutter, const Outline& box) {
     return cutter.solid ? cutter.solid->copy() : makeCutterThrough(box, *cutter.outline, cutter.direction, cutter.span);
 }
 
-// Whether both take away something of what the host was.
+// Whether both cut a common part of the original host.
 bool overlap(const Geometry& a, const Geometry& b, const Arr<const Geometry*>& uncut) {
     Geometry common(a);
     return booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) == Err_Success &&
@@ -101,7 +101,7 @@ void HostObj::removeAllWallCutoutGSteps_(bool) {
 
 namespace {
 
-// Whether a loop that is pushed along its normal may take in the point.
+// Whether the region swept by a loop along its normal may contain the point.
 bool mayPassOver(const CurveLoop& loop, const XYZ& normal, const XYZ& point) {
     Outline box;
     loop.getBBox(&box);

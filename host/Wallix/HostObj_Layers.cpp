@@ -1,4 +1,4 @@
-// The layers of hosts as they are drawn where a view cuts them.
+// Draws the layers of hosts that a view cuts.
 #include "Formex/FaceTools.h"
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Geometry.h"
@@ -44,7 +44,7 @@ namespace {
 struct Hatching {
     ElementId pattern;
     int color = 0;
-    bool hasLayers = false;  // unless the view is coarse, it shows them by themselves
+    bool hasLayers = false;  // coarse views don't show layers separately
 
     Hatching(const HostObj& host, const DBView& view) {
         findPatternOfCut(host, view, &pattern, &color);
@@ -75,7 +75,7 @@ void hatchCuts(const HostObj& host, const Hatching& hatching, Geometry* solid) {
     }
 }
 
-// What the view leaves of the host. Most of it is kept, and copied only where something is added.
+// The visible part of the host in the view. Graphics are shared and only copied if something is added.
 SharedConst<GRep> showHost(const Element& element, const DBView& view) {
     const auto& host = static_cast<const HostObj&>(element);
     const Owner<Element> inView = makeHostInView(host, view);
@@ -106,7 +106,7 @@ bool HostObj::shouldShowCompoundHostStructure_(const DBView* view) const {
 
 namespace {
 
-// Patterns run along the wall, from its start. Where it is cut across they run upwards.
+// Patterns run along the wall from its start. In cross-sections, they run upwards.
 class WallPatternPlacer : public FillPatternPlacerBase {
 public:
     WallPatternPlacer(const XYZ& start, const XYZ& along) : m_start(start), m_along(along) {}

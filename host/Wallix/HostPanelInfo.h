@@ -1,4 +1,4 @@
-// What a wall knows that fills a cell of a curtain grid: the panel whose place it takes, and the host of the grid.
+// For a wall that fills a cell of a curtain grid: the panel that it replaces, and the host of the grid.
 #pragma once
 
 #include "Ostrel/AObject.h"

@@ -22,7 +22,7 @@ PatternHelper* HostObj::getOrCreatePatternHelper() {
 
 namespace {
 
-// 1: the face of the first layer, -1: that of the last, 0: one that shows all of them.
+// 1: the face of the first layer, -1: that of the last one, 0: a face that shows all layers.
 int findLayerEnd(const HostObj& host, const Face& face) {
     if (const auto* wall = asKindOf<VWall>(&host)) {
         for (int side : {0, 1})

@@ -1,5 +1,5 @@
-// What the sides of walls, floors, ceilings and roofs show: the exterior or upper one the first layer of the type, the
-// other one the last, unless the user has painted them.
+// The materials on the sides of walls, floors, ceilings and roofs. The exterior or upper side shows the first layer of
+// the type and the opposite side the last one, unless the user has painted them.
 #pragma once
 
 #include "TovelDB/Helpers/PatternHelper.h"
@@ -13,7 +13,7 @@ public:
 
     // PatternHelper
     ElementId getFaceMaterial(const Geometry& solid, const GFace& face) const override;
-    bool getGridCell(const Face& face, UV* cell) const override;  // of a ceiling, as its type says
+    bool getGridCell(const Face& face, UV* cell) const override;  // for ceilings, as defined by the type
 
     ElementId getContinuedElementId() const override;
 

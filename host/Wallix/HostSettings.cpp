@@ -1,4 +1,4 @@
-// What is set on single walls, floors, ceilings and roofs.
+// Settings of individual walls, floors, ceilings and roofs that copies take over from their originals.
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
@@ -48,7 +48,7 @@ bool slopeAlike(const SketchedHost& one, const SketchedHost& other) {
     return plane && otherPlane && vecsAreParallel(plane->getZVector(), otherPlane->getZVector());
 }
 
-// Before the change that is going on.
+// The height before the current change.
 double getFormerHeight(const FormerElements& former, const SketchedHost& host) {
     const Element* const* before = kvo::find(former, host.getId());
     double height = 0.0;
@@ -56,7 +56,7 @@ double getFormerHeight(const FormerElements& former, const SketchedHost& host) {
     return height;
 }
 
-// What goes aside on a slope gets higher or lower.
+// Moving a sloping host sideways changes its height.
 double getRiseOnSlope(const SketchedHost& host) {
     return isSloping(host) ? host.getSketch()->getMotionInPlane().getOrigin().z : 0.0;
 }
@@ -72,7 +72,7 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
     if (isSloping(*own)) {
         const FormerElements former = CommitRounds::getFormerElements(*own->getDocument());
         const Element* const* before = kvo::find(former, own->getId());
-        const bool isNew = before && !*before;  // it may have gone another way on its slope than the first on that
+        const bool isNew = before && !*before;  // it may have been moved differently along its slope
         if (!target && isNew && almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own)))
             return false;
         // Copies also move sideways, and keep their difference. In a ring they slope in different directions: there, a

@@ -1,4 +1,4 @@
-// The solids that joins and cuts work on.
+// The solids that joins and cuts modify.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -7,7 +7,7 @@ class Element;
 class GRep;
 class Geometry;
 
-// Those in the element's own graphics, without the open shells that only references see.
+// The solids in the element's own graphics, excluding open shells used only for references.
 Arr<Geometry*> findSolids(Element* element);
-// Of any state of its graphics.
+// The same for any state of the graphics.
 Arr<const Geometry*> findSolids(const GRep& graphics);

@@ -19,7 +19,7 @@
 #include <cmath>
 
 Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum after) {
-    // It only remembers a state that it has to work out.
+    // This only caches a calculated state.
     auto& remembering = const_cast<Element&>(element);
     const GRep* uncut = element.hasGeomSteps() ? GeomRebuild::getStateAfter(remembering, after) : nullptr;
     return uncut ? findSolids(*uncut) : Arr<const Geometry*>();
@@ -52,11 +52,11 @@ Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, 
     return err ? nullptr : std::move(cutter);
 }
 
-// ---- How far a loop goes ------------------------------------------------------------------------------------------
+// ---- Depth of loops -----------------------------------------------------------------------------------------------
 
 namespace {
 
-// A host, and the element that has its solids: what was drawn in place is cut in its type.
+// A host and the element with its solids: in-place content is cut in its type.
 struct CutHost {
     ElementId id;
     const Element* shape = nullptr;
@@ -69,13 +69,13 @@ CutHost getCutHost(const ADocument& doc, ElementId id) {
     return drawnInPlace ? CutHost{id, drawnInPlace->getSymbol(), drawnInPlace->getTrf()} : CutHost{id, host, Trf()};
 }
 
-constexpr double kMaxLayerOfAir = 1.0;  // between leaves of a wall through which one insert goes
+constexpr double kMaxLayerOfAir = 1.0;  // in feet, between leaves of a wall cut by the same insert
 
 double distanceBetween(const Span& a, const Span& b) { return std::max({0.0, a.low - b.high, b.low - a.high}); }
 Span unite(const Span& a, const Span& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
 
-// Whether a line in the direction that has left the solids never enters them again: none of them reaches beyond the
-// plane of a face through which it may leave.
+// Whether a line in the direction never enters the solids again after leaving them, because no solid extends beyond the
+// plane of an exit face.
 bool isCrossedOnce(const Arr<const Geometry*>& solids, const XYZ& direction) {
     Arr<const Face*> ways;
     std::vector<XYZ> corners;
@@ -109,7 +109,7 @@ public:
         m_toPath = Trf(x, vecCross(direction, x), direction, outline.getCurve(0)->getEnd(0)).invert();
     }
 
-    // The stretches of the path in which it meets solids, in order. Those that touch are one.
+    // The intervals in which the path is within solids, in order. Touching intervals are merged.
     std::vector<Span> findMaterial(const Arr<const Geometry*>& solids, const Trf& trf = Trf()) const {
         std::vector<Span> found;
         for (const Geometry* solid : solids) {
@@ -134,7 +134,7 @@ public:
     }
 
 private:
-    // What of a solid lies in the path: all of it, when that is not known.
+    // The part of a solid in the path; if it can't be determined, the whole solid.
     Geometry cutOut(const Geometry& solid, const Trf& trf) const {
         Geometry common(solid);
         common.setGenerator(nullptr);
@@ -149,10 +149,11 @@ private:
 
     const CurveLoop& m_outline;
     XYZ m_direction;
-    Trf m_toPath;  // the first point of the loop becomes the origin, the direction the z axis
+    Trf m_toPath;  // moves the first point of the loop to the origin and the direction to the z axis
 };
 
-// A loop that fits between the inner sides of a round wall ends at the wall's axis. That saves a look at the solid.
+// If the loop fits between the inner sides of a round wall, it can end at the wall's axis. This avoids examining the
+// solid.
 bool findSpanInRoundWall(const Element& element, const CurveLoop& outline, const XYZ& direction, Span* span) {
     const auto* wall = asKindOf<ArcWall>(&element);
     const GArc* circle = wall ? wall->getCircle() : nullptr;
@@ -176,7 +177,7 @@ std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, co
     });
 }
 
-// From the material in which the insert stands through that of further hosts, as far as it goes on.
+// The interval from the insert's own material through that of further hosts, as long as they continue it.
 Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts, GStepType::Enum uncut) {
     const auto findMaterial = [&](ElementId id) {
         const CutHost in = id == host.id ? host : getCutHost(*host.shape->getDocument(), id);
@@ -201,15 +202,15 @@ Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& ho
     return way;
 }
 
-// A wall that meets the host at a corner runs along the path, or at least not across it.
+// A wall that meets the host at a corner runs along the path, or at least isn't perpendicular to it.
 bool runsAlong(const Element& element, const XYZ& direction) {
     const auto* wall = asKindOf<VWall>(&element);
     const auto* line = wall ? asKindOf<GLine>(wall->getCurve()) : nullptr;
     return line && std::fabs(vecDot(line->getDirection(), direction)) > std::sin(kTenthOfDegree);
 }
 
-// Where a loop cuts a host, in the coordinates of its solids. The first of the hosts is the one in which the insert
-// stands. False when the loop misses the host, or meets it only elsewhere.
+// The interval in which a loop cuts a host, in the coordinates of its solids. The first of `hosts` is the one that
+// contains the insert. False if the loop misses the host or meets it only elsewhere.
 bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUser, const CurveLoop& outline,
               const XYZ& direction, GStepType::Enum uncut, Span* span) {
     const Arr<const Geometry*> solids = findUncutSolids(*host.shape, uncut);
@@ -226,7 +227,7 @@ bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUse
     if (isAtCorner && way.low == way.high)
         return false;
     if (isAtCorner)
-        *span = way;  // not deeper than the hole to which it belongs
+        *span = way;  // no deeper than the hole to which it belongs
     if ((isMainHost || chosenByUser) && !own.empty())
         way = *findNearest(own, way);
 
@@ -256,7 +257,7 @@ bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>&
         const auto findHost = [&](int reference) {
             CutHost host =
                 getCutHost(*element.getDocument(), instance.findCutHost(reference, element.getId(), chosenByUser));
-            host.shape = &element;  // a copy, when a view asks
+            host.shape = &element;  // a copy if called for a view
             return host;
         };
         for (int i = 0; i < instance.getNumCutsFromSymbol(); ++i) {

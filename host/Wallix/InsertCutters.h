@@ -1,8 +1,8 @@
-// What an insert takes out of an element. The cut itself, the infill of its hole and the search for inserts that
-// overlap all ask here, so that they agree.
+// Determines what an insert cuts out of an element. The cut, the infill of its hole and the search for overlapping
+// inserts all use these functions, so that they are consistent.
 //
-// A void is taken away as it stands. A loop is pushed through the material in which the insert stands and ends behind
-// it: a door in a round wall leaves the far side closed. Further hosts are cut where they continue that material.
+// Voids are subtracted as they are. Loops are extruded through the material in which the insert is placed, and end
+// behind it: a door in a round wall doesn't cut the far side. Further hosts are cut if they continue that material.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -21,39 +21,38 @@ class HostObj;
 class InsertableInst;
 class Outline;
 
-// A stretch along a direction.
+// An interval along a direction.
 struct Span {
     double low = -std::numeric_limits<double>::infinity();
     double high = std::numeric_limits<double>::infinity();
 };
 
 struct InsertCutter {
-    int key = 0;               // which instance, which of its cuts, and whether that is a void
-    Owner<Geometry> solid;     // a void,
-    Owner<CurveLoop> outline;  // or a loop, pushed along the direction as far as the span goes from its first point
+    int key = 0;               // identifies the instance, its cut, and whether that is a void
+    Owner<Geometry> solid;     // either a void
+    Owner<CurveLoop> outline;  // or a loop, extruded along the direction; the span is measured from its first point
     XYZ direction;
     Span span;
 
     static bool isVoidKey(int key) { return key & 1; }
 };
 
-// The cutters of an instance and those nested in it. The element is cut because the instance stands in it, or because
-// the user chose it. False when a cut cannot be placed; the others are there all the same.
+// The cutters of an instance and its nested instances. The element is cut either because the instance is placed in it
+// or because the user chose it. If a cut can't be positioned, returns false and the other cutters.
 bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>& instances, bool chosenByUser,
                        std::vector<InsertCutter>* cutters, GStepType::Enum uncut = GStepType::Join);
 
-// The solids of an element as joins left them, before anything was cut out; or before the joins, for those on whom
-// these wait.
+// The solids of an element after joins but before cuts. For elements on which those joins depend, `after` selects the
+// state before the joins.
 Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum after = GStepType::Join);
 
-// Whether a cutter takes away a part of the solids.
+// Whether the cutter intersects any of the solids.
 bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
 
-// A loop pushed along the direction through all that is in the box, as far as the span goes. Null when it spans no
-// area.
+// Extrudes a loop along the direction through the whole box, limited by the span. Null if the loop encloses no area.
 Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,
                                   const Span& span = Span());
 
-// What a cut takes out of a host near a point: nothing, if it is made elsewhere.
+// The volumes that a cut removes from a host near a point; none if the cut is elsewhere.
 void makeCuttersNear(const XYZ& point, const HostObj& host, const GeomStep& cut, GStepType::Enum uncut,
                      OwnerArr<Geometry>* cutters);

@@ -39,7 +39,7 @@ namespace {
 
 constexpr double Tolerance = 1e-6;
 
-// A box as the wall sees it: along the driving curve from its start, to the left of it, and in height.
+// A box in wall coordinates: along the driving curve from its start, to the left of it, and height.
 Outline seeFromWall(const VWall& wall, const Outline& box, const Trf& trf) {
     const GCurve& curve = *wall.getCurve();
     const auto* line = asKindOf<GLine>(&curve);
@@ -62,7 +62,7 @@ Outline seeFromWall(const VWall& wall, const Outline& box, const Trf& trf) {
     return seen;
 }
 
-// What an insert cuts out, and what it shows, as the wall sees them.
+// The opening and the graphics of an insert, in wall coordinates.
 struct InsertInWall {
     Outline opening, graphics;
 
@@ -86,7 +86,7 @@ struct InsertInWall {
         graphics = seeFromWall(wall, shown, trf);
     }
 
-    // Frames and sills reach beyond the opening: they only say how deep the insert is.
+    // Frames and sills extend beyond the opening, so graphics only determine the depth of the insert.
     Outline getPlace() const {
         if (opening.isEmpty())
             return graphics;
@@ -95,7 +95,7 @@ struct InsertInWall {
         const XYZ min = opening.getMin(), max = opening.getMax();
         return Outline({min.x, both.getMin().y, min.z}, {max.x, both.getMax().y, max.z});
     }
-    // A void may cut further than the component reaches, to be on the safe side.
+    // A void may be larger than the visible component, for safety.
     Outline getPlaceOfWhatIsSeen() const {
         const Outline place = getPlace();
         if (graphics.isEmpty())
@@ -115,7 +115,7 @@ Outline getOwnPlace(const VWall& wall) {
 
 static bool overlapsWall(const Outline& place, const VWall& wall) {
     Outline own = getOwnPlace(wall);
-    own.addMargin_(-Tolerance);  // to touch is not enough
+    own.addMargin_(-Tolerance);  // touching isn't enough
     return own.intersects(place);
 }
 
@@ -133,7 +133,7 @@ bool instanceWithinWall(const Instance* insert, const VWall* wall) {
            place.getMin().z >= own.getMin().z - Tolerance && place.getMax().z <= own.getMax().z + Tolerance;
 }
 
-// Where another wall stands, as the first one sees it.
+// The position of another wall, in coordinates of the first one.
 static Outline seeOtherWall(const VWall& wall, const VWall& other) {
     const GCurve& curve = *other.getCurve();
     Outline own = getOwnPlace(other);
@@ -222,7 +222,7 @@ void VWall::getJoinedEndFaces_(int end, Arr<const Face*>* faces) const {
         faces->push_back(face);
 }
 
-// An insert may cut out more than it shows, but not that much more.
+// Openings can be larger than the graphics, but not by that much.
 bool areFarApart(const Element* a, const Element* b) {
     Outline boxes[2];
     if (!a || !b || !a->getBBox(&boxes[0]) || !b->getBBox(&boxes[1]))
@@ -274,7 +274,7 @@ bool cutoutEliminatesInfill(const HostObj* infill, ElementId insertId) {
 
 namespace {
 
-// An insert stands in a host and takes nothing out of it.
+// An insert that is placed in a host but doesn't cut it.
 class InsertHostWarning : public PostedWarning {
     A_CLASS(InsertHostWarning)
 public:
@@ -329,7 +329,7 @@ void getRefsToWalls(const ADocument* doc, ElementId wallId, ElementId levelId, A
     }
 }
 
-// An instance that was cut has solids of its own, but its type's are asked for: those stay as they are.
+// Cut instances have their own solids, but references use those of the type, which don't change.
 GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag) {
     return GeomRef(element->getId(), tag, asKindOf<Instance>(element) != nullptr);
 }
@@ -344,7 +344,7 @@ Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
     return all;
 }
 
-// So does a wall that was drawn in place.
+// In-place walls can hold inserts, too.
 static bool holdsInserts(const ADocument& doc, ElementId id) {
     const Element* element = doc.getElement(id);
     return asKindOf<HostObj>(element) || (element && getInPlaceFamilyId(*element).isValid());

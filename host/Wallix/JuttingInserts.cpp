@@ -1,5 +1,5 @@
-// A window stays where it is when its wall gets shorter or lower. As soon as a part of it hangs in the air, a
-// warning says so.
+// Warns if a window is no longer completely within its wall, because the wall was shortened or lowered. The window
+// itself stays in place.
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"

@@ -24,7 +24,8 @@
 
 namespace {
 
-// Ends that have left their corner join what they stand at in the end. Where that is nothing, a warning says so.
+// Joins ends that have left their corner to whatever they meet at the end of the change. Posts a warning if there is
+// nothing.
 class JoinLater : public AfterExecutionCallback {
 public:
     explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
@@ -77,7 +78,7 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall) {
     return found;
 }
 
-// ---- Turned and mirrored ------------------------------------------------------------------------------------------
+// ---- Rotated and mirrored walls -----------------------------------------------------------------------------------
 
 void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf) {
     const CurveDriver& driver = *wall.getCurveDriver();
@@ -129,15 +130,15 @@ void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMov
         wall.getDocument()->postAfterExecutionCallback(new JoinLater(leaving), nullptr);
 }
 
-// ---- Moved along itself -------------------------------------------------------------------------------------------
+// ---- Walls moved along themselves ---------------------------------------------------------------------------------
 
 namespace {
 
-// Ends that have passed the wall on whose side they ended reach for the one that stands there now, be it farther away
-// or nearer. What stands more than three lengths of the wall away belongs to another building.
+// Extends or shortens ends that have passed the wall on whose side they ended to the next suitable wall. Walls more
+// than three wall lengths away are assumed to belong to another building.
 class ReachForWalls : public AfterExecutionCallback {
 public:
-    explicit ReachForWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // of one wall
+    explicit ReachForWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // all of the same wall
     Err operator()(ADocument* doc) const override {
         auto* wall = doc->getElementAs<VWall>(m_ends[0].getElementId());
         if (!wall || !wall->getCurve())
@@ -155,12 +156,12 @@ public:
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    // It follows the wall, and can't hold it.
+    // It follows the wall, so it can't hold it in place.
     static bool endsOn(const VWall& other, const VWall& wall) {
         return other.getCurveDriver()->isAttachedAtEndTo(0, wall.getId()) ||
                other.getCurveDriver()->isAttachedAtEndTo(1, wall.getId());
     }
-    // From the middle of the wall to that end and beyond.
+    // Searches from the middle of the wall to that end and beyond.
     static std::optional<XYZ> findPlace(const VWall& wall, int end) {
         const auto* line = asKindOf<GLine>(wall.getCurve());
         double heights[2], nearest = line ? 3.0 * line->approxLength() : 0.0;
@@ -203,7 +204,7 @@ private:
     Arr<EndInfo> m_ends;
 };
 
-// Whether the end of the carrier that lies nearer to the point goes along with another wall that is moved.
+// Whether the carrier's end nearer to the point follows another wall that is being moved.
 bool followsThere(const VWall& carrier, const XYZ& point, const MovePickPredicate& moved) {
     const GCurve& curve = *carrier.getCurve();
     Arr<EndInfo> corner;
@@ -213,7 +214,7 @@ bool followsThere(const VWall& carrier, const XYZ& point, const MovePickPredicat
                        [&](const EndInfo& member) { return moved.isMoved(member.getElementId()); });
 }
 
-// Those that it is moved past: it ended on their sides.
+// The ends on sides of walls that the wall is moved past.
 Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
     Arr<EndInfo> passed;
     for (const int end : {0, 1}) {
@@ -233,7 +234,8 @@ Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
     return passed;
 }
 
-// How far along the line, from its start, those that stay hold the end: the first one that it crosses decides.
+// The position along the line, from its start, at which stationary walls hold the end. The first intersecting one
+// decides.
 bool findHold(const VWall& wall, const GLine& line, int end, const MovePickPredicate& moved, double* along) {
     Arr<ElementId> neighbors;
     wall.getCurveDriver()->isEndDetermByNbrs(&wall, end, &neighbors);
@@ -269,7 +271,7 @@ bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate
         if (findHold(wall, *line, end, moved, &holds[end]))
             leaving.push_back({wall.getId(), end});
         else if (wall.getCurveDriver()->isJoinedAtEnd(end))
-            return false;  // it goes with the others
+            return false;  // it moves with the others
     const bool isBetween = leaving.size() == 2 ? holds[0] < middle && middle < holds[1] : holds[0] < holds[1];
     if (leaving.empty() || isBetween)
         return false;

@@ -1,4 +1,4 @@
-// Walls that are moved, turned or mirrored without their neighbours.
+// Handles the corners of walls that are moved, rotated or mirrored without their neighbours.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -10,17 +10,17 @@ class MovePickPredicate;
 class Trf;
 class VWall;
 
-// Whether the side of a wall does not reach an end any more, or ends there, too.
+// Whether the side of a wall no longer reaches the end of another one, or also ends there.
 bool isBeyondSide(const VWall& carrier, const Element& other, int end);
-// What ended on the side of a wall, where that does not go on any more.
+// Ends that were joined to the side of the wall, at positions that it no longer reaches.
 Arr<EndInfo> findEndsBeyond(const VWall& wall);
 
-// Before a wall is turned or mirrored without its neighbours. Lines that went straight on, or almost so, would cross
-// somewhere along the walls then or far behind them, and those of a mirrored wall far from it: who would follow there
-// leaves the corner, and joins what it is beside afterwards.
+// Call this before a wall is rotated or mirrored without its neighbours. Afterwards, almost collinear walls could
+// intersect at a distant point, and a mirrored wall is away from its corners. Walls that would have to follow there are
+// unjoined, and then joined to whatever they are next to.
 void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf);
 
-// Once a wall was moved by itself. Those that stay behind at its ends would pull it back along itself: as long as its
-// middle is still between them, it lets them. Else it leaves them, as they are left by what ended on its side. All join
-// what they are beside in the end, and the answer is true.
+// Call this after a wall was moved on its own. Stationary walls at its ends normally pull the ends back into place.
+// This only works while the middle of the wall is still between them; otherwise, they are unjoined, and so are walls
+// that ended on its side. All of these are then joined to whatever they are next to, and the function returns true.
 bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved);

@@ -1,5 +1,5 @@
-// The lines of walls go up and down with their levels. The bodies stand on these anyway, but whoever asks a wall for
-// its line puts the next window there.
+// Moves the location lines of walls with their levels. The solids follow the levels anyway, but new windows are
+// positioned by the line.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/VecOps.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Somebody may have moved its line as well, or put the wall on that level.
+// False if the line was moved as well, or the wall was assigned to the level in this change.
 bool keptItsLine(const VWall& wall, const FormerElements& former) {
     const auto* before = findFormer<VWall>(former, *wall.getDocument(), wall.getId());
     return before && before->getCurve() && before->getBaseLevelId() == wall.getBaseLevelId() &&

@@ -1,4 +1,5 @@
-// Where two walls overlap, quantities count both. Drawing or moving one brings a warning.
+// Warns if two walls overlap, because quantities count the shared volume twice. The warning appears when one of them is
+// drawn or moved.
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr double kNear = 0.01;  // walls that overlap by less were drawn to touch
+constexpr double kNear = 0.01;  // smaller overlaps count as touching
 constexpr FailureDefinitionId kOverlap{"4F1C93D8-6B27-4E0A-95D3-A80E2C7B46F1"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kOverlap, FailureSeverity::Warning, {"String_Wallix_WallsOverlap", 60506});
@@ -26,7 +27,7 @@ struct Overlap {
     double along, aside;
 };
 
-// Of two parallel curves: how long they run beside each other, and how far apart.
+// For two parallel curves: the length of their common section and their distance.
 Overlap measure(const GCurve& a, const GCurve& b) {
     const XYZ middle = a.getPoint(0.5), otherMiddle = b.getPoint(0.5);
     const auto *arc = asKindOf<GArc>(&a), *otherArc = asKindOf<GArc>(&b);
@@ -47,10 +48,10 @@ double getOverlapInHeight(const VWall& a, const VWall& b) {
     return a.getZSpan(span) || b.getZSpan(other) ? 0.0 : std::min(span[1], other[1]) - std::max(span[0], other[0]);
 }
 
-// A wall that a grid divides has no thickness of its own.
+// A wall divided by a grid has no thickness of its own.
 double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
 
-// Whether the wall goes on behind the other one, seen from where their lines cross.
+// Whether the wall continues beyond the other one, seen from the intersection of their lines.
 bool goesOnBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
     const GCurve& curve = *wall.getCurve();
     double own = 0.0, theirs = 0.0;
@@ -66,8 +67,8 @@ bool goesOnBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
     return vecDist2d(crossing, curve.getEnd(0)) > reach && vecDist2d(crossing, curve.getEnd(1)) > reach;
 }
 
-// What is joined to a wall that came later ends there, wherever its curve does. Of two in one line one may lie on the
-// other all the same.
+// A wall joined to one of a later phase ends there, wherever its own curve ends. Even then, two collinear walls may
+// overlap.
 bool endsAt(const VWall& a, const VWall& b) {
     for (const int end : {0, 1}) {
         int otherEnd = 0;
@@ -96,7 +97,7 @@ public:
     static constexpr int kWarningType = PostedWarningType::WallsOverlap;
     static constexpr FailureDefinitionId kMessage = kOverlap;
 
-    // What was drawn in place has a wall of its own that stands for the real one.
+    // In-place families have their own wall, which represents the real one.
     static bool overlap(const VWall& a, const VWall& b) {
         if (a.getFamilyId() != b.getFamilyId() || !a.getCurve() || !b.getCurve() || a.isHostPanel_() ||
             b.isHostPanel_() || !elemsCoexist(&a, &b) || getOverlapInHeight(a, b) <= kNear || endsAt(a, b) ||

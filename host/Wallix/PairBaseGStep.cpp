@@ -146,7 +146,7 @@ bool PairBaseGStep::updateForDeletionGStep(UpdateForDeletionArgs*, const kvo::Cl
 
 void PairBaseGStep::getGeneratingElementIds(kvo::Set<ElementId>* ids) const { ids->insert(m_withId); }
 
-// ---- One cuts the other -------------------------------------------------------------------------------------------
+// ---- Cuts ---------------------------------------------------------------------------------------------------------
 
 const CutPairGStep* CutPairGStep::getCutPairStep(const Element* element, ElementId cutterId, bool) {
     return findPairStep<CutPairGStep>(element, cutterId);
@@ -169,7 +169,7 @@ Arr<const CutPairGStep*> CutPairGStep::getAllCutPairSteps(const Element* element
 
 namespace {
 
-// Where one of two cuts the other, they do not clean each other besides.
+// If one of two elements cuts the other, they aren't joined as well.
 void touchCleaning(const Element* element, ElementId cutterId) {
     const Element* cutter = element->getDocument()->getElement(cutterId);
     for (const CleanPairGStep* cleaning : {CleanPairGStep::getCleanPairStep(element, cutterId),
@@ -180,7 +180,7 @@ void touchCleaning(const Element* element, ElementId cutterId) {
 
 }  // namespace
 
-// Two elements cannot cut each other: nobody would keep what they share.
+// Two elements can't cut each other, or neither would keep the shared volume.
 Err CutPairGStep::addCutPairStep(Element* element, ElementId cutterId) {
     return addCutPairStep(element, element->getDocument()->getElement(cutterId));
 }
@@ -219,15 +219,15 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
     return original;
 }
 
-// Where several members run into each other, a piece of one may stay behind the others. It is dropped, and does not cut
-// those that come after it: they fill its room.
+// If several members meet, a piece of one may remain behind the others. Such pieces are removed and don't cut later
+// members, which fill their space.
 namespace {
 
 bool isBehindAnEnd(const Element& member, const Geometry& body) {
     const CurveDriver& driver = *member.getCurveDriver();
     const GCurve* curve = driver.getCurve();
     const double width = driver.getJoinWidth(&member);
-    const bool isCrumb = body.computeVolume() < 0.01 * width * width * width;  // of a sharp corner, further inwards
+    const bool isCrumb = body.computeVolume() < 0.01 * width * width * width;  // of an acute corner
     for (const int end : {0, 1}) {
         const XYZ inwards = end == 0 ? curve->getTangent(0) : -curve->getTangent(1);
         if (driver.isJoinedAtEnd(end) &&
@@ -237,7 +237,7 @@ bool isBehindAnEnd(const Element& member, const Geometry& body) {
     return false;
 }
 
-// Whether there were some. The largest body always stays.
+// Returns whether there were any. The largest body is always kept.
 bool dropPiecesBehindEnds(const Element& member, Geometry* solid) {
     OwnerArr<Geometry> bodies;
     if (!member.getCurveDriver() || !member.getCurveDriver()->getCurve() || findGeomComponents(*solid, &bodies) ||
@@ -259,8 +259,8 @@ bool dropPiecesBehindEnds(const Element& member, Geometry* solid) {
     return true;
 }
 
-// The joint at which the element meets the member among others. Where fewer than four meet, no room stays empty behind
-// them, and it would cost time to look.
+// The joint at which the element meets the member and others. With fewer than four members, no gaps remain behind them,
+// and searching would only take time.
 int findCommonJoint(const Element& element, const Element* member, Arr<EndInfo>* joined) {
     const CurveDriver* driver = member ? member->getCurveDriver() : nullptr;
     for (int end = 0; driver && end < 2; ++end) {
@@ -273,7 +273,7 @@ int findCommonJoint(const Element& element, const Element* member, Arr<EndInfo>*
     return -1;
 }
 
-// What else cuts the member there: not what it only meets at its other end.
+// The other cuts of the member at this end, excluding elements that it only meets at its other end.
 Arr<const CutPairGStep*> findCutsAtEnd(const Element& member, int end) {
     Arr<EndInfo> here, beyond;
     member.getCurveDriver()->getElemsAtControlJoin(end, &here);
@@ -288,7 +288,7 @@ Arr<const CutPairGStep*> findCutsAtEnd(const Element& member, int end) {
     return cuts;
 }
 
-// What a member keeps at a joint, for all that are cut by it, as long as no end there is made again.
+// Caches what remains of a member at a joint for all elements cut by it, until an end there is regenerated.
 class KeptAtJoint : public RegenTempDataEntry {
     A_CLASS(KeptAtJoint)
 public:
@@ -309,7 +309,7 @@ private:
             copies.append(solid->copy());
         return copies;
     }
-    States m_states;  // the ends of the member, and of what cuts it
+    States m_states;  // of the ends of the member and its cutters
     OwnerArr<Geometry> m_solids;
 };
 
@@ -331,7 +331,7 @@ OwnerArr<Geometry> CutPairGStep::makeSolidsOfOther(kvo::Set<ElementId>* asked) c
     return solids;
 }
 
-// Whole, unless a piece of it is dropped.
+// The complete solids, unless pieces are removed.
 OwnerArr<Geometry> CutPairGStep::makeSolidsKeptAtJoint(const Element& other, int end,
                                                        kvo::Set<ElementId>* asked) const {
     const Arr<const CutPairGStep*> cuts = findCutsAtEnd(other, end);
@@ -370,14 +370,14 @@ OwnerArr<Geometry> CutPairGStep::makeSolidsKeptAtJoint(const Element& other, int
     return kept;
 }
 
-// Where ends run into each other, both have what they share until one is cut. What a column ends at counts as it was
-// before its joins: a floor may be joined to beams that rest on this very column.
+// Where ends meet, both contain the shared volume until one is cut. Elements at which a column ends are used in their
+// state before joins, because a floor may be joined to beams that rest on this very column.
 GStepType::Enum CutPairGStep::getStateOfOther() const {
     return m_rest != Everything && asKindOf<HostObj>(getOtherElement(getWithId())) ? GStepType::Element
                                                                                    : GStepType::JoinedEnds;
 }
 
-// A column that is attached to the cutter follows it first, and may end there without a cut.
+// A column attached to the cutter follows it first, and may then end there without a cut.
 void CutPairGStep::getParents(Arr<Atom>* parents) const {
     PairBaseGStep::getParents(parents);
     Arr<EndInfo> joined;
@@ -392,7 +392,8 @@ void CutPairGStep::getParents(Arr<Atom>* parents) const {
             parents->push_back(Atom(AtomType::Param, id, phase.getInt()));
 }
 
-// Each view shows hosts as they are without what is not there in it. All others look the same everywhere.
+// Views show hosts without the effects of elements that don't exist in them. All other elements look the same in every
+// view.
 Err CutPairGStep::regen(Element* element) {
     if (!asKindOf<HostObj>(element) && !mayRelyOn(element, getOtherElement(getWithId())))
         return Err_Success;
@@ -426,7 +427,7 @@ Err CutPairGStep::regen(Element* element) {
     return takeOtherAway(element, &keepOneEnd);
 }
 
-// ---- An element in the place of another -----------------------------------------------------------------------------
+// ---- Replaced elements ----------------------------------------------------------------------------------------------
 
 void PairBaseGStep::preserveDataOnReplaceHelper(Element* element, const Element* replaced) {
     for (const GeomStep* step : replaced->getGeomSteps().getGList(GStepType::Join))

@@ -1,5 +1,5 @@
-// A step by which one element takes account of the solid of another. It looks at the other's solid before cuts, and as
-// a rule before joins, so that two elements can take account of each other.
+// The base of steps that adapt an element to the solid of another one. They use the other's solid before cuts and
+// normally before joins, so two elements can depend on each other.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -13,13 +13,13 @@ class PairBaseGStep : public GeomStep {
 public:
     ElementId getWithId() const { return m_withId; }
 
-    // An element that replaces another takes over its pairs.
+    // Call this when an element replaces another one: it gets the same pairs.
     static void preserveDataOnReplaceHelper(Element* element, const Element* replaced);
-    // The element's pairs with the old one go on with those that stand for it and touch the element.
+    // Replaces pairs with the old element by pairs with those of its replacements that touch the element.
     static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
                                                  const Arr<ElementId>& newIds);
 
-    // What stands for the solids of an element before cuts: in the state Element or JoinedEnds.
+    // The atoms of the element's solids before cuts, in the state Element or JoinedEnds.
     static void addParentsOfSolids(const Element* element, Arr<Atom>* parents,
                                    GStepType::Enum state = GStepType::Element);
 
@@ -35,18 +35,18 @@ public:
 protected:
     PairBaseGStep() = default;
     PairBaseGStep(Element* element, ElementId withId) : GeomStep(element), m_withId(withId) {}
-    // A new step of the same kind for another pair.
+    // Creates the same kind of step for another pair.
     virtual Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const = 0;
 
     virtual GStepType::Enum getStateOfOther() const { return GStepType::Element; }
     // Copies in model coordinates.
     virtual OwnerArr<Geometry> makeSolidsOfOther() const;
-    // The change is made to each solid after the other was taken away from it.
+    // Subtracts the other element's solids. `change` is then applied to each remaining solid.
     Err takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
-    // The solid stays whole where nothing would be left of it, and where it can't be cut.
+    // Reports that the solid wasn't cut, because nothing would have remained or the cut failed.
     void tellNotCut() const;
 
-    // The element's step of the class with the other element; with -1 the first one.
+    // The element's step of the given class for the other element, or the first one for -1.
     template <class Step>
     static const Step* findPairStep(const Element* element, ElementId withId) {
         return static_cast<const Step*>(findPairStep(element, withId, Step::s_GetARunTimeClass()));

@@ -37,8 +37,8 @@ const Upgrade kLevels("tiePitchedRoofsToLevels", ReleaseVersion::Release11, "510
                           roof.markAtomTouched(AtomType::Finish);
                       });
 
-// Somebody may close it after the roof was made. Some such roofs can be built, with layers all round, and stand in
-// older documents.
+// The user may close the outline after the roof was created. Some of these roofs can be built, with layers all round,
+// and exist in older documents.
 constexpr FailureDefinitionId kClosedOutline{"5C2E1B7A-90D4-4F1B-8B63-2D1C7E5A4F93"};
 constexpr FailureDefinitionId kLayersAllRound{"E08B4D26-7C1F-4A95-B3D8-61F5A92C0E74"};
 const RegisterFailureDefinition kDefinitions[] = {
@@ -50,19 +50,20 @@ bool isClosed(const CurveLoop& loop) {
            vecAlmostEqual(loop.getCurve(0)->getEnd(0), loop.getCurve(loop.getNumCurves() - 1)->getEnd(1));
 }
 
-// Faces are named after the curves of the outline: two for each curve of the sketch, then the ends of the profile.
+// Faces are named after the curves of the outline: two for each sketch curve, then the ends of the profile.
 int lowerTag(int tag) { return 4 * tag; }
 int upperTag(int tag) { return 4 * tag + 1; }
 constexpr int kStartTag = 2, kEndTag = 3;
 
-// The drawn curves one after the other, and the same ones on top of the layers. A single layer may begin above them.
+// The drawn curves in order, and the corresponding curves on top of the layers. A single layer may start above the
+// drawn ones.
 struct Profile {
     OwnerArr<GCurve> lower;
     OwnerArr<GCurve> upper;
 };
 
-// Curves of the upper side end where they cross their neighbours: beyond the drawn corner in a ridge, before it in a
-// valley.
+// Extends or trims adjacent curves of the upper side to their intersection, which is beyond the drawn corner at a ridge
+// and before it at a valley.
 bool mitre(GCurve* before, GCurve* after) {
     double paramBefore = 0.0, paramAfter = 0.0;
     XYZ crossing;
@@ -85,7 +86,7 @@ Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* 
     if (!sketch || sketch->getCurveLoops().size() != 1 || thickness <= bottom)
         return Err_Failure;
     const CurveLoop& drawn = *sketch->getCurveLoops()[0];
-    // The curves' right side is up when they run this way round the normal.
+    // In this direction about the normal, the right side of the curves is up.
     const XYZ way = drawn.getCurve(drawn.getNumCurves() - 1)->getEnd(1) - drawn.getCurve(0)->getEnd(0);
     XYZ normal = sketch->getNorm();
     if (vecCross(way, normal).z < 0.0)
@@ -106,7 +107,7 @@ Err makeProfile(const Sketch* sketch, double height, double thickness, Profile* 
     return Err_Success;
 }
 
-// Where the upright line through a point crosses a curve of the profile, at its highest.
+// The highest intersection of a vertical line through a point with a curve of the profile.
 bool findCrossing(const GCurve& curve, const XYZ& along, const XYZ& at, double* param, XYZ* crossing) {
     const XYZ foot = at - vecDot(at - curve.getEnd(0), along) * along;
     Outline box;
@@ -126,7 +127,7 @@ bool findCrossing(const GCurve& curve, const XYZ& along, const XYZ& at, double* 
     return true;
 }
 
-// The highest curve at the place, -1 when there is none or when it does not lie at all points to test.
+// The highest curve at the position; -1 if there is none or it isn't at all test points.
 int findCurveBelow(const OwnerArr<GCurve>& curves, const XYZ& along, const XYZ& at, const Arr<XYZ>* testPoints,
                    double* param, XYZ* crossing) {
     int best = -1;
@@ -144,7 +145,8 @@ int findCurveBelow(const OwnerArr<GCurve>& curves, const XYZ& along, const XYZ& 
     return best;
 }
 
-// The ridge, or the middle of a lean-to. What stands on a slope keeps its distance from there when that gets steeper.
+// The ridge, or the middle of a lean-to roof. Elements on a slope keep their distance from it when the slope becomes
+// steeper.
 XYZ findMiddle(const Sketch& profile) {
     OwnerArr<GCurve> curves;
     Outline box;
@@ -194,7 +196,7 @@ Err ProfileRoof::setEndParams(double start, double end) {
 
 namespace {
 
-// A mirrored roof runs the other way from its profile, which is turned.
+// A mirrored roof extends from its profile in the opposite direction, and the profile is rotated.
 class ProfileRoofMoveHelper : public SketchUserMoveHelper {
 public:
     using SketchUserMoveHelper::SketchUserMoveHelper;
@@ -221,7 +223,7 @@ MoveHelper* ProfileRoof::getMoveHelper() { return makeOnce<ProfileRoofMoveHelper
 
 Err ProfileRoof::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
-    if (isPlaceholder() && (!sketch || sketch->getUserId() != getId()))  // it shows that of its original, which stays
+    if (isPlaceholder() && (!sketch || sketch->getUserId() != getId()))  // its original's sketch doesn't move
         return Err_Success;
     if (!sketch)
         return Err_Failure;
@@ -233,7 +235,7 @@ Err ProfileRoof::move(const double* vector, Arr<Atom>* atoms) {
         atoms->push_back(Atom(AtomType::TypeInUse, getId()));
         return Err_Success;
     }
-    // The sketch stays, but what stands on the roof goes along.
+    // The sketch doesn't move, but elements on the roof must.
     sketch->countPlacesFrom(sketch->getPlaceFrame().getOrigin() + along * normal);
     return setEndParams(m_ends[0] + along, m_ends[1] + along);
 }
@@ -256,7 +258,7 @@ Err ProfileRoof::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid
     getDocument()->postError(std::move(message));
     if (err)
         solid->reset(new Geometry);
-    return Err_Success;  // this says it all
+    return Err_Success;  // no further message is needed
 }
 
 Err ProfileRoof::createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator) const {
@@ -312,7 +314,7 @@ int ProfileRoof::getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XY
     return step->getFaceId(FaceHist(FaceHistoryKind::SweepSide, side == 0 ? upperTag(tag) : lowerTag(tag)));
 }
 
-// Straight up or down to the underside of the highest slope there. All points to test must lie over the same one.
+// Projects vertically to the underside of the highest slope. All test points must be on the same slope.
 Err ProfileRoof::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                                        const Arr<XYZ>* testPoints) const {
     double height = 0.0;

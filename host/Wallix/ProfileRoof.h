@@ -1,5 +1,5 @@
-// A roof that is drawn from the side: an open outline in an upright plane is its lower side, which runs on square to
-// that plane. The type's layers lie on top of it. The nearest level takes it up and down.
+// A roof defined by its profile: an open outline in a vertical plane is the underside, which is extruded perpendicular
+// to that plane. The layers of the type are on top. The roof moves up and down with the nearest level.
 #pragma once
 
 #include "Wallix/SketchedHost.h"
@@ -7,18 +7,18 @@
 class ProfileRoof : public RoofBase {
     A_CLASS(ProfileRoof)
 public:
-    // Null when the sketch has a user, is closed or its plane is not upright, or there is no such type.
+    // Null if the sketch has a user, is closed or isn't in a vertical plane, or if the type doesn't exist.
     static ProfileRoof* create(ADocument* doc, ElementId typeId, Sketch* profile, double start, double end);
 
-    // Distances from the plane of the sketch along its normal.
+    // Distances from the sketch plane along its normal.
     double getEndParam(int end) const { return m_ends[end != 0]; }
-    // Err_InvalidInput, and no change, unless the start lies before the end.
+    // Err_InvalidInput, without a change, if the start isn't below the end.
     Err setEndParams(double start, double end);
-    // What lies between two depths below the upper side, without joins and cuts.
+    // The part between two depths below the upper side, without joins and cuts.
     Err createLayers(double from, double to, Owner<Geometry>* solid, GeomGenerator* generator = nullptr) const;
 
     // HostObj
-    Err move(const double* vector, Arr<Atom>* atoms) override;  // in the plane of the profile, and square to it
+    Err move(const double* vector, Arr<Atom>* atoms) override;  // in the plane of the profile and perpendicular to it
     MoveHelper* getMoveHelper() override;
     bool makeOtherLikeMe(HostObj* other) const override;
     Err projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
@@ -27,7 +27,7 @@ public:
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
 
 protected:
-    // Without a point: the face along the first curve of the sketch.
+    // Without a point, returns the face along the first curve of the sketch.
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
 
 private:

@@ -20,11 +20,11 @@ namespace {
 
 struct PlacedFace {
     int m_tag;
-    XYZ m_centre, m_normal;  // in the project, as the corners are
+    XYZ m_centre, m_normal;  // in project coordinates, like the corners
     std::vector<XYZ> m_corners;
 };
 
-// The instance's own graphics come about after the steps that ask this.
+// The instance's own graphics are created after the steps that call this.
 std::vector<PlacedFace> findFaces(const Instance& column) {
     const bool isOwn = instanceHasOwnGeometry(&column);
     const Element* shown = isOwn ? static_cast<const Element*>(&column) : column.getSymbol();
@@ -65,7 +65,7 @@ bool isBefore(const XYZ& point, const Face* ofWall) {
            vecDot(point - foot, ofWall->getNormal(foot)) > TessEpsCntrl().getVertexEps();
 }
 
-// Upright, and standing out of the wall on that side.
+// Whether the face is vertical and protrudes from the wall on that side.
 bool standsOut(const PlacedFace& face, const Face* ofWall) {
     return std::abs(face.m_normal.z) <= kVecTolerance &&
            std::any_of(face.m_corners.begin(), face.m_corners.end(),

@@ -1,4 +1,4 @@
-// A column that stands in a wall is drawn as a part of it: its faces continue the wall's sides and layers.
+// Draws a column in a wall as part of it: the column's faces continue the sides and layers of the wall.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,12 +11,12 @@ struct XYZ;
 
 struct ShellInfo {
     ElementId m_hostId;  // the wall
-    int m_side = -1;     // 0 also for the wall's top and bottom
+    int m_side = -1;     // also 0 for the wall's top and bottom
 };
 
-// By the tag of the column's face, for those that lie in a face of a wall and look the same way. The sides of a wall
-// also go round what stands out of it, when the two are joined. Without solids of its own the column shows its type's,
-// whose tags these are then. Fails for elements that aren't columns.
+// By face tag, for column faces in the plane of a wall face with the same orientation. If the two are joined, the sides
+// of the wall also wrap round protruding faces. If the column has no solids of its own, the tags are those of its type.
+// Fails for elements other than columns.
 Err getShellInfo(const Element* column, kvo::Map<int, ShellInfo>* faces);
-// The side at a place on the face, which may stand out of the wall on both.
+// The side at a point on the face, which may protrude on both sides of the wall.
 int getShellSideAt(const ShellInfo& shell, const VWall& wall, const XYZ& point);

@@ -91,7 +91,7 @@ private:
 };
 
 XYZ getUpwards(const Sketch& sketch) {
-    // Just drawn, it has no result yet.
+    // A sketch that was just drawn has no result yet.
     const XYZ normal = vecIsNull(sketch.getResultNorm()) ? sketch.getNorm() : sketch.getResultNorm();
     return normal.z < 0.0 ? -normal : normal;
 }
@@ -103,7 +103,7 @@ SketchedHost::SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryI
     : HostObj(doc, typeId), m_sketchId(sketch->getId()) {
     setCategoryId(categoryId);
     const SketchPlane* plane = sketch->getSketchPlane();
-    setAssocLevelId_Internal(plane ? plane->getAssocLevelId() : ElementId());  // what is drawn on a level belongs to it
+    setAssocLevelId_Internal(plane ? plane->getAssocLevelId() : ElementId());  // a host drawn on a level belongs to it
     getGeomStepsForWrite().addGStep(new HostBodyGStep(this));
 }
 SketchedHost::~SketchedHost() = default;
@@ -117,8 +117,8 @@ bool SketchedHost::canCreate(const ADocument* doc, ElementId typeId, const Sketc
     return sketch && !sketch->isUsed() && doc->getElementAs<HostObjAttr>(typeId);
 }
 
-// A slab that is drawn while a component is open in place belongs to the building, and so does its outline, in a plane
-// that it shares with nothing of the component.
+// A slab drawn while an in-place component is being edited belongs to the building. Its outline gets its own plane,
+// which isn't shared with the component.
 static void leaveOpenFamily(ADocument* doc, Sketch* sketch) {
     FamilyBase* open = doc->getOwnerFamilyBase();
     const SketchPlane* plane = sketch->getSketchPlane();
@@ -162,7 +162,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
 
 Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
-    if (!sketch && isPlaceholder())  // of one in another document
+    if (!sketch && isPlaceholder())  // the sketch is in another document
         return atoms ? Err_Success : setHeightAboveLevel(m_heightAboveLevel + vector[2]);
     const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
     if (up.z <= kVecTolerance)
@@ -178,8 +178,8 @@ Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     return setHeightAboveLevel(m_heightAboveLevel + rise);
 }
 
-// Gives the other sketch the curves of this one, laid into its plane. Fails, and changes nothing, when it has others to
-// draw with, or a plane that is not parallel.
+// Copies the curves of this sketch to the plane of the other one. Fails, without a change, if the other sketch has a
+// different number of curves or its plane isn't parallel.
 static bool copyOutline(const Sketch& from, Sketch* to, double* rise) {
     Plane plane, otherPlane;
     if (!from.getSketchPlane() || !to->getSketchPlane() || from.getNumCurveElems() != to->getNumCurveElems())
@@ -224,7 +224,7 @@ bool SketchedHost::getBodyFrame(Trf* frame) const {
 
 void SketchedHost::addBodyParents(Arr<Atom>* parents) const { parents->push_back(Sketch::getResultAtom(m_sketchId)); }
 
-// Always built upwards, so that the lower cap is the first.
+// Always extruded upwards, so that the lower cap comes first.
 Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>*) const {
     const Sketch* sketch = getSketch();
     const double thickness = getThickness();
@@ -243,7 +243,7 @@ Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* soli
     return Err_Success;
 }
 
-// Straight up or down onto the side that inserts stand on, also where one has cut a hole.
+// Projects vertically to the side on which inserts are placed, even where that has a hole.
 Err SketchedHost::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal,
                                         const Arr<XYZ>* testPoints) const {
     double height = 0.0;
@@ -287,7 +287,7 @@ int SketchedHost::getFaceIdForInsertImpl(int side, const XYZ*, const Arr<XYZ>* t
 
 // ---- Ceilings with a grid -----------------------------------------------------------------------------------------
 
-// Of one board, 15 mm thick, until it gets other layers.
+// A single board, 15 mm thick, until other layers are set.
 CeilingType::CeilingType(ADocument* doc) : HostObjAttr(doc) {
     setCategoryId(OST_Ceilings);
     CompoundStructure structure;
@@ -315,7 +315,7 @@ void Ceiling::addBodyParents(Arr<Atom>* parents) const {
         patterns->addParentAtoms(parents);
 }
 
-// The grid of the type lies where the ceiling was drawn, and goes with it. Paint covers it.
+// The grid is aligned to the ceiling as drawn and moves with it. Paint covers it.
 Err Ceiling::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const {
     const Err err = CeilingAndFloor::createGeometry(generator, solid, hidden);
     const auto* type = asKindOf<CeilingType>(getHostObjAttr());
@@ -348,7 +348,7 @@ const SketchHelper* SketchedHost::getSketchHelper() const { return const_cast<Sk
 void SketchedHost::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {
     children->insert(m_sketchId);
-    // Copies can't do without the plane of the outline. Levels stand for each other.
+    // Copies need the plane of the outline. Levels needn't be copied, because another one takes their place.
     const SketchPlane* plane = getSketch() ? getSketch()->getSketchPlane() : nullptr;
     const ElementId carrierId = plane ? plane->getRefElemId_() : ElementId();
     if (!getDocument()->getOwnerFamilyBase() && getDocument()->getElementAs<RefPlane>(carrierId))

@@ -1,5 +1,5 @@
-// Hosts that are drawn from above: floors, ceilings and roofs. The sketch is their outline, the type's layers their
-// thickness, and they stand at a height above the plane of the sketch. They slope when that plane does.
+// The base of hosts drawn in plan: floors, ceilings and roofs. The sketch is their outline, and the type's layers
+// define their thickness. They have an offset from the plane of the sketch and slope with it.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -16,7 +16,7 @@ public:
 
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const;
-    Err setHeightAboveLevel(double height);  // Err_InvalidInput, and no change, if it isn't a length
+    Err setHeightAboveLevel(double height);  // Err_InvalidInput, without a change, if it isn't a valid length
 
     // HostObj
     bool makeOtherLikeMe(HostObj* other) const override;
@@ -28,7 +28,7 @@ public:
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owner<Geometry>* hidden) const override;
     void addBodyParents(Arr<Atom>* parents) const override;
 
-    // Element: a host is moved as a whole, in the plane of its sketch and up or down
+    // Element. A host is moved as a whole, in the plane of its sketch and vertically.
     Err move(const double* vector, Arr<Atom>* atoms) override;
     Err movePick(const double* vector, const Pick&, Arr<Atom>* atoms) override { return move(vector, atoms); }
     MoveHelper* getMoveHelper() override;
@@ -46,13 +46,13 @@ protected:
     SketchedHost();
     SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
-    // Whether the height is that of the upper side. Inserts stand on the side that is seen from the room.
+    // Whether the height is that of the upper side. Inserts are placed on the side visible from the room.
     virtual bool hangsFromHeight() const { return false; }
     virtual bool takesInsertsFromBelow() const { return false; }
-    // Inserts were drawn with their zero at this side of the host.
+    // The side of the host at which the zero of inserts was drawn.
     virtual bool holdsInsertsAtUnderside() const { return takesInsertsFromBelow(); }
 
-    // Enters the document and takes the sketch. Null when the sketch has a user, or there is no such type.
+    // Adds the host to the document and takes over the sketch. Null if the sketch has a user or the type doesn't exist.
     template <class Host>
     static Host* createHost(ADocument* doc, ElementId typeId, Sketch* sketch) {
         return canCreate(doc, typeId, sketch) ? static_cast<Host*>(addTo(doc, new Host(doc, typeId, sketch), sketch))
@@ -61,7 +61,8 @@ protected:
 
 private:
     static bool canCreate(const ADocument* doc, ElementId typeId, const Sketch* sketch);
-    // Of the side so far above the lower one, straight above or below a place; false when it is upright.
+    // The height of the side at distance `above` from the lower one, directly above or below a position; false if it is
+    // vertical.
     bool getHeightOfSide(const XYZ& place, double above, double* height) const;
     static SketchedHost* addTo(ADocument* doc, SketchedHost* host, Sketch* sketch);
 
@@ -74,7 +75,7 @@ private:
 class CeilingAndFloor : public SketchedHost {
     A_CLASS(CeilingAndFloor)
 public:
-    // Touched when the host's solid is made again, and when its upper and lower faces are others than before.
+    // Touched when the host's solid is recreated, and when its upper or lower faces change.
     Atom getCreationAtom() const { return getBodyAtom(); }
     Atom getTopOrBottomFacesCreationAtom() const;
 
@@ -92,7 +93,7 @@ public:
     static Floor* create(ADocument* doc, ElementId typeId, Sketch* sketch) {
         return createHost<Floor>(doc, typeId, sketch);
     }
-    bool isStructuralFloor() const { return m_isStructural; }  // carries loads
+    bool isStructuralFloor() const { return m_isStructural; }  // load-bearing
     void setStructural(bool structural);
 
 protected:
@@ -106,14 +107,14 @@ private:
     Floor(ADocument* doc, ElementId typeId, Sketch* sketch);
 };
 
-// The grid on the lower side of a ceiling: inserts keep their place in it.
+// The grid on the underside of a ceiling. Inserts keep their position in it.
 struct SurfacePattern {
     A_RECORD(SurfacePattern)
 public:
     ElementId m_patternId;  // -1: none
     XYZ m_origin;
-    double m_angle = 0.0;               // from the x axis, about the upward one
-    double m_spacings[2] = {2.0, 2.0};  // of the lines across that direction, and of those along it
+    double m_angle = 0.0;               // from the x axis, about the vertical axis
+    double m_spacings[2] = {2.0, 2.0};  // of the lines across that direction and of those along it
 
     friend bool operator==(const SurfacePattern&, const SurfacePattern&) = default;
 };
@@ -123,7 +124,7 @@ class CeilingType : public HostObjAttr {
 public:
     explicit CeilingType(ADocument* doc);
     const SurfacePattern& getSurfacePattern() const { return m_pattern; }
-    // Err_InvalidInput, and no change, for spacings that are no lengths.
+    // Err_InvalidInput, without a change, if a spacing is invalid.
     Err setSurfacePattern(const SurfacePattern& pattern);
 
 protected:

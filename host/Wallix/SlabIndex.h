@@ -1,4 +1,4 @@
-// Finds floors, ceilings and roofs by their place, and asks only those around it.
+// A spatial index of floors, ceilings and roofs.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -7,5 +7,5 @@ class ADocument;
 class SketchedHost;
 struct XYZ;
 
-// Those whose box has the point in plan, in ascending order.
+// The slabs whose box contains the point in plan, in ascending order.
 Arr<const SketchedHost*> findSlabsAt(const ADocument* doc, const XYZ& point);

@@ -1,4 +1,5 @@
-// The type of walls that are built of other walls, one above the other. They are not built here: no wall has sub-walls.
+// The type of walls that consist of several walls on top of each other. Such walls are not supported, so none has
+// sub-walls.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -6,7 +7,7 @@
 
 class VWall;
 
-// One of the walls in it.
+// One of the walls in a stacked wall.
 class SubWallPiece {
 public:
     ElementId subWallId() const { return ElementId(); }

@@ -69,7 +69,7 @@ void VWall::addBodyParents(Arr<Atom>* parents) const {
             parents->push_back(Atom(type, getId(), end));
     parents->push_back(Atom(AtomType::Param, getId(), WALL_USER_HEIGHT_PARAM));
     parents->push_back(Atom(AtomType::DatumPlane, getBaseLevelId()));
-    parents->push_back(Atom(AtomType::CompoundStructure, getTypeId()));  // the core may lie elsewhere
+    parents->push_back(Atom(AtomType::CompoundStructure, getTypeId()));  // the position of the core may change
 }
 
 const Level* VWall::getLevel_() const {
@@ -87,7 +87,8 @@ bool VWall::getHeightAboveLevel(double* height) const {
     return true;
 }
 
-// Drawn holes, and what slides in the wall like a door. What only stands against it stays on its floor.
+// True for drawn openings and for inserts that slide in the wall, such as doors. Elements that are only placed against
+// it stay on their floor.
 static bool risesWithWall(Element* element, ElementId wallId) {
     if (asKindOf<Opening>(element))
         return element->getCells().getUniqueCell<LevelTie>();
@@ -136,7 +137,7 @@ void VWall::setHostPanelInfo(Owner<HostPanelInfo> info) {
     markAtomTouched(AtomType::HostPanel);
 }
 
-// From where its curve counts: the ends can be dragged along the curve.
+// The frame is at the origin of the curve's parameter, because the ends can be dragged.
 bool VWall::getBodyFrame(Trf* frame) const {
     const auto* line = asKindOf<GLine>(getCurve());
     const auto* arc = asKindOf<GArc>(getCurve());
@@ -244,14 +245,15 @@ namespace {
 class WallRegenHelper : public RegenHelper {
 public:
     using RegenHelper::RegenHelper;
-    // Inserts look for the walls beside their hosts when a host has changed. Those of the neighbours are notified of a
-    // wall that has come to stand there.
+    // When a host has changed, its inserts search for adjacent walls again. The inserts of neighbours must be notified
+    // as well if a wall now touches them.
     void postRegenUpdate(ADocument* doc, const kvo::Set<ElementId>& regenerated) override {
         RegenHelper::postRegenUpdate(doc, regenerated);
         if (!regenerated.count(getElement()->getId()))
             return;
         const auto* wall = static_cast<const VWall*>(getElement());
-        // An insert that was regenerated before its wall was cut has not seen the infills and the corner there.
+        // If an insert was regenerated before its wall was cut, it hasn't taken the infills and corners there into
+        // account.
         for (const ElementId id : wall->findInserts())
             if (Element* insert = regenerated.count(id) ? nullptr : doc->getElement(id))
                 insert->getRegenHelper()->postRegenUpdate(doc, {wall->getId()});
@@ -306,7 +308,7 @@ void VWall::getAllAtoms(Arr<Atom>* atoms) const {
 
 void VWall::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     m_oDriver->getDetermRegenSteps(this, steps);
-    // Whoever refers to the wall as a whole follows its curve, but not what joins and cuts make of it.
+    // Elements that refer to the whole wall depend on its curve, but not on the results of joins and cuts.
     Owner<DoNothingStep> whole(new DoNothingStep(AtomType::TypeInUse, getId()));
     Arr<Atom> parents;
     m_oDriver->getAllAtoms(this, &parents);
@@ -363,7 +365,7 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     const auto* drawn = asKindOf<GLine>(&curve);
     const auto* arc = asKindOf<GArc>(&curve);
     Owner<GLine> line;
-    if (drawn) {  // it stands on its level
+    if (drawn) {  // make the line horizontal, because the wall is on its level
         const XYZ start = drawn->getEnd(0), end = drawn->getEnd(1);
         line = Owner<GLine>(new GLine(start, {end.x, end.y, start.z}));
     }

@@ -1,8 +1,9 @@
-// Upright walls: a driving curve in the middle, a type that gives the thickness, and a height above the base level.
+// Vertical walls: a driving curve along the centre, a type that defines the thickness, and a height above the base
+// level.
 //
-// Side 0 is left of the curve seen from above, side 1 right of it. The exterior layers stand at side 0 unless the wall
-// is flipped. Besides its solid a wall keeps a hidden face for each side that no insert cuts: inserts find their wall
-// by it even where the wall has a hole.
+// Side 0 is to the left of the curve seen from above, side 1 to the right. The exterior layers are on side 0 unless the
+// wall is flipped. Besides its solid, a wall has a hidden face for each side without the holes of inserts. Inserts use
+// it to find their wall even where there is a hole.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -36,68 +37,68 @@ public:
     ElementId getBaseLevelId() const { return getAssocLevelId(); }
     const Level* getLevel_() const;
     double getBaseElevation_() const;
-    bool getHeightAboveLevel(double* height) const override;  // of its bottom
+    bool getHeightAboveLevel(double* height) const override;  // of its base
     void setHeightAboveLevel(double height);
-    // From its bottom to its top, and further by the extension at both.
+    // From base to top, extended by `extension` at both ends.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
-    // Whether it has a curve, a height and a type. The message (may be null) says what is missing.
+    // Whether the wall has a curve, a height and a type. `message`, which may be null, describes what is missing.
     bool isValid_(bool = true, AString* message = nullptr) const;
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // Err_InvalidInput, and no change, if it isn't a height
+    Err setHeight(double height);  // Err_InvalidInput, without a change, if it is invalid
     bool isFlipped_(bool = true) const { return m_isFlipped; }
     void setFlipped(bool flipped);
-    // Upright. In a mirror the curve has its left on the other hand; exterior and faces stay what they were.
+    // The transform must keep the wall vertical. Mirroring swaps the left and right of the curve; the exterior and the
+    // faces keep their identity.
     Err transformWall(const Trf& trf);
-    // Turns the exterior to the other side. With an array it only names what would be touched.
+    // Swaps the exterior and the interior. If `atoms` is given, only lists the affected atoms.
     void flip_(ADocument* doc, Arr<Atom>* atoms = nullptr, bool = true, bool = false, bool = true);
     bool hasCurtainWallType_() const { return shouldHaveCGDriver(); }
-    bool isStructural_(bool = true) const { return m_isStructural; }  // carries loads
+    bool isStructural_(bool = true) const { return m_isStructural; }  // load-bearing
     void setStructurallySignificant_(bool significant);
     void setWallStructuralUsage(int usage);
-    // Kinds of walls that are made of others, or stand in them.
+    // Walls that consist of others, or are part of them.
     virtual bool isSubWall_() const { return false; }
     virtual bool getSubWallsMoved_() const { return false; }
     virtual void getEmbeddedTo_(Arr<ElementId>* /*walls*/) const {}
-    // The layers at a height, and at the bottom; a basic wall has the same everywhere.
+    // The layers at a height, or at the base. In basic walls, they are the same everywhere.
     virtual Err getSimpleCompoundStructure_(double height, CompoundStructure* structure, Arr<int>* = nullptr,
                                             bool = true) const;
     Err getSimpleCompoundStructureAtWallBottom_(CompoundStructure* structure) const;
 
-    // The walls at the joins of the driving curve, without this one: by the place among its joined ends, or among the
-    // joins on its sides.
+    // The other walls at a join of the driving curve: by index among its joined ends, or among the joins on its sides.
     void getWallsAtControlJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false, bool = false) const;
     void getWallsAtSideJoin_(int index, Arr<VWall*>* walls, bool = true, bool = false) const;
 
-    // The face of a side: as the solid has it, or the hidden one without the holes of inserts. A wall that has just
-    // been drawn is regenerated for it.
+    // The face of a side: either that of the solid, or the hidden one without the holes of inserts. A newly drawn wall
+    // is regenerated first.
     int getSideFaceId(int side, bool withInsertHoles) const;
     const Face* getSideFace_(int side) const;
-    // The ends as the solid has them, joined or not.
+    // The end faces of the solid, joined or not.
     const Face* getEndFace_(int end) const;
-    void getJoinedEndFaces_(int end, Arr<const Face*>* faces) const;  // of the end, where other walls meet it
+    void getJoinedEndFaces_(int end, Arr<const Face*>* faces) const;  // the faces at which the end meets other walls
     int getTopOrBottomEndFaceId(bool top, bool = false, bool = false) const;
     const Face* getTopOrBottomEndFace_(bool top) const;
-    // Hidden faces along the middle of the wall, and of the core of its layers.
+    // Hidden faces along the centre of the wall, and along the centre of its core.
     int getCenterFaceId_() const;
     const Face* getCenterFace_() const;
     int getGeomCenterFaceId_() const { return getCenterFaceId_(); }
     int getCoreCenterFaceId_() const;
-    // A side on the ground, with the wall to its left. Null when the wall has no shape.
+    // The line of a side in plan, with the wall on its left. Null if the wall has no shape.
     Owner<GCurve> makeSideCurve(int side) const;
-    // The same at a distance to the right of the driving curve, in its direction.
+    // The curve at a distance to the right of the driving curve, in the same direction.
     Owner<GCurve> makeCurveBeside(double distance) const;
 
-    // The wall where a plan cuts it, as a face for each layer (see CompoundStructure::getCutFaceTag); null when it does
-    // not. The layers end at openings: resolveOpeningsCaps takes them round.
+    // The wall in plan, with one face per layer (see CompoundStructure::getCutFaceTag); null if the plan doesn't cut
+    // it. Layers end at openings; resolveOpeningsCaps wraps them round these.
     Owner<GRep> generateGRepExt_(const DBView* view, const AuxClosureInfo* closures, bool* visible) const;
 
-    // A wall may stand in the cell of a curtain grid, in place of a panel.
+    // A wall can replace a panel in the cell of a curtain grid.
     bool isHostPanel_(bool = true, ElementId* carrierId = nullptr) const override;
     const HostPanelInfo* getHostPanelInfo_() const override { return m_oPanelInfo.get(); }
     void setHostPanelInfo(Owner<HostPanelInfo> info);
 
     // HostObj
-    bool getGridFace(Trf* frame, double (*spans)[2]) const override;  // straight walls
+    bool getGridFace(Trf* frame, double (*spans)[2]) const override;  // only for straight walls
     bool makeOtherLikeMe(HostObj* other) const override;
     Owner<FillPatternPlacerBase> createCutPatternPlacer_() const override;
     bool getTopAt(const XYZ& place, double* height) const override;
@@ -142,14 +143,14 @@ private:
     double m_height = 0.0;
     bool m_isFlipped = false;
     bool m_isStructural = false;
-    int m_structuralUsage = 0;  // 0: not bearing; 1: bearing
+    int m_structuralUsage = 0;  // 0: non-bearing, 1: bearing
     bool m_isMirrored = false;
     double m_heightAboveLevel = 0.0;
     Owner<HostPanelInfo> m_oPanelInfo;
 
-    void exchangeSides();  // the faces of both keep their ids, and what stands on them its side
+    void exchangeSides();  // faces keep their ids, and elements on them their side
     const Face* getBodyFace(const FaceHist& history) const;
-    double getCoreOffset() const;  // of the middle of the core, to the right of the driving curve
+    double getCoreOffset() const;  // of the centre of the core, to the right of the driving curve
 };
 
 // A straight wall.
@@ -162,7 +163,7 @@ protected:
     SWall() = default;
 };
 
-// A wall along a part of a circle.
+// A wall along a circular arc.
 class ArcWall : public VWall {
     A_CLASS(ArcWall)
 public:
@@ -173,7 +174,7 @@ protected:
     ArcWall() = default;
 };
 
-// Adds a wall along a curve. Null for curves that walls do not follow, and without a type or a level.
+// Creates a wall along a curve. Null if the curve is unsuitable, or without a type or level.
 VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curve, ElementId typeId, ElementId levelId,
                    double height, bool = false, bool = false, bool = false, bool = false,
                    ElementId requestedId = ElementId());

@@ -35,8 +35,8 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 
 namespace {
 
-// Doors and windows go along in any case, and so does a counter that stands against the wall. In a mirror they must
-// also be turned over: by themselves or by their group when that was selected, else here.
+// Doors and windows move with the wall anyway, and so do counters placed against it. When mirroring, they must also be
+// flipped: they or their group do that themselves if selected; all others are flipped here.
 Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
     ADocument* doc = wall.getDocument();
     const kvo::Set<ElementId> selected(ids.begin(), ids.end());
@@ -66,7 +66,7 @@ class WallMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
 
-    // In the cell of a curtain grid it follows that.
+    // A wall in the cell of a curtain grid follows the grid.
     bool canMovePickImpl(const Pick&) const override {
         return !static_cast<const VWall*>(getElement())->isHostPanel_();
     }

@@ -21,7 +21,7 @@
 namespace {
 
 constexpr int kEndTag = 2;                   // and 3: the ends in the outline of a wall; 0 and 1 are its sides
-constexpr int Middle = 2, MiddleOfCore = 3;  // among the hidden faces along a wall
+constexpr int Middle = 2, MiddleOfCore = 3;  // indexes of hidden faces along the wall
 
 }  // namespace
 
@@ -35,7 +35,7 @@ static int findSideFaceId(const VWall& wall, int side, bool withInsertHoles) {
                                            : FaceHist(HostBodyGStep::kUncutSide, side));
 }
 
-// A dimension that names no face would measure from the middle of the wall.
+// Without a face, a dimension would measure from the centre of the wall.
 int VWall::getSideFaceId(int side, bool withInsertHoles) const {
     if (!getGeometry())
         EarlierCalls::settle(getDocument());
@@ -54,7 +54,7 @@ const Face* VWall::getTopOrBottomEndFace_(bool top) const {
     return asKindOf<Face>(getGeometryFromId(getTopOrBottomEndFaceId(top)));
 }
 
-// A joined end is closed by the face that its join made.
+// A joined end is closed by the face created by the join.
 const Face* VWall::getEndFace_(int end) const {
     if (end < 0 || end > 1)
         return nullptr;
@@ -102,7 +102,7 @@ double VWall::getCoreOffset() const {
 namespace {
 
 const XYZ kUp(0.0, 0.0, 1.0);
-constexpr int kFirstHiddenTag = 100;  // of the curves that curved hidden sides are named after; the outline has 0 to 3
+constexpr int kFirstHiddenTag = 100;  // for curved hidden sides; the outline uses 0 to 3
 
 void appendCurve(CurveLoop* loop, Owner<GCurve> curve, int tag) {
     curve->setTag(tag);
@@ -121,7 +121,7 @@ Face* addRectangle(Geometry* geometry, const XYZ& origin, const XYZ& x, const XY
     return geometry->addFace(Plane(x.unit(), y.unit(), vecCross(x, y).unit(), origin), loop, &history);
 }
 
-// The four ends of a wall that a grid divides. It has no layers that would say how deep they are.
+// The four ends of a wall divided by a grid. Their depth is fixed, because the wall has no layers.
 void addHiddenEnds(Geometry* geometry, const GCurve& curve, double height) {
     constexpr double kDepth = 0.5;
     const XYZ start = curve.getEnd(0), along = curve.getEnd(1) - start, up = height * kUp;
@@ -134,7 +134,7 @@ void addHiddenEnds(Geometry* geometry, const GCurve& curve, double height) {
             face->setDisplayCode(DisplayCode::Hidden);
 }
 
-// Along the wall from end to end and from bottom to top, whatever is cut out of it.
+// Covers the full length and height of the wall, regardless of cuts.
 bool addHiddenSide(Geometry* geometry, int side, const GCurve& curve, double height) {
     const FaceHist history(HostBodyGStep::kUncutSide, side);
     Face* face = nullptr;
@@ -164,7 +164,7 @@ Owner<GCurve> VWall::makeSideCurve(int side) const {
     return curve;
 }
 
-// Null when the driving curve is no line or arc on the ground, or turns too sharply.
+// Null if the driving curve isn't a horizontal line or arc, or is too tightly curved.
 Owner<GCurve> VWall::makeCurveBeside(double distance) const {
     const GCurve* curve = getCurve();
     const auto* arc = asKindOf<GArc>(curve);
@@ -182,7 +182,7 @@ Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owne
     if (!left || !right || (getWidth() <= 0.0 && !isDivided) || !getDocument()->getElementAs<Level>(getBaseLevelId()))
         return Err_Failure;
 
-    // Sides and ends are named by the tags of the outline: 0 and 1 the sides, 2 and 3 the ends.
+    // Sides and ends are named after the tags of the outline: 0 and 1 for the sides, 2 and 3 for the ends.
     OwnerArr<CurveLoop> outline;
     outline.append(new CurveLoop);
     appendCurve(outline[0], right->copy(), 1);
@@ -212,7 +212,7 @@ Err VWall::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid, Owne
     return Err_Success;
 }
 
-// On the ground onto the curve, at the height where it was. The exterior is the outside.
+// Projects horizontally onto the curve and keeps the height. The normal points to the exterior.
 Err VWall::projectInsertPosition(const XYZ& position, XYZOut point, XYZOut normal, const Arr<XYZ>*) const {
     const GCurve* curve = getCurve();
     XYZ onCurve;

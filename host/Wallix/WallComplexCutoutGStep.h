@@ -1,4 +1,4 @@
-// The step by which a void cut its host in older documents. WallCutoutGStep does both kinds of cuts today.
+// The step with which voids cut hosts in older documents. Now, WallCutoutGStep handles all cuts.
 #pragma once
 
 #include "Wallix/WallCutoutGStep.h"
@@ -6,7 +6,7 @@
 class WallComplexCutoutGStep : public WallCutoutGStepBase {
     A_CLASS(WallComplexCutoutGStep)
 public:
-    bool keepsFaces() const { return m_keepsFaces; }  // the faces of the void were distinguished
+    bool keepsFaces() const { return m_keepsFaces; }  // whether the faces of the void were distinguished
 
 private:
     WallComplexCutoutGStep() = default;

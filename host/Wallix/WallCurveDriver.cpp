@@ -54,10 +54,10 @@ bool comesLater(const Element& element, const Element& other) {
     return getPresence(element, other.getCreatedPhaseId()) == Presence::NotYetBuilt;
 }
 
-// Of two that were not built together, one stays when the other is moved: they hold together all the same.
+// Of two walls from different phases, one stays when the other is moved, although they remain joined.
 bool areOfOnePhase(const VWall& a, const VWall& b) { return !comesLater(a, b) && !comesLater(b, a); }
 
-// Whether a wall that made a corner with others now goes on beyond it, as it followed one of them.
+// Whether the wall has followed a member of its corner and now extends past another one.
 bool isPassed(const VWall& wall, int end) {
     const XYZ point = wall.getCurve()->getEnd(end);
     Arr<EndInfo> corner;
@@ -77,7 +77,7 @@ bool isPassed(const VWall& wall, int end) {
     });
 }
 
-// Whether none of those with which it made a corner has come along with it.
+// Whether no other member of its corner has moved with the wall.
 bool isLeftAlone(const VWall& wall, int end) {
     Arr<EndInfo> corner;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
@@ -95,8 +95,8 @@ bool isLeftAlone(const VWall& wall, int end) {
     return hasOthers;
 }
 
-// A wall that was moved to where its neighbour ends makes a corner with that, and one that was moved further is free.
-// Where another one goes on, it ends on the side of that.
+// A wall that was moved to the end of its neighbour forms a corner with it; one that was moved further is unjoined. If
+// another wall continues at that point, the moved one ends on its side.
 class JoinAnew : public AfterExecutionCallback {
 public:
     explicit JoinAnew(const EndInfo& end) : m_end(end) {}
@@ -141,7 +141,7 @@ public:
         if (parents || !wall || !wall->getCurve())
             return err;
         Arr<EndInfo> toJoin = findEndsBeyond(*wall);
-        wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the others may have been passed
+        wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the other walls may have been passed
         for (const EndInfo& end : toJoin)
             if (const auto* other = doc->getElementAs<VWall>(end.getElementId());
                 other && !end.isSide() && JoinAnew::isNeeded(*other, end.getEnd()))
@@ -150,8 +150,8 @@ public:
     }
 
 private:
-    // Where two others go on in one line, and one of them has moved, the wall reaches as far as to both. Else that
-    // which is farther away would hang in the air.
+    // If two other walls continue in the same line and one of them has been moved, extends the wall to the farther one.
+    // Otherwise, that one would no longer touch anything.
     void preferFarthest(const VWall& wall) {
         const auto* line = asKindOf<GLine>(wall.getCurve());
         std::vector<std::pair<double, ElementId>> crossings;
@@ -197,8 +197,8 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     return autoJoin(doc, false, Arr<ElementId>(free.begin(), free.end()));
 }
 
-// What stands along a wall that is bent otherwise, or not at all, stays in its part of the length: none is beyond the
-// end then.
+// When a wall's curve changes its shape, elements along it keep their relative position, so that none ends up beyond an
+// end.
 class KeepInProportion {
 public:
     KeepInProportion(const GCurve& former, const GCurve& now) : m_former(former), m_now(now) {}
@@ -206,7 +206,7 @@ public:
     void move(const HostObj& host) const {
         ADocument* doc = host.getDocument();
         DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-        // Doors, and shelves, which cut nothing.
+        // Doors, but also shelves, which don't cut anything.
         for (const ElementId id : module ? ElemDepFunctions::getChildren(doc, host.getId()) : Arr<ElementId>())
             if (auto* insert = doc->getElementAs<InsertableInst>(id);
                 insert && insert->getHostId2Cut() == host.getId() && !insert->getSuperComponentId().isValid() &&
@@ -223,12 +223,12 @@ public:
     }
 
 private:
-    // The lamp on a sign goes along with that.
+    // For instance, a lamp on a sign moves with the sign.
     static bool standsOnAny(const Element& element, const kvo::Set<ElementId>& moved) {
         SuppressGenTrfArgs args;
         return element.getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(moved), &args);
     }
-    // A ledge goes where its middle does.
+    // Line-based elements such as ledges are positioned by their midpoint.
     static XYZ getPlace(const Instance& instance) {
         const CurveDriver* driver = instance.getCurveDriver();
         const GCurve* line = driver ? driver->getCurve() : nullptr;
@@ -240,7 +240,7 @@ private:
             asKindOf<GArc>(&m_former) ? middle + std::remainder(former - middle, 2 * std::numbers::pi) : former;
         return std::lerp(m_now.getEndParam(0), m_now.getEndParam(1), (param - start) / (end - start));
     }
-    // Its level says how high the wall stands, and not its curve.
+    // The height of a wall depends on its level, not on its curve.
     static Trf getFrame(const GCurve& curve, double part) {
         const XYZ along = curve.getTangent(part), point = curve.getPoint(part), up(0.0, 0.0, 1.0);
         return Trf(along, vecCross(up, along), up, {point.x, point.y, 0.0});
@@ -256,8 +256,8 @@ private:
 
 }  // namespace
 
-// A wall stands on its level, however high the points are that somebody has picked. The lines of a curtain grid count
-// from where the curve does: they stay when it is reversed.
+// A wall is always on its level, whatever the height of the picked points. The lines of a curtain grid are measured
+// from the start of the curve, but stay in place when it is reversed.
 Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& to, bool touch) {
     const EarlierCalls::Whole call;
     XYZ start = from, end = to;
@@ -277,7 +277,7 @@ Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& t
     return isReversed || !touch ? Err_Success : joinPulledEnds(element, *curve);
 }
 
-// Without a touch it is the corner that takes the end along.
+// Without `touch`, the end only follows its corner.
 Err WallCurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
     const EarlierCalls::Whole call;
     const Owner<GCurve> curve = getCurve() ? getCurve()->copy() : nullptr;
@@ -285,10 +285,11 @@ Err WallCurveDriver::setCurveEndParams(Element* element, double start, double en
     return err || !touch ? err : joinPulledEnds(element, *curve);
 }
 
-// Walls join on the same level, framing all along their height, and where a wall ends within its depth.
+// Walls are joined if they are on the same level. Framing can be joined at any height of the wall, and a wall can end
+// within the depth of framing.
 bool WallCurveDriver::getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const {
     constexpr double leastOverlap = 0.1;
-    if (asKindOf<VWall>(other)) {  // the walls themselves say whether one stands above the other
+    if (asKindOf<VWall>(other)) {  // walls check themselves whether one is above the other
         span[0] = -std::numeric_limits<double>::infinity();
         span[1] = -span[0];
         return true;

@@ -1,4 +1,4 @@
-// The driving curve of a wall: it joins other walls, and its joined ends go where they meet.
+// The driving curve of a wall. It can be joined to other walls, and joined ends move to their intersection.
 #pragma once
 
 #include "Kernova/Curves/CurveDriver.h"
@@ -7,7 +7,7 @@ class WallCurveDriver : public CurveDriver {
     A_CLASS(WallCurveDriver)
 public:
     // CurveDriver
-    // An end that is pulled along its wall leaves its corner, and joins what it meets now.
+    // If an end is dragged along its wall, it leaves its corner and is joined to whatever it now meets.
     Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
     Err setCurveEndParams(Element* element, double start, double end, bool touch = true) override;
     double getWidth(const Element* element) const override;
@@ -18,7 +18,8 @@ public:
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
 
 protected:
-    // A wall that comes later leaves those that are there as they were built: their solids reach it from then on.
+    // Existing walls keep their length when a wall of a later phase is joined to them; only their solids are extended
+    // to it.
     bool isEndDetermByNbrsImpl(const Element* element, int end, const EndInfo& neighbor) const override;
     void onCurveReplaced(Element* element, const GCurve& former) override;
 };

@@ -72,7 +72,7 @@ void WallCutoutGStepBase::remove(Element* host, ElementId insertId, bool implici
     while (const auto* step = findWallCutoutGStepBase(host, insertId, nullptr, implicit, chosenByUser)) {
         host->preTouch();
         host->getGeomStepsForWrite().removeGStep(step->getId());
-        if (HostInfill::find(host->getDocument(), host->getId(), insertId))  // there is no hole to fill any more
+        if (HostInfill::find(host->getDocument(), host->getId(), insertId))  // there is no hole left to fill
             host->markAtomTouched(AtomType::HostInfills);
     }
 }
@@ -107,7 +107,7 @@ Err WallCutoutGStepBase::reportWallCutoutGStepFailure(bool asError, ADocument* d
     return asError ? Err_Failure : Err_Success;
 }
 
-// ---- Which cuts ---------------------------------------------------------------------------------------------------
+// ---- Cuts of an instance ------------------------------------------------------------------------------------------
 
 Arr<const InsertableInst*> WallCutoutGStepBase::getCuttingInstances() const {
     Arr<const InsertableInst*> instances;
@@ -162,7 +162,7 @@ bool WallCutoutGStepBase::hasTrueBoolean() const {
     return false;
 }
 
-// ---- What became of them ------------------------------------------------------------------------------------------
+// ---- Results ------------------------------------------------------------------------------------------------------
 
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step) {
     FaceHist history;
@@ -189,7 +189,7 @@ Err WallCutoutGStepBase::getCutterTagFromMyTag(int tag, int* cutterTag) const {
 
 namespace {
 
-// Whether a point lies beside the round room about the cutter, which goes on without end along its direction.
+// Whether a point is outside an infinite cylinder round the cutter, along its direction.
 bool isBeside(const XYZ& point, const InsertCutter& cutter) {
     Outline box;
     if (cutter.solid)
@@ -201,7 +201,7 @@ bool isBeside(const XYZ& point, const InsertCutter& cutter) {
     return vecLength(cutter.solid ? away : vecCross(away, cutter.direction)) > radius;
 }
 
-// False when a corner of each solid is sure to stay.
+// False if at least one corner of each solid is certain to remain.
 bool mayTakeAll(const std::vector<InsertCutter>& cutters, const GRep& graphics) {
     const auto stays = [&](const Geometry* solid) {
         for (int i = 0; i < solid->getNumEdges(); ++i)
@@ -219,7 +219,7 @@ bool mayTakeAll(const std::vector<InsertCutter>& cutters, const GRep& graphics) 
 
 int WallCutoutGStepBase::getGStepType() const { return GStepType::Cut; }
 
-// What is cut depends on the type of the instance, on where it stands, and on the other elements there.
+// The cut depends on the instance's type and position, and on the other elements there.
 void WallCutoutGStepBase::getParents(Arr<Atom>* parents) const {
     for (const InsertableInst* instance : getCuttingInstances()) {
         for (ElementId host : instance->getCutElements(-1))
@@ -241,14 +241,14 @@ constexpr FailureDefinitionId kNothingLeft{"2E9A6C1D-8F47-4B35-A0D2-5C71E3B8F964
 const RegisterFailureDefinition kDefinition =
     defineFailure(kNothingLeft, FailureSeverity::Warning, {"String_Wallix_NothingLeft", 60511});
 
-// A solid of which nothing would be left stays whole, and so does one that cannot be cut. Infills may go as a whole.
+// Solids stay uncut if nothing would be left or the cut fails. Infills may be removed completely.
 Err WallCutoutGStepBase::regen(Element* host) {
     if (!host->getGRep())
         return Err_Success;
     std::vector<InsertCutter> cutters;
     bool failed = !findInsertCutters(*host, getCuttingInstances(), m_isExplicit, &cutters), takesAll = false;
-    // A solid of which nothing would be left stays uncut. To keep all of them for that, with many inserts in a wall,
-    // would take most of the time.
+    // The uncut solids are only kept if everything might be removed. Always keeping them would take most of the time in
+    // a wall with many inserts.
     const bool mayBeRefused = !asKindOf<HostInfill>(host) && mayTakeAll(cutters, *host->getGRep());
     const SharedConst<GRep> uncut = mayBeRefused ? host->getSharedGRep() : nullptr;
     const Arr<Geometry*> solids = findSolids(host);
@@ -270,7 +270,8 @@ Err WallCutoutGStepBase::regen(Element* host) {
 
 namespace {
 
-// Whether another insert has cut there before it, as an old window where a new one comes, or that of another option.
+// Whether another insert has already cut there, for instance a window that is being replaced, or one from another
+// option.
 bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
     OwnerArr<Geometry> cutters;
     cutout.makeCutters(&cutters);
@@ -280,8 +281,8 @@ bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
 
 }  // namespace
 
-// A door that stands beside its wall would otherwise hang in the air unseen. What has several hosts is judged with all,
-// and a copy that a view makes of the host says nothing of it.
+// Warns about a door next to its wall, which would otherwise go unnoticed. An insert with several hosts isn't checked
+// here, and neither are copies that views create of the host.
 void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
     const auto* insert = asKindOf<InsertableInst>(getOtherElement(m_insertId));
     if (!hasCutters || m_isExplicit || getOtherElement(host.getId()) != &host || !asKindOf<VWall>(&host) || !insert ||

@@ -1,8 +1,8 @@
-// Cuts an instance out of the element that holds the step: a door out of its wall, a shaft out of a floor. The step
-// names the outermost instance and also does the cuts of those nested in it.
+// Cuts an instance out of the element that has this step: a door out of its wall, a shaft out of a floor. The step
+// refers to the outermost instance and also applies the cuts of nested instances.
 //
-// InsertCutters.h says what is cut out. An element can be cut twice by one instance: because the instance stands
-// in it, and because the user chose it to be cut.
+// The cut volume is determined in InsertCutters.h. An instance can cut the same element twice: because it is placed in
+// it, and because the user chose to cut it.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -20,30 +20,30 @@ struct InsertCutter;
 class WallCutoutGStepBase : public GeomStep {
     A_CLASS(WallCutoutGStepBase)
 public:
-    // The step by which the instance cuts the element, of one of the kinds asked for. Null when there is none.
+    // The step of one of the requested kinds with which the instance cuts the element; null if there is none.
     static const WallCutoutGStepBase* findWallCutoutGStepBase(const Element* host, ElementId insertId, int* stepId,
                                                               bool implicit, bool chosenByUser = false);
     static const WallCutoutGStepBase* find(const Element* host, ElementId insertId) {  // of either kind
         return findWallCutoutGStepBase(host, insertId, nullptr, true, true);
     }
     static void remove(Element* host, ElementId insertId, bool implicit, bool chosenByUser);
-    // Tells the user that an instance does not cut as it should. The resolution deletes the instance.
+    // Reports that an instance doesn't cut correctly. The resolution deletes the instance.
     static Err reportWallCutoutGStepFailure(bool asError, ADocument* doc, bool offerDeletion, bool ignoreAtoms,
                                             ElementId insertId, ElementId hostId, const FailureDefinitionId& failure);
 
     ElementId getInsertId() const { return m_insertId; }
-    bool isExplicit() const { return m_isExplicit; }  // the user chose the element
+    bool isExplicit() const { return m_isExplicit; }  // whether the user chose the element
 
-    // The loops that this step cuts: an instance, and the index among the cuts of its type.
+    // The loops cut by this step: the instance and the index among the cuts of its type.
     void getMyCutIdcs(Arr<std::pair<ElementId, int>>* cuts) const;
-    // What it takes away: as InsertCutters.h says, and as solids that reach beyond the host.
+    // The cut volumes, either as defined in InsertCutters.h or as solids that extend beyond the host.
     void findCutters(std::vector<InsertCutter>* cutters, GStepType::Enum uncut = GStepType::Join) const;
     void makeCutters(OwnerArr<Geometry>* cutters, GStepType::Enum uncut = GStepType::Join) const;
-    bool hasTrueBoolean() const;  // also takes voids away
-    // Whether faces of the solid, or of the element's own, come from this step.
+    bool hasTrueBoolean() const;  // whether it also subtracts voids
+    // Whether the solid, or the element's own one, has faces created by this step.
     bool didCutSomethingExt(const Element* host, const Geometry* solid) const;
     bool didCutSomething() const;
-    // From a face of the cut to the one of the void that made it. Err_NotFound when no void did.
+    // Maps a face of the cut to the corresponding face of the void. Err_NotFound if it wasn't created by a void.
     Err getCutterTagFromMyTag(int tag, int* cutterTag) const;
 
     // GeomStep
@@ -61,7 +61,7 @@ protected:
     WallCutoutGStepBase(Element* host, ElementId insertId, bool isExplicit);
 
 private:
-    Arr<const InsertableInst*> getCuttingInstances() const;  // the outermost first
+    Arr<const InsertableInst*> getCuttingInstances() const;  // outermost first
     void warnIfBeside(const Element& host, bool hasCutters) const;
     static Err cut(Geometry* solid, const std::vector<InsertCutter>& cutters);
 
@@ -80,5 +80,5 @@ private:
     WallCutoutGStep() = default;
 };
 
-// Whether a face of the solid comes from the step.
+// Whether the solid has a face created by the step.
 bool anyFacesActiveFromGStep(const Geometry* solid, const GeomStep* step);

@@ -1,4 +1,4 @@
-// Cuts a wall out for another one that stands in it. Walls cannot be embedded here.
+// Cuts a wall to embed another one in it. Embedded walls are not supported.
 #pragma once
 
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -6,7 +6,7 @@
 class WallEmbedWallGStep : public GeomStep {
     A_CLASS(WallEmbedWallGStep)
 public:
-    // The steps by which walls cut the host: all, or those of one wall.
+    // The steps with which walls cut the host: all, or those of one wall.
     static bool hasEmbedWallStepsFromWall(const Element* /*host*/, ElementId /*wall*/,
                                           Arr<const WallEmbedWallGStep*>* /*steps*/, bool = true) {
         return false;

@@ -37,12 +37,12 @@ namespace {
 
 const XYZ kUp(0.0, 0.0, 1.0);
 
-// One wall as it looks from a place where others meet it.
+// A wall seen from a joint.
 struct WallAt {
     const VWall* wall;
-    int end;  // 0 or 1; more for one that runs past
+    int end;  // 0 or 1; higher for a wall that passes through
 
-    // The side to the left, or to the right, of who looks from the end into the wall.
+    // The side on the left or right when looking from the end into the wall.
     int getSide(bool isLeft) const { return (end == 0) == isLeft ? 0 : 1; }
     XYZ getDirection() const {
         const XYZ along = wall->getCurve()->getTangent(end);
@@ -60,7 +60,7 @@ Owner<Surface> makeSurfaceOfSide(const VWall& wall, int side) {
     return Owner<Surface>(new Plane(vecCross(curve->getTangent(0), kUp), curve->getEnd(0)));
 }
 
-// Not when one of them was turned away.
+// False if one of them points away from the intersection.
 bool canMeet(const WallAt& a, const WallAt& b) {
     const GCurve& curveA = *a.wall->getCurve();
     const Owner<GCurve> curveB = copyCurveAtHeightOf(*a.wall, *b.wall);
@@ -69,8 +69,8 @@ bool canMeet(const WallAt& a, const WallAt& b) {
            (canEndAt(curveA, a.end, crossing) && canEndAt(*curveB, b.end, crossing));
 }
 
-// Where the left side of the first one, seen from the corner, meets the right side of the second, and the other way
-// round. False for walls that go straight on.
+// The intersections of the left side of one wall with the right side of the other, seen from the corner, and vice
+// versa. False for collinear walls.
 bool findCorners(const WallAt& a, const WallAt& b, XYZ (&corners)[2]) {
     if (!canMeet(a, b))
         return false;
@@ -88,8 +88,8 @@ bool findCorners(const WallAt& a, const WallAt& b, XYZ (&corners)[2]) {
     return true;
 }
 
-// The upright plane through both corners, the inner and the outer one. Null for walls that go straight on, unless the
-// other one came later and begins elsewhere.
+// The vertical plane through the inner and outer corners. Null for collinear walls, unless the other one is from a
+// later phase and starts at a different point.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
     if (!findCorners(a, b, corners)) {
@@ -101,8 +101,8 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
 }
 
-// Above a lower wall the other one goes on to the outer corner, and ends square. In a sharp corner it ends in the outer
-// face of the lower one: a part of it would hang in the air.
+// Above a lower wall, the higher one continues to the outer corner and has a square end. At an acute corner, it ends at
+// the outer face of the lower wall instead, so that no part of it is unsupported.
 Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
     XYZ corners[2];
     if (!findCorners(self, lower, corners))
@@ -113,18 +113,19 @@ Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
     return Owner<Surface>(new Plane(isSharp ? vecCross(across, kUp) : along, corners[outer]));
 }
 
-// The side of a wall that ends here too, for a third one.
+// The side of another wall in the corner, at which a third wall ends.
 Owner<Surface> makeSideInCorner(const WallAt& wall, const WallAt& other) {
     const double turn = vecCross(other.getDirection(), wall.getDirection()).z;
     return std::fabs(turn) < 1e-3 ? nullptr : makeSurfaceOfSide(*other.wall, other.getSide(turn > 0.0));
 }
 
-// Of one thickness, and straight on.
+// Whether they are collinear and have the same thickness.
 bool isOneLine(const WallAt& a, const WallAt& b) {
     return vecsAreParallel(a.getDirection(), b.getDirection()) && almostEqual(a.wall->getWidth(), b.wall->getWidth());
 }
 
-// Of three and more walls those make the corner that go on in one line, or else the thickest two: they come first.
+// If three or more walls meet, the corner is formed by two that continue in one line, or else by the two thickest.
+// These are moved to the front.
 void sortCorner(Arr<WallAt>* corner) {
     if (corner->size() > 2 && !isOneLine((*corner)[0], (*corner)[1]))
         std::stable_sort(corner->begin(), corner->end(), [](const WallAt& a, const WallAt& b) {
@@ -139,12 +140,13 @@ int findPlace(const WallAt& self, const Arr<WallAt>& corner) {
     return place;
 }
 
-// What a wall ends on: a third one that comes slantwise into the corner of two others has another surface on its right.
+// The surface at which a wall ends. If a third wall enters the corner of two others at an angle, it has a different
+// surface on its right.
 struct Target {
     Owner<Surface> surface, toTheRight;
 };
 
-// Null where the others go on in one line.
+// Null if the other walls continue in one line.
 Target findSidesOfCorner(const WallAt& self, const WallAt& a, const WallAt& b) {
     const XYZ way = self.getDirection(), leftwards = vecCross(kUp, way);
     const auto getTurn = [&](const WallAt& wall) {
@@ -193,15 +195,15 @@ Target findTarget(const WallAt& self, Arr<WallAt> corner) {
 
 constexpr double kLeastStretch = 0.01;
 
-// What a wall ends on between two heights. Null: it ends square, where its curve does.
+// The surface at which a wall ends between two heights. Null: it has a square end at the end of its curve.
 struct Stretch {
     double low, high;
     bool meetsOthers;
     Owner<Surface> target, toTheRight;
 };
 
-// Of several lower walls it ends on the one beyond which it would hang in the air first: that at the sharpest angle, or
-// the thinner of two that go on in one line.
+// If several lower walls meet there, ends at the first one beyond which the wall would be unsupported: the one at the
+// most acute angle or, of two in one line, the thinner one.
 Owner<Surface> findTargetAbove(const WallAt& self, const Arr<WallAt>& corner) {
     const auto getTurn = [&](const WallAt& member) { return vecDot(self.getDirection(), member.getDirection()); };
     const WallAt* lower = nullptr;
@@ -215,7 +217,7 @@ Owner<Surface> findTargetAbove(const WallAt& self, const Arr<WallAt>& corner) {
     return lower ? makeEndAbove(self, *lower) : nullptr;
 }
 
-// Where it ends square, that is a plane, too. Null for round surfaces.
+// A square end is a plane, too. Null for curved surfaces.
 Owner<Plane> getPlaneOfEnd(const WallAt& self, const Surface* target) {
     const auto* plane = asKindOf<Plane>(target);
     return plane ? plane->copy() : Owner<Plane>(target ? nullptr : new Plane(self.getDirection(), self.getPoint()));
@@ -233,7 +235,7 @@ bool endAlike(const WallAt& self, const Stretch& a, const Stretch& b) {
 
 bool isCorner(const Arr<WallAt>& members) { return members.size() > 1; }
 
-// From the bottom to the top of the wall, a new height wherever another one begins or ends.
+// From the base to the top of the wall, with an additional height wherever another wall starts or ends.
 std::vector<double> findHeights(const WallAt& self, const Arr<WallAt>& corner) {
     double own[2], other[2];
     self.wall->getZSpan(own);
@@ -258,8 +260,8 @@ Arr<WallAt> findThoseAtHeight(const Arr<WallAt>& corner, double height) {
     return found;
 }
 
-// A new one wherever the wall ends otherwise. Where it is alone, it looks to those on which it lies, or else to those
-// above it.
+// Starts a new stretch wherever the end of the wall changes. Where the wall is alone, the end depends on the walls
+// below it or, if there are none, above it.
 std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner) {
     const std::vector<double> heights = findHeights(self, corner);
     std::vector<Arr<WallAt>> members;
@@ -307,13 +309,13 @@ Arr<EndInfo> findThoseAtEnd(const VWall& wall, int end) {
     return left;
 }
 
-// A wall that was there before the other one may end at a distance from it.
+// A wall from an earlier phase may end at a distance from the other one.
 int findSideOfCarrier(const WallAt& self, const VWall& carrier, const EndInfo& info) {
     const int side = whichSideIsJoinOn(self.wall, self.end, &carrier);
     return side < 0 && carrier.getCreatedPhaseId() != self.wall->getCreatedPhaseId() ? info.getEnd() - LeftSide : side;
 }
 
-// How far beyond the end of the wall the other one crosses its line.
+// The distance beyond the end of the wall at which the other one crosses its line.
 std::optional<double> findCrossing(const WallAt& self, const WallAt& other) {
     XYZ crossing;
     if (!intersectCurvesNearPnt(*self.wall->getCurve(), *copyCurveAtHeightOf(*self.wall, *other.wall), self.getPoint(),
@@ -322,8 +324,8 @@ std::optional<double> findCrossing(const WallAt& self, const WallAt& other) {
     return vecDot(self.getPoint() - crossing, self.getDirection());
 }
 
-// Where walls of several phases met, some may have been moved since: who reaches those goes on past the others, and
-// these end on its side.
+// If walls of several phases meet, some may have been moved since. Returns a wall that extends past the given one to
+// reach such a wall; the given wall then ends on its side.
 const WallAt* findWhoGoesPast(const WallAt& wall, const Arr<WallAt>& corner) {
     if (corner.size() < 3)
         return nullptr;
@@ -347,7 +349,7 @@ std::vector<Stretch> findStretches(const WallAt& self) {
         const auto* member = self.wall->getDocument()->getElementAs<VWall>(info.getElementId());
         if (!member || !member->getCurve())
             continue;
-        if (member->hasCurtainWallType_()) {  // without a solid: the wall ends square on its line
+        if (member->hasCurtainWallType_()) {  // it has no solid, so the wall has a square end at its line
             if (const auto beyond = findCrossing(self, {member, info.getEnd()});
                 std::fabs(beyond.value_or(0.0)) > kVecTolerance)
                 whole[0].target.reset(new Plane(self.getDirection(), self.getPoint() - *beyond * self.getDirection()));
@@ -376,7 +378,7 @@ std::vector<Stretch> findStretches(const WallAt& self) {
     return findStretches(self, meeting);
 }
 
-// The end in plan, from the left of the wall to its right: u to the right, v into the wall.
+// The end in plan, from the left of the wall to its right: u points to the right, v into the wall.
 using EndLine = std::vector<UV>;
 
 double getDepthAt(const EndLine& line, double u) {
@@ -387,13 +389,13 @@ double getDepthAt(const EndLine& line, double u) {
     return a.v + (b.v - a.v) * (u - a.u) / (b.u - a.u);
 }
 
-// The end as a shell of upright faces, one above the other, and level ones between them.
+// The end as a shell: vertical faces on top of each other, connected by horizontal ones.
 class SteppedEnd {
 public:
     explicit SteppedEnd(const WallAt& self)
         : m_self(self), m_into(self.getDirection()), m_rightwards(vecCross(m_into, kUp)) {}
 
-    // False where one of the faces is round.
+    // False if one of the faces is curved.
     bool make(const std::vector<Stretch>& stretches) {
         EndLine below, line;
         for (size_t i = 0; i < stretches.size(); ++i) {
@@ -408,7 +410,7 @@ public:
         }
         return true;
     }
-    const Arr<const Face*>& getFaces() const { return m_faces; }  // first that in which it meets others
+    const Arr<const Face*>& getFaces() const { return m_faces; }  // the first one is the face at which it meets others
 
 private:
     UV getPlace(const XYZ& point) const {
@@ -419,7 +421,7 @@ private:
         return {point.x, point.y, height};
     }
 
-    // Where the surface crosses the sides of the wall.
+    // The intersections of the surface with the sides of the wall.
     bool findCrossings(const Surface* target, UV (&crossings)[2]) const {
         const Owner<Plane> plane = getPlaneOfEnd(m_self, target);
         if (!plane)
@@ -439,7 +441,7 @@ private:
         return true;
     }
 
-    // It goes on beyond both sides, as far as the wall is thick.
+    // The line extends beyond both sides by the thickness of the wall.
     bool findLine(const Stretch& stretch, EndLine* line) const {
         UV left[2], right[2];
         if (!findCrossings(stretch.target.get(), left) ||
@@ -466,8 +468,8 @@ private:
         return true;
     }
 
-    // What lies between both lines, a little beyond the sides of the wall: a face from each place where they cross to
-    // the next one.
+    // Adds horizontal faces between the two lines, one from each of their intersections to the next, slightly beyond
+    // the sides of the wall.
     bool addStep(const EndLine& below, const EndLine& above, double height) {
         const double reach = 0.55 * m_self.wall->getWidth();
         std::vector<double> places{-reach, reach};
@@ -537,7 +539,7 @@ bool sewOnto(const WallAt& self, const std::vector<Stretch>& stretches, Geometry
     return target && SewShell(solid, *target, {end}, &newFaces) == Err_Success;
 }
 
-// The side that no insert cuts goes as far as the one that is seen. It keeps its id.
+// The hidden side faces have no openings. Trims one of them to the length of the visible side and keeps its id.
 void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, int side) {
     const Face* seen = solid.getFaceWithTag(body.getFaceId(FaceHist(FaceHistoryKind::SweepSide, side)));
     const int id = body.getFaceId(FaceHist(HostBodyGStep::kUncutSide, side));
@@ -555,15 +557,15 @@ void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, 
     kvo::Map<const Edge*, Edge*> edges;
     Owner<Face> copy = seen->standAloneCopy(nullptr, nullptr, &edges);
     for (const auto& [edge, own] : edges)
-        own->setTag(-1);  // those of the solid keep their names
+        own->setTag(-1);  // edges of the solid keep their names
     faces->removeFace(faces->getFaceWithTag(id));
     Face* added = faces->acquireFace(std::move(copy));
     added->setTag(id);
     added->setDisplayCode(DisplayCode::Hidden);
 }
 
-// Of one wall, which ends there too or runs past. Where the angle between them is blunt, that with the corner of its
-// end reaches farthest.
+// The length that another wall takes up at the end of this one, whether it ends there or passes through. At an obtuse
+// angle, the corner of its end extends farthest.
 double getRoomTakenBy(const WallAt& member, const WallAt& self) {
     const GCurve& curve = *self.wall->getCurve();
     const bool endsBlunt = member.end < 2 && vecDot(member.getDirection(), self.getDirection()) < 0.0;
@@ -575,7 +577,7 @@ double getRoomTakenBy(const WallAt& member, const WallAt& self) {
         line->move({0.0, 0.0, self.getPoint().z - line->getEnd(0).z});
         XYZ corner = self.getPoint();
         if (endsBlunt)
-            corner = line->getEnd(side == 0 ? 1 - member.end : member.end);  // the sides run round the wall
+            corner = line->getEnd(side == 0 ? 1 - member.end : member.end);  // the side curves run round the wall
         else
             intersectCurvesNearPnt(curve, *line, self.getPoint(), false, false, &corner);
         taken = std::max(taken, vecDot(corner - self.getPoint(), self.getDirection()));
@@ -583,7 +585,7 @@ double getRoomTakenBy(const WallAt& member, const WallAt& self) {
     return taken;
 }
 
-// Those in the cells of a front follow that, and it can't follow them.
+// Ignores walls that fill cells of a curtain wall: they depend on it, so it can't depend on them.
 Arr<WallAt> findOthersAtEnd(const VWall& wall, int end) {
     Arr<WallAt> others;
     for (const EndInfo& info : findThoseAtEnd(wall, end)) {
@@ -600,7 +602,7 @@ double getRoomTakenAtEnd(const VWall& wall, int end) {
     double taken = 0.0, own[2], span[2];
     if (!wall.getCurve() || wall.getZSpan(own))
         return taken;
-    const double half = 0.5 * (own[1] - own[0]) + kVecTolerance;  // of its height: above a low wall it goes on
+    const double half = 0.5 * (own[1] - own[0]) + kVecTolerance;  // a curtain wall continues above lower walls
     for (const WallAt& member : findOthersAtEnd(wall, end))
         if (!member.wall->hasCurtainWallType_() && !member.wall->getZSpan(span) &&
             std::min(span[1], own[1]) - std::max(span[0], own[0]) > half)
@@ -637,7 +639,7 @@ void WallEndGStep::update(VWall* wall, int end) {
     const bool isJoined = wall->getCurveDriver()->isJoinedAtEnd(end);
     wall->preTouch();
     wall->markAtomTouched(AtomType::CurveEnd, end);
-    wall->markAtomTouched(AtomType::CurveEndPoint, end);  // goes where the new neighbours are
+    wall->markAtomTouched(AtomType::CurveEndPoint, end);  // moves the end to its new neighbours
     if (isJoined && found)
         found->markMyAtomTouched();
     else if (isJoined)
@@ -646,7 +648,7 @@ void WallEndGStep::update(VWall* wall, int end) {
         wall->getGeomStepsForWrite().removeGStep(found->getId());
 }
 
-// What the others look like, not what is cut from them.
+// Depends on the shape of the other walls, but not on cuts in them.
 void WallEndGStep::getParents(Arr<Atom>* parents) const {
     addPhasesAtEnd(*static_cast<const VWall*>(getElement()), m_end, parents);
     Arr<EndInfo> members;
@@ -661,7 +663,7 @@ void WallEndGStep::getParents(Arr<Atom>* parents) const {
     }
 }
 
-// A wall that cannot end there keeps its square end.
+// If the wall can't end there, it keeps its square end.
 Err WallEndGStep::regen(Element* element) {
     const auto* wall = static_cast<const VWall*>(element);
     const GeomStep* body = wall->getGeomSteps().findGStep(wall->getGeomSteps().firstBRepGStep());

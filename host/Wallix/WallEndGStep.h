@@ -1,5 +1,5 @@
-// Ends a wall on the walls that it is joined to: two walls mitre in a corner, further ones there and walls that end on
-// the side of another butt against it.
+// Ends a wall at the walls to which it is joined: two walls form a mitred corner, any others there and walls that end
+// on a side are butted.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"
@@ -7,19 +7,19 @@
 
 class VWall;
 
-// How far the solids of walls that one is joined to reach into it from an end, along its line: fronts of glass begin
-// beside them. Walls that cover no more than half of its height take no room.
+// The distance by which the solids of joined walls extend into this one from an end, along its line. Glazed walls start
+// beside them. Walls that cover no more than half of its height don't count.
 double getRoomTakenAtEnd(const VWall& wall, int end);
-void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents);  // at both ends
+void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents);  // for both ends
 
-// The phases of the wall and of all that it is joined to at the end say which of them it meets.
+// Adds the phases of the wall and of everything joined at the end, because they determine which walls meet.
 void addPhasesAtEnd(const VWall& wall, int end, Arr<Atom>* parents);
 
 class WallEndGStep : public GeomStep {
     A_CLASS(WallEndGStep)
 public:
     WallEndGStep(VWall* wall, int end);
-    // Gives the wall a step for the end while that is joined, and none otherwise.
+    // Adds a step for the end if it is joined; otherwise removes it.
     static void update(VWall* wall, int end);
 
     int getEnd() const { return m_end; }

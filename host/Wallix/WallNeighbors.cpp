@@ -28,8 +28,8 @@ bool overlapInHeight(const VWall& a, const VWall& b) {
     return low + kVecTolerance < std::min(a.getBaseElevation_() + a.getHeight(), b.getBaseElevation_() + b.getHeight());
 }
 
-// How far the second curve lies beside the first, and how much room there is between their ends along it: negative when
-// they run beside each other.
+// The lateral distance of the second curve from the first one, and the gap between their ends, which is negative if
+// they overlap.
 void measure(const GCurve& a, const GCurve& b, double* beside, double* gap) {
     double params[2];
     XYZ foot;

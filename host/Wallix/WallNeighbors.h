@@ -1,4 +1,4 @@
-// Walls that stand side by side as one: an insert in one of them also goes through the others.
+// Finds walls that are directly next to each other: an insert in one of them also cuts the others.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -9,12 +9,11 @@ class ADocument;
 class GCurve;
 class VWall;
 
-// Lines beside each other, or parts of circles round one centre.
+// Parallel lines or concentric arcs.
 bool areParallel(const GCurve& a, const GCurve& b);
 
-// The walls that are parallel to this one, overlap it in height, and touch it face to face or go on where it ends. By
-// id.
+// The parallel walls that overlap this one in height and either touch its side or continue it at an end. Sorted by id.
 Arr<VWall*> findNeighborWalls(ADocument* doc, const VWall* wall);
-// These, their neighbours and so on, as far as the test lets through. By id, without the wall itself.
+// These walls, their neighbours and so on, as long as `accepts` permits. Sorted by id, without the wall itself.
 Arr<VWall*> findAllParallelNbrs(ADocument* doc, const VWall* wall,
                                 const std::function<bool(const VWall&)>& accepts = nullptr);

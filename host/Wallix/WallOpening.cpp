@@ -10,7 +10,7 @@
 
 #include <cmath>
 
-// The plane is the hidden side that no insert cuts: the one with holes would depend on the opening itself.
+// Uses the hidden side without holes, because the visible one would depend on the opening itself.
 Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite) {
     constexpr double shortest = 1e-3;
     ADocument* doc = wall->getDocument();

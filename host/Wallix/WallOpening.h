@@ -1,10 +1,10 @@
-// An opening that belongs to its wall: it is drawn on the wall's own side, so it moves and turns with the wall.
+// An opening that belongs to its wall. It is drawn on the wall's side, so it moves and rotates with the wall.
 #pragma once
 
 class Opening;
 class VWall;
 struct XYZ;
 
-// A rectangle with sides along the wall and upright, between two corners that are given anywhere beside the wall. It
-// goes right through. Null for a curved wall and for corners without a rectangle between them.
+// Creates a rectangular opening through the whole wall, with horizontal and vertical sides. The two corners needn't be
+// on the wall. Null for curved walls, or if the corners don't define a rectangle.
 Opening* createWallOpening(VWall* wall, const XYZ& corner, const XYZ& opposite);

@@ -1,5 +1,5 @@
-// A wall where a plan cuts it: a face for each layer, and shell layers that go round its openings. Places in the cut
-// are counted along the wall and to the right of its driving curve.
+// Draws walls in plans: one face per layer, with shell layers that wrap round openings. Positions are measured along
+// the wall and to the right of its driving curve.
 #include "Formex/CurveLoop.h"
 #include "Formex/Edge.h"
 #include "Formex/FaceBooleans.h"
@@ -22,16 +22,16 @@ namespace {
 
 constexpr XYZ kUp(0, 0, 1);
 constexpr double kTolerance = 1e-6;
-constexpr int kUnnamed = -1;  // edges that go across the wall
+constexpr int kUnnamed = -1;  // for edges across the wall
 
-// From which side of the driving curve to which a layer goes.
+// The extent of a layer, measured from the driving curve.
 struct Strip {
     int layer;
     double outer, inner;
 };
 
 std::vector<Strip> findStrips(const CompoundStructure& layers, const VWall& wall) {
-    // The exterior stands on the left, unless the wall is flipped.
+    // The exterior is on the left unless the wall is flipped.
     const double inwards = wall.isFlipped_() ? -1.0 : 1.0;
     double at = -0.5 * inwards * layers.getTotalWidth();
     std::vector<Strip> strips;
@@ -60,7 +60,7 @@ Owner<Face> makeStripFace(const VWall& wall, const Strip& strip, double z) {
     return face ? face->standAloneCopy() : nullptr;
 }
 
-// Edges along the wall get a name, those across it none.
+// Names edges along the wall, but not those across it.
 void nameEdges(Face* face, const GCurve& wallCurve) {
     const auto distance = [&](XYZ point) {
         XYZ foot;
@@ -78,7 +78,7 @@ void nameEdges(Face* face, const GCurve& wallCurve) {
 
 // ---- Openings ------------------------------------------------------------------------------------------------------
 
-// Where an opening ends the wall: how far along it, and in which direction the wall goes on from there.
+// The edge of an opening: its position along the wall, and the direction in which the wall continues.
 struct Jamb {
     double place, inwards;
     friend bool operator==(const Jamb& a, const Jamb& b) {
@@ -104,7 +104,7 @@ std::vector<Jamb> findJambs(const std::vector<Owner<Face>>& faces, const GLine& 
     return jambs;
 }
 
-// The band belongs to one layer from now on, and to no other.
+// Adds the band to one layer and removes it from all others.
 void giveToLayer(std::vector<Owner<Face>>& faces, const Face& band, int tag) {
     bool isGiven = false;
     for (Owner<Face>& face : faces) {
@@ -115,13 +115,13 @@ void giveToLayer(std::vector<Owner<Face>>& faces, const Face& band, int tag) {
                 isGiven = !replaceByBoolean(face.get(), band, BooleanOperation::Union);
         } else {
             if (replaceByBoolean(face.get(), band, BooleanOperation::Difference) == Err_Failure)
-                face = nullptr;  // nothing is left of it
+                face = nullptr;  // nothing is left
         }
     }
     std::erase_if(faces, [](const Owner<Face>& face) { return !face; });
 }
 
-// Leads the shell layers of a wall round the edges of its openings.
+// Wraps the shell layers of a wall round its openings.
 class LayerWraps {
 public:
     LayerWraps(const GLine& line, double elevation, std::vector<Owner<Face>>* faces)
@@ -129,7 +129,7 @@ public:
 
     double measureBeside(const XYZ& point) const { return vecDot(point - m_line.getEnd(0), m_right); }
 
-    // From the outermost strip to the core, each lies behind the one before it; all end at the closure.
+    // The strips are wrapped from the outermost to the core, each behind the previous one. All end at the closure.
     void wrap(const std::vector<Strip>& strips, const CompoundStructure& structure, double closure) {
         double depth = 0.0;
         for (const Strip& strip : strips) {
@@ -164,7 +164,7 @@ private:
     std::vector<Owner<Face>>& m_faces;
 };
 
-// Counted from the other face.
+// The same strips, measured from the other face.
 std::vector<Strip> turnRound(std::vector<Strip> strips) {
     std::reverse(strips.begin(), strips.end());
     for (Strip& strip : strips)
@@ -174,7 +174,7 @@ std::vector<Strip> turnRound(std::vector<Strip> strips) {
 
 }  // namespace
 
-// Beyond both ends, where the wall may go on into a corner.
+// Extends the curve beyond both ends, because the wall may continue into a corner.
 static Owner<GCurve> makeLongCurve(const VWall& wall, double beside, double z) {
     Owner<GCurve> curve = wall.makeCurveBeside(beside);
     if (!curve)

@@ -1,5 +1,5 @@
-// Rectangular openings of older documents, which belong to one wall. Today's are sketched (WallOpening.h): these
-// classes are only known by their kind.
+// Rectangular openings in older documents, each of which belongs to a wall. New openings are sketched (WallOpening.h);
+// these classes exist only so that old ones can be recognised.
 #pragma once
 
 #include "Kernova/Forms/Opening.h"

@@ -1,5 +1,5 @@
-// The mark that a cut in the neighbour leaves in a wall of an older document. Cuts reach neighbours by themselves
-// today.
+// Marks a wall in an older document that is cut by an insert in its neighbour. Now, cuts affect neighbours
+// automatically.
 #pragma once
 
 #include "Wallix/WallCutoutGStep.h"
@@ -10,7 +10,7 @@ public:
     static bool hasShadowCutoutSteps(const Element* element, Arr<const WallShadowCutoutGStep*>* steps);
 
     ElementId getOtherWallId() const { return m_otherWallId; }
-    int getOtherStepId() const { return m_otherStepId; }  // the one that cuts the other wall
+    int getOtherStepId() const { return m_otherStepId; }  // the step that cuts the other wall
 
 protected:
     WallShadowCutoutGStep() = default;

@@ -18,7 +18,7 @@ Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall
     const GCurve* curve = other.getDriver() ? other.getDriver()->getCurve() : nullptr;
     if (!curve || !wall->getCurve() || otherEnd < 0 || otherEnd > 1)
         return Err_InvalidInput;
-    // The wall is upright: seen from above, its curve says how far it goes.
+    // The wall is vertical, so its extent can be tested in plan.
     XYZ end = curve->getEnd(otherEnd), nearest;
     end.z = wall->getCurve()->getEnd(0).z;
     if (wall->getCurve()->closestPoint(end, &nearest) ||
@@ -36,7 +36,7 @@ Err computeZSpans(const VWall* wall, Arr<ZSpan>* spans) {
     return Err_Success;
 }
 
-// Walls are not attached to anything above or below: each is as high as it says.
+// Walls are never attached above or below, so their heights are fixed.
 bool wallDoNotOverlapWithAttachedWall(const VWall* wall, int, const VWall* other) {
     double span[2], otherSpan[2];
     return !wall->getZSpan(span) && !other->getZSpan(otherSpan) &&

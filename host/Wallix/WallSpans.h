@@ -1,4 +1,4 @@
-// The heights in which a wall can be joined to something that ends on it or goes along it.
+// Finds the heights at which a wall can be joined to elements that end on it or run along it.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,7 +12,7 @@ class VWall;
 
 using ZSpan = std::pair<double, double>;  // from, to
 
-// A driving curve with the width that is to count, whatever its own driver knows.
+// A driving curve together with a width that overrides the one from its driver.
 class WideCurveDriver {
 public:
     void set(const VWall* wall);
@@ -27,9 +27,9 @@ private:
     double m_width = 0.0;
 };
 
-// Where the wall stands beside the end of the other. Fails when the end does not reach the wall.
+// The heights of the wall at the end of the other element. Fails if the end doesn't reach the wall.
 Err findJoinTargetZSpans(const WideCurveDriver& other, int otherEnd, const VWall* wall, Arr<ZSpan>* spans);
-// From its foot to its top.
+// From base to top.
 Err computeZSpans(const VWall* wall, Arr<ZSpan>* spans);
-// Whether the wall is attached to something there, so that its top is not where the other wall is.
+// Whether the wall is attached to something there, so that its top is below or above the other wall.
 bool wallDoNotOverlapWithAttachedWall(const VWall* wall, int position, const VWall* other);

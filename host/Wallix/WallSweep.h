@@ -1,4 +1,4 @@
-// A moulding or a groove along a wall. They are not built here: the class is only known by its kind.
+// A moulding or groove along a wall. Not supported; the class exists so that such elements can be recognised.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

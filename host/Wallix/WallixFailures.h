@@ -1,4 +1,4 @@
-// The failures that walls and floors post.
+// The failures posted by walls and floors.
 #pragma once
 
 #include "TovelDB/Transactions/FailureDefinition.h"

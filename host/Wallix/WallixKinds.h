@@ -1,10 +1,9 @@
-// What documents of the application can hold, and Wallix knows by its kind alone: such elements are distinguished, and
-// not built.
+// Element kinds that documents can contain and that Wallix only distinguishes by class. They have no behaviour.
 #pragma once
 
 #include "TovelDB/Document/KnownKind.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/SketchedHost.h"
 
-A_KNOWN_KIND(CompoundCeilingType, CeilingType)  // a ceiling type made of layers
+A_KNOWN_KIND(CompoundCeilingType, CeilingType)  // a ceiling type that consists of layers
 A_KNOWN_KIND(WallFoundation, HostObj)           // a foundation under a wall

@@ -1,4 +1,4 @@
-// Walls that were copied look as what they name there wants it, and leave other walls alone.
+// Copied walls adapt to the elements to which they refer in the target document, and don't affect other walls.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Forms/Opening.h"
@@ -18,7 +18,7 @@ namespace {
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// Two walls, 20 long, 10 high and 0.5 thick, each with an opening of 3 by 7.
+// Two walls, 20 long, 10 high and 0.5 thick, each with an opening of 3 x 7.
 struct CopiedWalls : World {
     Level* floor = nullptr;
     VWall* walls[2] = {};
@@ -46,7 +46,7 @@ struct CopiedWalls : World {
 TEST_F(CopiedWalls, HaveTheOpeningsThatCameAndTheWidthOfTheirTypeThere) {
     const struct {
         bool withOpening;
-        double width;  // of the type there; 0: it comes along
+        double width;  // of the type in the target document; 0: the type is copied
         double volume;
     } rows[] = {{true, 0, 89.5}, {false, 0, 100}, {false, 1, 200}, {true, 1, 179}};
     for (const auto& row : rows) {
@@ -73,7 +73,7 @@ TEST_F(CopiedWalls, KeepTheirOpeningsWhenACopiedOneIsAddedToThem) {
     EXPECT_NEAR(79, volumeOf(walls[1]), 1e-9);
 }
 
-// A partition between two outer walls. The copy follows them, however it has come there.
+// A partition between two outer walls. However it was copied, the copy must follow them.
 TEST_F(CopiedWalls, JoinWhatTheyMeetAsTheirOriginalsDo) {
     const auto add = [&](const XYZ& from, const XYZ& to) {
         return makeNewWall(WallClass::Basic, &doc, GLine(from, to), walls[0]->getTypeId(), floor->getId(), 10);
@@ -122,7 +122,7 @@ TEST_F(CopiedWalls, JoinWhatTheyMeetAsTheirOriginalsDo) {
     }
 }
 
-// The front stands 4 higher than the wall beside it, and reaches into the next storey.
+// The front is 4 higher than the wall next to it and extends into the next storey.
 TEST_F(CopiedWalls, MakeCornersWithThoseThatReachIntoTheirStorey) {
     Arr<ElementId> both;
     Level* upper = nullptr;

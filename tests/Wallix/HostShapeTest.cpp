@@ -1,4 +1,4 @@
-// The shapes of walls, floors and roofs, and where inserts come to stand on them.
+// The shapes of walls, floors and roofs, and the positions of inserts on them.
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -26,7 +26,7 @@
 
 #include <cmath>
 
-// Stands on a face of another element.
+// An element placed on a face of another one.
 class Pin : public Element {
     A_CLASS(Pin)
 public:
@@ -190,7 +190,7 @@ TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
     EXPECT_EQ(boxOf(likeFloor), boxOf(floor));
 }
 
-// What a damaged file lost is reported when it is missed; until then everything looks as before.
+// Missing data in a damaged file is only reported when it is needed; until then, nothing changes.
 TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
     VWall* wall = nullptr;
     change([&] {
@@ -231,13 +231,13 @@ TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
     }
 }
 
-// References to a wall find its sides, its ends and its middle, whatever cuts it.
+// References to a wall find its sides, ends and centre, regardless of cuts.
 TEST_F(HostShapeTest, AWallKnowsItsFacesAndItsNeighbours) {
     VWall *wall = nullptr, *other = nullptr;
     change([&] {
         auto* layered = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
         CompoundStructure structure = layered->getCompoundStructure();
-        structure.getLayersForWrite().insertAt(0, {0.2, ElementId(), false, false});  // outside of the core
+        structure.getLayersForWrite().insertAt(0, {0.2, ElementId(), false, false});  // outside the core
         layered->setCompoundStructure(structure);
         const ElementId level = addLevel(2)->getId();
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), layered->getId(), level, 4);
@@ -315,7 +315,7 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
     EXPECT_NEAR(ceiling->getExtrusionHelper()->getEndParam(1), 15 * kMm, 1e-9) << "a board";
 }
 
-// Two slopes that meet in a ridge at x = 4.
+// Two slopes with a ridge at x = 4.
 TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     ProfileRoof* roof = nullptr;
     const double unit = 1 / std::sqrt(2);
@@ -344,7 +344,7 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
     EXPECT_NEAR(volumeOf(roof), 5 * 2 * (0.5 * length + 0.125), 1e-9);
 }
 
-// It is the underside alone. A closed one that runs backwards can be built, as in older documents.
+// The outline is the underside only. A closed one that runs backwards can be built, as in older documents.
 TEST_F(HostShapeTest, TheOutlineOfAPitchedRoofIsOpen) {
     const SketchPlane* plane = nullptr;
     change([&] {

@@ -1,4 +1,4 @@
-// What stands in a wall, a floor or another instance is cut out of it, wherever it goes.
+// Inserts are cut out of walls, floors and other instances, and the cuts follow them.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -147,7 +147,7 @@ TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
         insert = addInsert(InsertType::Door, wall, {0.5, 9, 0});
     });
     EXPECT_NEAR(volumeOf(wall), 2.5, 1e-9);
-    change([&] { wall->setHeight(6); }, true);  // the user agrees to delete it
+    change([&] { wall->setHeight(6); }, true);  // the user accepts its deletion
     EXPECT_FALSE(WallCutoutGStep::hasWallCutoutGStep(wall));
     EXPECT_NEAR(volumeOf(wall), 3, 1e-9);
 }
@@ -258,7 +258,7 @@ TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
     EXPECT_NEAR(volumeOf(read.getElement(roof->getId())), 20 * 3 * 0.5, 1e-9);
 }
 
-// What lies between two lines at the given distances from the centre of a ring.
+// The area of a ring between two parallel lines at the given distances from its centre.
 double areaOfRing(double inner, double outer, double from, double to) {
     const auto half = [](double radius, double x) {
         return 0.5 * (x * std::sqrt(radius * radius - x * x) + radius * radius * std::asin(x / radius));

@@ -1,4 +1,4 @@
-// What an insert has to do with the walls round its own, and with what fills former holes there.
+// How inserts interact with walls next to their own, and with infills of former holes.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
 #include "Pictal/GArc.h"
@@ -48,7 +48,7 @@ TEST_F(InsertHostsTest, AnInsertOverlapsAWallOrLiesWithinIt) {
     enum { Apart, Overlaps, Within };
     VWall *next = nullptr, *round = nullptr;
     change([&] {
-        next = addWall({20, 0, 0}, {10, 0, 0}, 6);  // it runs the other way
+        next = addWall({20, 0, 0}, {10, 0, 0}, 6);  // it has the opposite direction
         round = makeNewWall(WallClass::Basic, &doc, GArc({0, 40, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI), wallType,
                             level, 10);
     });

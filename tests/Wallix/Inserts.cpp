@@ -73,7 +73,7 @@ public:
 private:
     static bool findPlace(Insert* insert, const ControlledDocAccess& doc, Trf* trf) {
         if (insert->m_seat) {
-            insert->preTouch();  // the seat keeps what it finds
+            insert->preTouch();  // the driver stores the result
             return insert->m_seat->regen(doc, false) == Err_Success &&
                    insert->m_seat->getData(doc.getDocument(), nullptr, nullptr, trf) == Err_Success;
         }

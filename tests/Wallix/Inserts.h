@@ -1,5 +1,5 @@
-// What tests put into walls, floors and roofs: a type cuts by an upright loop, as doors do, by a lying one, as shafts
-// do, or by its solid.
+// Inserts for walls, floors and roofs. Their types cut either with a vertical loop like doors, with a horizontal one
+// like shafts, or with their solid.
 #pragma once
 
 #include "Kernova/Instances/InsertableInst.h"
@@ -12,7 +12,7 @@ class InsertType : public InsertableObj {
     A_CLASS(InsertType)
 public:
     enum Kind { Door, Shaft, Block };
-    // A block around its origin: three wide, four deep and seven high unless the test says otherwise.
+    // By default, a block round its origin: three wide, four deep and seven high.
     InsertType(ADocument* doc, Kind kind, double width = 3, double height = 7);
     static Owner<CurveLoop> makeLoop(Kind kind, double width, double height);
 
@@ -24,9 +24,9 @@ class Insert : public InsertableInst {
     A_CLASS(Insert)
 public:
     Insert(ADocument* doc, ElementId type, ElementId host) : InsertableInst(doc, type) { m_hostId = host; }
-    // From now on it stands at that distance from the start of its wall, wherever that goes,
+    // From then on, the insert keeps its distance from the start of its wall,
     void followWall(double along);
-    // or on a point of a face of its host.
+    // or its position on a face of its host.
     Err followFace(const HostObj* host, int face, const XYZ& at);
 
     ElementId getHostId() const { return m_hostId; }

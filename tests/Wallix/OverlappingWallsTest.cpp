@@ -1,4 +1,4 @@
-// Two walls that overlap both count in quantities. A warning says so, once.
+// If two walls overlap, quantities count the shared volume twice. A warning appears once.
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -28,7 +28,7 @@ struct OverlappingWallsTest : World {
         const auto& shown = doc.getFailures()->getShown();
         return shown.size() == 1 && shown[0].text.contains("overlap, so") && shown[0].elements.size() == 2;
     }
-    // From the x axis on, round the origin.
+    // Round the origin, starting from the x axis.
     static GArc makeArc(double radius, double from, double to) {
         return GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, radius, from, to);
     }
@@ -44,12 +44,12 @@ TEST_F(OverlappingWallsTest, AreToldOfWhenOneIsDrawn) {
         bool isOnUpper, isTold;
     } cases[] = {{GLine({27, 0, 0}, {17, 0, 0}).copy(), false, true},
                  {GLine({5, 0.3, 0}, {9, 0.3, 0}).copy(), false, true},
-                 {GLine({5, 0.5, 0}, {9, 0.5, 0}).copy(), false, false},  // face to face
-                 {GLine({27, 0, 0}, {20, 0, 0}).copy(), false, false},    // goes on
-                 {GLine({7, -5, 0}, {7, 5, 0}).copy(), false, true},      // crosses
-                 {GLine({3, -4, 0}, {9, 0.4, 0}).copy(), false, false},   // ends there
+                 {GLine({5, 0.5, 0}, {9, 0.5, 0}).copy(), false, false},  // touches the side
+                 {GLine({27, 0, 0}, {20, 0, 0}).copy(), false, false},    // continues the wall
+                 {GLine({7, -5, 0}, {7, 5, 0}).copy(), false, true},      // crosses the wall
+                 {GLine({3, -4, 0}, {9, 0.4, 0}).copy(), false, false},   // ends at the wall
                  {GLine({20.1, -5, 0}, {20.1, 5, 0}).copy(), false, false},
-                 {GLine({0, 0, 10}, {20, 0, 10}).copy(), true, false},  // above
+                 {GLine({0, 0, 10}, {20, 0, 10}).copy(), true, false},  // above the wall
                  {makeArc(50.2, 1.4, 3).copy(), false, true},
                  {makeArc(50, 1.5, 6.2).copy(), false, false}};
     for (const auto& [curve, isOnUpper, isTold] : cases) {

@@ -1,4 +1,4 @@
-// Elements whose solids meet: one is cut by the other, or the younger one gives way.
+// Elements with overlapping solids: either one cuts the other, or the younger one yields.
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// A wall that goes up through a floor.
+// A wall that passes through a floor.
 struct PairCutTest : World {
     VWall* wall = nullptr;
     Floor* floor = nullptr;
@@ -43,7 +43,7 @@ TEST_F(PairCutTest, OneElementIsCutByTheOtherUntilThatGoes) {
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
 }
 
-// Each sees the other as it was before anything was cut from it, also after opening the document.
+// Each uses the state of the other one before cuts, even after the document is reopened.
 TEST_F(PairCutTest, AnOpenedDocumentCutsLikeTheOneThatWasSaved) {
     change([&] {
         EXPECT_EQ(CutPairGStep::addCutPairStep(floor, wall->getId()), Err_Success);
@@ -99,7 +99,7 @@ TEST_F(PairCutTest, OfTwoJoinedSolidsTheYoungerGivesWay) {
     EXPECT_FALSE(disjoint);
 }
 
-// Else both would lose what they share.
+// Otherwise, both would lose the shared volume.
 TEST_F(PairCutTest, WhereOneCutsTheOtherTheyAreNotCleanedBesides) {
     const auto expectVolumes = [&](double ofWall, double ofFloor) {
         EXPECT_NEAR(volumeOf(wall), ofWall, 1e-9);

@@ -1,4 +1,4 @@
-// What was copied can be pasted many times, and each copy has what belongs to it.
+// Copied elements can be pasted repeatedly, and each copy has everything that belongs to it.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-// Stands in its host and goes with it.
+// An insert that follows its host.
 class HostedInsert : public Insert {
     A_CLASS(HostedInsert)
 public:
@@ -68,7 +68,7 @@ private:
 A_CLASS_DEF(HostedInsert, Insert, A_CREATE)
 A_FIELDS(HostedInsert, 1)
 
-// Every cut may be pasted; the family module looks for new hosts, unless a test lets it fail.
+// Accepts every paste. The family module looks for new hosts unless a test makes it fail.
 struct PastingModule : NeutralModule {
     explicit PastingModule(DLLAccess_Tarnhold* familyModule) : real(familyModule) {}
     DLLAccess_Tarnhold* real;

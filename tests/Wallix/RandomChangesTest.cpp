@@ -1,7 +1,7 @@
-// Draws, changes and takes back at random, and expects of every step what users expect of each: undo and redo bring
-// back exactly what was there, a refused change leaves nothing behind, and a file holds the same building, which also
-// looks the same when everything is regenerated. So does any part of it in another document. To widen it, add a row to
-// `draw`; to look further, raise the numbers below.
+// Draws, edits and undoes at random, and checks after every step what users expect: undo and redo restore the exact
+// state, a refused change has no effect, and a file contains the same building, which also looks the same after a full
+// regeneration. The same applies to any part of it copied to another document. To cover more, add a row to `draw`; for
+// a longer search, raise the numbers below.
 #include "Formex/CurveLoop.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -65,7 +65,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
         makeNewWall(WallClass::Basic, &doc, GLine({x, y, 0}, {x + 3 + any(9), y + 3 * any(4), 0}), type, level, 8);
     }
 
-    // Into a straight or a round wall, a floor, or through whatever is there.
+    // In a straight or round wall or in a floor, or at a random position in other hosts.
     void insert(HostObj* host) {
         const auto* wall = asKindOf<VWall>(host);
         const auto kind = any(3) == 0 ? InsertType::Block : wall ? InsertType::Door : InsertType::Shaft;
@@ -221,7 +221,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
             texts[id] = ObjectWriter().write(*document.getElement(id));
         return texts;
     }
-    // The volume of each element, and the middle of its box.
+    // The volume of each element and the centre of its box.
     using Measures = std::map<ElementId, std::pair<double, XYZ>>;
     static Measures measure(const ADocument& document) {
         Measures measures;
@@ -243,7 +243,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
     void copyPartTo(ADocument* target) {
         kvo::Set<ElementId> ids;
         for (ElementId id : doc.getAllElementIds())
-            if (any(3) == 0 && !doc.getElementAs<BaseArray>(id))  // arrays make their copies again there
+            if (any(3) == 0 && !doc.getElementAs<BaseArray>(id))  // arrays would recreate their copies there
                 ids.insert(id);
         initStyleSettings(target, UnitSystem::Metric);
         kvo::Map<ElementId, ElementId> map;

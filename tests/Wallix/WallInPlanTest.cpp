@@ -1,4 +1,4 @@
-// A plan shows a wall layer by layer.
+// Plans show a wall layer by layer.
 #include "Formex/Geometry.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/GRep.h"
@@ -20,7 +20,7 @@ struct WallInPlanTest : World {
     DBViewPlan* plan = nullptr;
     CompoundStructure layers;
 
-    // 10 long with an opening from 4 to 6; outside a finish of 0.1 that goes round it, 0.4 of masonry inside.
+    // 10 long with an opening from 4 to 6. The exterior finish of 0.1 wraps round it; the masonry inside is 0.4 thick.
     WallInPlanTest() {
         change([&] {
             Level* floor = addLevel(0);
@@ -38,7 +38,7 @@ struct WallInPlanTest : World {
         });
         change([&] { createWallOpening(wall, {4, 0, 0}, {6, 0, 8}); });
     }
-    // By layer.
+    // The area of each layer.
     std::vector<double> measure(const GRep& graphics) const {
         std::vector<double> areas(2);
         const Geometry& cut = *graphics.getGeometry();
@@ -70,7 +70,7 @@ TEST_F(WallInPlanTest, ShellLayersGoRoundItsOpeningsUpToAPlane) {
     EXPECT_FALSE(isVisible);
 }
 
-// What was cut is kept, and whoever gets a copy may change it.
+// The cut graphics are cached, but callers can modify the copy that they get.
 TEST_F(WallInPlanTest, IsDrawnAsItAndThePlanAreNow) {
     const auto drawAndMoveAway = [&] {
         const Owner<GRep> drawn = plan->getGRep(wall);

@@ -1,4 +1,4 @@
-// Walls that meet share their join, end on each other, and stay together.
+// Walls that meet share a join, end at each other and stay connected.
 #include "Formex/Plane.h"
 #include "Formex/SolidQueries.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -47,7 +47,7 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
         autoJoin(&doc, true, {});
     });
     EXPECT_EQ(membersAt(along, 1), membersAt(across, 0));
-    EXPECT_NEAR(volumeOf(along), 50, 1e-9);  // longer outside, shorter inside
+    EXPECT_NEAR(volumeOf(along), 50, 1e-9);  // longer on the outside, shorter on the inside
     EXPECT_NEAR(volumeOf(across), 40, 1e-9);
     Outline box;
     along->getBBox(&box);
@@ -66,7 +66,7 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
     EXPECT_NEAR(volumeOf(along), 50, 1e-9);
 }
 
-// A house of 10 with a garden wall of 4 that gets as high, is raised, and gets thicker.
+// A house 10 high with a garden wall 4 high, which is then made equally high, raised and made thicker.
 TEST_F(WallJoinTest, AboveALowerWallTheOtherOneEndsSquareAtTheOuterFaceOfTheCorner) {
     VWall *house = nullptr, *garden = nullptr;
     change([&] {
@@ -96,7 +96,7 @@ TEST_F(WallJoinTest, AboveALowerWallTheOtherOneEndsSquareAtTheOuterFaceOfTheCorn
     expect(10.5, 6 * 0.25, 32);
 }
 
-// Seen from above, what one wall has above the other lies on that, and reaches its outer corner.
+// The higher wall's end above the lower wall must be supported by it and extend to its outer corner.
 TEST_F(WallJoinTest, AHigherWallDoesNotHangInTheAirBesideItsCorner) {
     for (const double degrees : {30, 60, 90, 135, 170}) {
         VWall *high = nullptr, *low = nullptr;
@@ -110,13 +110,13 @@ TEST_F(WallJoinTest, AHigherWallDoesNotHangInTheAirBesideItsCorner) {
         Outline box;
         high->getBBox(&box);
         EXPECT_NEAR(box.getMax().x, 10 + beyond, 1e-9) << degrees;
-        const double missing = degrees < 90 ? 0.125 / std::tan(angle) : 0;  // outside of the lower one
+        const double missing = degrees < 90 ? 0.125 / std::tan(angle) : 0;  // outside the lower wall
         EXPECT_NEAR(volumeOf(high), 50 + 6 * (0.5 * beyond - missing), 1e-9) << degrees;
         change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{high->getId(), low->getId()}); });
     }
 }
 
-// Two go on in one line, and a third meets them there. Above the one that is low the others make the corner.
+// Two walls are in one line, and a third one joins them. Above the low wall, the other two form the corner.
 TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
     for (const int low : {0, 1, 2}) {
@@ -135,7 +135,7 @@ TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
     }
 }
 
-// The wall of a hall, 7 high, goes on as that of a wing, 4 high. The gable of the hall is 10 high.
+// The wall of a hall, 7 high, continues as that of a wing, 4 high. The gable of the hall is 10 high.
 TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
     const double heights[] = {7, 4, 10};
@@ -150,7 +150,7 @@ TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
                 autoJoin(&doc, true, {});
             });
             for (const double z : {2.0, 5.5, 8.5})
-                for (const double x : {-0.45, -0.13, 0.17, 0.49})  // on no mitre
+                for (const double x : {-0.45, -0.13, 0.17, 0.49})  // not on a mitre
                     for (const double y : {-0.48, -0.1, 0.2, 0.46}) {
                         const XYZ point(x * width, 0.5 * y, z);
                         EXPECT_EQ(std::ranges::count_if(walls,
@@ -167,7 +167,7 @@ TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
         }
 }
 
-// One of them is 4 high, the others are 10. Wherever one of them should be, there is one and no other.
+// One of them is 4 high, the others are 10. Every point of the corner must belong to exactly one wall.
 TEST_F(WallJoinTest, WallsThatMeetAtAnyAngleFillTheirCornerOnce) {
     for (const auto& angles : {std::array{0, 45, 90}, {0, 120, 240}, {0, 90, 225}, {0, 100, 130}})
         for (const int low : {0, 1, 2}) {
@@ -201,7 +201,7 @@ TEST_F(WallJoinTest, WallsThatMeetAtAnyAngleFillTheirCornerOnce) {
         }
 }
 
-// The walls along the front stand on their storeys, those beside it one higher.
+// The front walls are on their own storeys, those next to them are one storey higher.
 TEST_F(WallJoinTest, ACornerIsWholeOverSeveralStoreys) {
     double volume = 0;
     change([&] {
@@ -240,7 +240,8 @@ TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
     EXPECT_NEAR(volumeOf(across), 120, 1e-9);
 }
 
-// The eastern wall is to go when the house grows. Until then it keeps its corner, whoever is named.
+// The eastern wall will be demolished when the house is extended. Until then, it keeps its corner, whichever walls are
+// joined.
 TEST_F(WallJoinTest, WallsOfALaterPhaseLeaveTheCornersOfTodayAsTheyAre) {
     VWall *north = nullptr, *east = nullptr, *wing = nullptr;
     change([&] {
@@ -278,7 +279,7 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     EXPECT_NEAR(volumeOf(left), 6.75 * 5, 1e-9);
     EXPECT_NEAR(volumeOf(right), 8.75 * 5, 1e-9);
 
-    // The reversed curve has them on its other sides.
+    // They are on the other sides of the reversed curve.
     change([&] { through->getCurveDriverForWrite()->flipSideJoinSides(through, nullptr); });
     EXPECT_EQ(membersAt(left, 0)[0].getEnd(), 3);
     EXPECT_EQ(membersAt(right, 1)[0].getEnd(), 2);
@@ -287,7 +288,7 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
     EXPECT_FALSE(left->getCurveDriver()->isJoinedAtEnd(0));
 }
 
-// 10 long each. The thin one ends where the corner of the others begins, and none of them reaches into another.
+// Each is 10 long. The thin one ends where the corner of the others starts, and none overlaps another.
 TEST_F(WallJoinTest, TheThickestWallsMakeTheCornerWhicheverIsDrawnFirst) {
     ElementId thick;
     change([&] { thick = draw(new BasicWallType(&doc, 2, WallFunction::Interior))->getId(); });
@@ -308,7 +309,7 @@ TEST_F(WallJoinTest, TheThickestWallsMakeTheCornerWhicheverIsDrawnFirst) {
     } while (std::next_permutation(order, order + 3));
 }
 
-// A wall stands on its level, whatever height its line was drawn at, and reaches beyond the next one.
+// Walls are on their level, whatever the height of their lines, and may extend beyond the next level.
 TEST_F(WallJoinTest, WallsOfAStoreyMeetWhereverTheirLinesLie) {
     VWall *through = nullptr, *corner = nullptr, *above = nullptr, *low = nullptr, *high = nullptr;
     change([&] { through = addWall({0, 0, 0}, {20, 0, 0}); });
@@ -378,7 +379,7 @@ TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
     EXPECT_NEAR(volumeOf(walls[1]), 9.75 * 5, 1e-9);
 }
 
-// Positive to the left of who walks out of the member.
+// Positive to the left when leaving the member.
 TEST_F(WallJoinTest, AnglesAndSidesFollowTheDirectionOfTheCurves) {
     const double half = std::sqrt(0.5) * 10;
     struct Case {
@@ -451,7 +452,7 @@ TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
     EXPECT_EQ(membersAt(wall, 1), membersAt(corner, 0));
 }
 
-// One of two walls in a corner is pulled past the other, back behind it, and to the corner again.
+// One of two walls in a corner is dragged beyond the other, then back behind it, and finally to the corner again.
 TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
     for (const bool atStart : {false, true}) {
         VWall *pulled = nullptr, *other = nullptr;
@@ -473,7 +474,7 @@ TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
     }
 }
 
-// A gable between two long walls that were pulled past it.
+// A gable between two long walls that extend beyond it.
 TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThem) {
     VWall *gable = nullptr, *sides[2] = {};
     change([&] {
@@ -492,7 +493,7 @@ TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThe
     }
 }
 
-// The back of a hall is moved out, and the wing beside the hall stays.
+// The back wall of a hall is moved outwards, but the wing next to the hall stays.
 TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
     VWall *between = nullptr, *back = nullptr, *wing = nullptr;
     change([&] {
@@ -515,8 +516,8 @@ TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
     expect(13, true);
 }
 
-// Two walls go on in one line, and a third ends between them. Whichever of the two moves, and wherever to: none of the
-// three hangs in the air.
+// Two walls are in one line, and a third one ends between them. Whichever of the two is moved, and in either direction,
+// all three must stay connected.
 TEST_F(WallJoinTest, AWallReachesBothOfTheTwoBetweenWhichItEnds) {
     for (const int moved : {0, 1})
         for (const double way : {3.0, -3.0}) {
@@ -553,7 +554,7 @@ TEST_F(WallJoinTest, AWallThatLeavesACrossingAloneIsFree) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer meet"));
 }
 
-// Three rooms, 10 long each, with a wall across the first one. Something stands against that.
+// Three rooms, each 10 long, with a wall across the first one. Another wall ends at it.
 TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
     VWall *partition = nullptr, *stub = nullptr;
     change([&] {
@@ -565,7 +566,7 @@ TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
     });
     const struct {
         XYZ way, start;
-        bool isJoined;  // between two walls again
+        bool isJoined;  // joined between two walls again
         int numTold;
     } rows[] = {{{3, 0, 0}, {0, 8, 0}, true, 0},
                 {{10, 0, 0}, {10, 8, 0}, true, 1},
@@ -582,8 +583,7 @@ TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
     EXPECT_FALSE(stub->getCurveDriver()->isJoinedAtEnd(0));
 }
 
-// They are 9 and 10.2 long and meet at a blunt angle. Their lines cross 45 away when the first has been turned.
-// A hall with a narrow porch. In the garden there is nothing to reach.
+// A hall with a narrow porch. In the garden, there are no walls to reach.
 TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
     const XYZ corners[] = {{4, 0, 0},   {10, 0, 0}, {10, 10, 0}, {16, 10, 0},
                            {16, 20, 0}, {0, 20, 0}, {0, 10, 0},  {4, 10, 0}};
@@ -610,7 +610,7 @@ TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
     }
 }
 
-// The end wall of a house and the partition beside it are moved out, further than the room between them is wide.
+// The end wall of a house and the partition next to it are moved outwards, by more than the distance between them.
 TEST_F(WallJoinTest, APartitionIsMovedTogetherWithTheOuterWall) {
     VWall *front = nullptr, *gable = nullptr, *partition = nullptr;
     change([&] {
@@ -626,7 +626,7 @@ TEST_F(WallJoinTest, APartitionIsMovedTogetherWithTheOuterWall) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// The gable of a house goes on behind it. The back is moved beyond its end, and takes the partition along.
+// The gable of a house continues behind it. The back wall is moved beyond the gable's end, and the partition follows.
 TEST_F(WallJoinTest, AWallIsNotHeldByWhatEndsOnIt) {
     VWall *back = nullptr, *partition = nullptr;
     change([&] {
@@ -660,7 +660,7 @@ TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarA
     EXPECT_TRUE(vecAlmostEqual(next->getCurve()->getEnd(0), {0, 9, 0}));
 }
 
-// The corner of two walls, 10 and 8 long. The first is turned about its far end.
+// The corner of two walls, 10 and 8 long. The first one is rotated about its far end.
 TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
         VWall *first = nullptr, *second = nullptr;
@@ -669,7 +669,7 @@ TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
             autoJoin(&doc, true, {});
         });
         change([&] { rotateElements(&doc, {first->getId()}, GLine({0, 0, 0}, {0, 0, 1}), degrees * M_PI / 180); });
-        const bool canMeet = degrees < 38;  // further on, the second would have to turn round
+        const bool canMeet = degrees < 38;  // beyond that, the second one would have to be reversed
         EXPECT_EQ(membersAt(first, 1).size(), canMeet ? 2 : 0) << degrees;
         EXPECT_EQ(membersAt(second, 0).size(), canMeet ? 2 : 0) << degrees;
         change([&] { move(first, {0, 0.1, 0}); });
@@ -685,7 +685,7 @@ TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
     }
 }
 
-// A front of two walls, the second of a later wing; another wall may end between them.
+// A front of two walls, the second from a later wing. Another wall may end between them.
 TEST_F(WallJoinTest, AWallStaysWhereItIsWhenTheOneThatItContinuesIsTurned) {
     for (const bool isThreefold : {false, true})
         for (const double pivot : {0.0, 5.0, 10.0}) {
