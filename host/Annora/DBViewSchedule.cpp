@@ -42,7 +42,7 @@ A_CLASS_DEF(DBViewSchedule, DBView, A_CREATE)
 A_FIELDS(DBViewSchedule, 2, A_F(m_schema), A_F(m_data), A_F(m_listedIds), A_F(m_titleTextTypeId),
          A_F(m_headerTextTypeId), A_F(m_bodyTextTypeId))
 
-// As that of the schedules of a title block, which have their rows from there.
+// The same atom as for the schedules of a title block, which take their rows from here.
 static constexpr int kRowsAtom = AtomType::TitleBlockSchedules;
 
 Arr<ScheduleData::Row> ScheduleData::getRows() const {
@@ -54,7 +54,7 @@ Arr<ScheduleData::Row> ScheduleData::getRows() const {
 
 const ScheduleData::Row& ScheduleData::getRow(int index) const {
     static const Row none;
-    return m_rows[index] ? *m_rows[index] : none;  // of a damaged file
+    return m_rows[index] ? *m_rows[index] : none;  // null in a damaged file
 }
 
 void ScheduleData::setRows(const Arr<Row>& rows) {
@@ -88,17 +88,17 @@ void DBViewSchedule::setTextTypeIds(ElementId title, ElementId header, ElementId
     markAtomTouched(AtomType::Finish);
 }
 
-// ---- Its rows -----------------------------------------------------------------------------------------------------
+// ---- Rows ---------------------------------------------------------------------------------------------------------
 
 namespace {
 
-// The room in which an element stands, its number or its name.
+// Whether the parameter is the number or name of the room that contains the element.
 bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTANCE_ROOM_NAME, INSTANCE_ROOM_NUMBER}); }
 
-// What others may cut.
+// Whether the parameter may be affected by cuts.
 bool tellsSize(ElementId paramId) { return isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}); }
 
-// Of one element. Columns with formulas ask for those that they name.
+// The values of one element. Formula columns read the columns that they refer to.
 class RowValues : public FormulaEvaluateHelper {
 public:
     RowValues(const DBViewSchedule& schedule, const Element& element)
@@ -123,7 +123,7 @@ public:
     bool getValue(ElementId fieldId, ParamStorage* value) const override {
         const ScheduleField* field = m_schema.findField(fieldId.getInt());
         if (!field || std::ranges::find(m_asked, field) != m_asked.end())
-            return false;  // a damaged file may let formulas name each other
+            return false;  // formulas in a damaged file may refer to each other
         if (!field->getExpression_())
             return field->getParameterId().isValid() && read(*field, value);
         m_asked.push_back(field);
@@ -133,8 +133,8 @@ public:
     }
 
 private:
-    // What an element has not, its type may have. Each family has parameters of its own for the same thing: then their
-    // name counts.
+    // If the element doesn't have the value, its type may. Families have separate parameters for the same purpose;
+    // these are matched by name.
     bool read(const ScheduleField& field, ParamStorage* value) const {
         const ElementId paramId = field.getParameterId();
         if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
@@ -152,7 +152,7 @@ private:
                     return readFrom(*source, namesake, value);
         return false;
     }
-    // Without the holes of what is not there in the schedule's phase and options.
+    // Ignores openings of elements that don't exist in the schedule's phase and options.
     bool readAsShown(ElementId paramId, ParamStorage* value) const {
         if (const auto* room = asKindOf<RoomElem>(&m_element); room && paramId == HOST_AREA_COMPUTED) {
             *value = ParamStorage(getFreeArea(*room, &m_schedule));
@@ -162,9 +162,9 @@ private:
         const TypeInView type(m_element, m_schedule);
         return (shown || type.getType()) && readFrom(shown ? *shown : m_element, paramId, value);
     }
-    // By themselves elements tell their room in the last phase.
+    // By default, an element reports its room in the last phase.
     bool readRoom(ElementId paramId, ParamStorage* value) const {
-        constexpr int containing = 0;  // of RoomRelationType
+        constexpr int containing = 0;  // a RoomRelationType
         constexpr ElementId allPotentialOptions(-2);
         ElementId roomId;
         if (DLLAccess_Tarnhold::getInstance()->getRoomIdForElement(&m_element, containing, ElementId(), m_phaseId,
@@ -202,7 +202,7 @@ private:
     mutable std::vector<const ScheduleField*> m_asked;
 };
 
-// What a row can show. Schedules themselves, and what shows them, are not among them.
+// The classes that can be listed. They don't include schedules or the elements that display them.
 const std::vector<const ARuntimeClass*>& getListedClasses() {
     static const std::vector<const ARuntimeClass*> kClasses = [] {
         std::vector<const ARuntimeClass*> classes;
@@ -219,7 +219,7 @@ bool canBeListed(const Element* element) {
     return element && std::ranges::any_of(getListedClasses(), isOne);
 }
 
-// Rooms come, change and go without the elements that stand in them.
+// Rooms can be created, changed and deleted without changing the elements in them.
 bool followsRooms(const ScheduleSchema& schema) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
         if (const ElementId id = schema.getField(i).getParameterId();
@@ -235,7 +235,7 @@ bool tellsSize(const ScheduleSchema& schema) {
     return false;
 }
 
-// What lengths, areas and numbers say stays the same when something gets another name.
+// Numeric columns don't change when an element is renamed.
 bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
         if (const ParamDef* definition = schema.getField(i).getParamDef_(doc);
@@ -244,8 +244,8 @@ bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
     return false;
 }
 
-// Those whose rows may show something of the given elements: their types and families, hidden or not, their levels,
-// and the names of what carries them.
+// The elements whose rows may depend on the given ones: through their types and families (including hidden ones), their
+// levels, or the names of their hosts.
 kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     kvo::Set<ElementId> ids;
     std::vector<ElementId> ways(shown.begin(), shown.end()), listed;
@@ -258,13 +258,14 @@ kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const AD
     for (const ElementId carrier : listed)
         for (const ElementId user : ElemDepFunctions::getUsers(doc, carrier)) {
             ids.insert(user);
-            if (doc->getElementAs<SketchPlane>(user))  // signs hang on the face of a wall
+            if (doc->getElementAs<SketchPlane>(user))  // signs are hosted on a wall face
                 ids.merge(ElemDepFunctions::getUsers(doc, user));
         }
     return ids;
 }
 
-// All schedules ask the same, one after another. What comes to show it in between has changed, and is looked at anyway.
+// All schedules ask the same question, one after another, so the result is cached. Elements that become dependent in
+// the meantime have changed themselves, and are checked anyway.
 const kvo::Set<ElementId>& getThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     struct Answer {
         WeakPointer<const ADocument> doc;
@@ -301,12 +302,12 @@ bool DBViewSchedule::lists(const Element& element) const {
     if (!isOfKind || getPresence(*this, element) != Presence::There)
         return false;
     if (const GRep* shown = element.getGRep(); shown && shown->getDisplayCode() == DisplayCode::Hidden)
-        return false;  // such as a panel whose cell a wall fills
+        return false;  // such as a panel whose cell contains a wall
     if (const auto* host = asKindOf<HostObj>(&element); host && host->isInfill()) {
         const Owner<Element> inView = makeHostInView(*host, *this);
         const Geometry* solid = (inView ? inView.get() : host)->getGeometry();
         if (!solid || !solid->hasFaces())
-            return false;  // a new window has taken the place of the old one
+            return false;  // a new window has replaced the old one
     }
     return std::ranges::all_of(getDrawFilters(), [&](const DrawFilter* filter) { return filter->isShown(element); });
 }
@@ -351,7 +352,7 @@ bool DBViewSchedule::updateRow(ElementId id) {
     return true;
 }
 
-// The rooms may lie elsewhere now, or may have done so in between: who stands there may be in another one.
+// The rooms may have moved, possibly more than once, so elements there may be in a different room.
 void DBViewSchedule::addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids) {
     const ADocument* doc = getDocument();
     const long transaction = doc->getTransactions().getStamp(0);
@@ -367,8 +368,8 @@ void DBViewSchedule::addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<
         DLLAccess_Tarnhold::getInstance()->findInstancesInRoomAt(doc, place, ids);
 }
 
-// Looks only at what has changed, and at those whose rows show it: a building has thousands of components, and
-// most edits change few.
+// Only checks the changed elements and the ones whose rows depend on them: a building has thousands of components, and
+// most edits change few of them.
 class ScheduleRowsStep : public RegenStep {
 public:
     explicit ScheduleRowsStep(ElementId schedule) : RegenStep(kRowsAtom, schedule) {}
@@ -379,25 +380,25 @@ public:
         if (parents)
             addParents(schedule->getSchema_(), parents);
         else if (PreviewTempElementsTracking::isOn(*doc.getDocument()))
-            setStepDidNothing(true);  // what is there for a small picture goes again
+            setStepDidNothing(true);  // temporary elements for a preview
         else
             update(schedule);
         return Err_Success;
     }
 
 private:
-    // Values are touched by themselves, of components, of their types and of the families of these.
-    // What is cut by others has another size where these come, go, or belong to an option.
+    // Changed values touch their own atoms, on components, types and families. The size of elements that are cut also
+    // depends on the phase and option of the elements that cut them.
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
         for (const ARuntimeClass* listed : getListedClasses())
             for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
                 if (tellsSize(schema))
                     parents->append(Atom(AtomType::Param, listed, phase.getInt()));
-        parents->append(Atom(AtomType::Param, getElementId()));  // its phase, its options and its filters
+        parents->append(Atom(AtomType::Param, getElementId()));  // its phase, options and filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
-        parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as that of a level
+        parents->append(Atom(AtomType::ElemName, Element::s_GetARunTimeClass()));  // such as the name of a level
         parents->append(Atom(AtomType::FamilyCategory, FamilyBase::s_GetARunTimeClass()));
-        // Each family has parameters of its own that are called as the column.
+        // Families have separate parameters with the same name as the column.
         parents->append(Atom(AtomType::Finish, ElementType::s_GetARunTimeClass()));
         for (const ARuntimeClass* listed : getListedClasses()) {
             parents->append(Atom(AtomType::Finish, listed));
@@ -429,14 +430,14 @@ private:
             if (isSource)
                 shown.insert(atom.getElementId());
             else if (isName || asKindOf<DesignOptionSet>(element))
-                mayAllHaveChanged = true;  // phases are named when they are made, and then others may be there
+                mayAllHaveChanged = true;  // phases are named when they are created, which can affect all elements
             if (isOfRooms && asKindOf<RoomElem>(element))
                 rooms.insert(atom.getElementId());
             if (isOfSizes && atom.getType() == AtomType::Param &&
                 isOneOf(ElementId(atom.getOtherData()), {PHASE_CREATED, PHASE_DEMOLISHED}))
                 mayAllHaveChanged = true;
             if (const auto* insert = asKindOf<InsertableInst>(element))
-                changed.insert(insert->getHostId2Cut());  // from the phase on in which the insert is there
+                changed.insert(insert->getHostId2Cut());  // affected from the phase of the insert on
         }
         bool hasChanged = false;
         if (mayAllHaveChanged) {
@@ -493,11 +494,11 @@ void DBViewSchedule::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
                                        ADocument* doc) {
     DBView::updateForDeletion(args, isDeleted, doc);
     preTouch();
-    for (int i = m_listedIds.size() - 1; i >= 0; --i)  // nobody tells when one of a class has gone
+    for (int i = m_listedIds.size() - 1; i >= 0; --i)  // there is no notification for deleted elements
         if (isDeleted(m_listedIds[i])) {
             m_listedIds.removeAt(i);
             m_data.removeRow(i);
-            markAtomTouched(AtomType::Finish);  // for the sheets that show it
+            markAtomTouched(AtomType::Finish);  // for sheets that display it
         }
     const auto isRoomGone = [&] {
         for (ElemIter it(*doc, RoomElem::s_GetARunTimeClass()); !it.isDone(); it.increment())

@@ -1,5 +1,5 @@
-// A table: a title, columns with headings, and a row for each element that it lists (ScheduleSchema.h). It follows what
-// is in the document, and is seen where a sheet shows it.
+// A table with a title, column headings, and one row per listed element (ScheduleSchema.h). It is updated with the
+// document, and displayed on sheets.
 #pragma once
 
 #include "Annora/ScheduleSchema.h"
@@ -8,11 +8,11 @@
 #include "Ostrel/SharedConst.h"
 #include "TovelDB/Views/DBView.h"
 
-// Its rows, and how large it is on paper. What is too small for its text, or missing, is as large as the text needs.
+// The rows, and their size on paper. Sizes that are missing or too small for the text are determined by the text.
 class ScheduleData : public AObject {
     A_CLASS(ScheduleData)
 public:
-    using Row = Arr<AString>;  // with a text for each column
+    using Row = Arr<AString>;  // one text per column
     explicit ScheduleData(const Arr<double>& widths = {}, double height = 0.0, const Arr<Row>& rows = {})
         : m_widths(widths), m_height(height) {
         setRows(rows);
@@ -30,7 +30,7 @@ public:
 private:
     Arr<double> m_widths;
     double m_height = 0.0;
-    Arr<SharedConst<Row>> m_rows;  // with what undo keeps: most changes concern few of them
+    Arr<SharedConst<Row>> m_rows;  // shared with undo data, because most changes only affect a few rows
 };
 
 class DBViewSchedule : public DBView {
@@ -42,17 +42,17 @@ public:
     const ScheduleSchema& getSchema_() const { return m_schema; }
     void setSchema(const ScheduleSchema& schema);
     const ScheduleData& getScheduleData() const { return m_data; }
-    // The elements that the rows are about, in their order; empty for rows that were given.
+    // The elements of the rows, in the same order; empty for given rows.
     const Arr<ElementId>& getListedIds() const { return m_listedIds; }
-    AString getTitle() const;  // its name, unless it was given another one
+    AString getTitle() const;  // the view name, unless another title is set
     ElementId getTitleblockInstId_() const { return m_schema.getTitleBlockId_(); }
-    // Types of texts; without one the letters have the usual size.
+    // Text types; without one, the text has the default size.
     ElementId getTitleTextTypeId() const { return m_titleTextTypeId; }
     ElementId getHeaderTextTypeId() const { return m_headerTextTypeId; }
     ElementId getBodyTextTypeId() const { return m_bodyTextTypeId; }
     void setTextTypeIds(ElementId title, ElementId header, ElementId body);
 
-    // Those that list the notes of a family go over to its new version.
+    // Updates schedules that list the annotations of a reloaded family.
     static void updateAllNoteblocksOnFamilyReloaded_(ADocument* doc, ElementId oldFamily, ElementId newFamily);
 
     ViewType::Enum getViewType() const override { return ViewType::None; }
@@ -69,7 +69,7 @@ protected:
 private:
     friend class ScheduleRowsStep;
     bool lists(const Element& element) const;
-    bool fill();  // false: as it was
+    bool fill();  // false if nothing has changed
     bool updateRow(ElementId id);
     void addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids);
 
@@ -81,7 +81,7 @@ private:
     ElementId m_bodyTextTypeId;
 
     // Not stored
-    bool m_isFilled = false;  // what is read may be of an older release
+    bool m_isFilled = false;  // stored rows may come from an older version
     long m_lastTransaction = 0;
-    Arr<Outline> m_placesOfRooms;  // of those that have changed in it
+    Arr<Outline> m_placesOfRooms;  // of rooms changed in the last transaction
 };

@@ -69,7 +69,7 @@ void FilledRegionAttributes::addDeletionParents(DeletionParentsArgs* args, kvo::
 
 namespace {
 
-// The area inside the sketch, as one planar face; null while the sketch has no closed loops.
+// The area inside the sketch as a planar face; null if the sketch has no closed loops.
 Owner<Geometry> makeArea(const FilledRegion* region) {
     const Sketch* sketch = region->getSketch();
     const SketchPlane* sketchPlane = sketch ? sketch->getSketchPlane() : nullptr;
@@ -96,7 +96,7 @@ public:
         args->m_visProcessed = true;
         Owner<Geometry> area = args->m_invisible ? Owner<Geometry>() : makeArea(m_region);
         if (area) {
-            area->setTag(args->m_memberIdx);  // for the time being
+            area->setTag(args->m_memberIdx);  // temporary tag
             area->addToBBox(&args->m_outline);
             area->addToBBox(&args->m_planarBox);
             args->m_filledRegions.append(Owner<GNode>(area.release()));
@@ -192,7 +192,7 @@ void FilledRegion::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId
     Element::addCopyChildren(args, children, copied);
 }
 
-// The sketch is moved, and the area with it.
+// Moves the sketch, and the area with it.
 Err FilledRegion::move(const double* vector, Arr<Atom>* atoms) {
     return getSketch() ? getSketch()->transformSketch(Trf::translation(vector), atoms) : Err_Failure;
 }

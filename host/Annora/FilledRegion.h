@@ -1,4 +1,4 @@
-// An area of detail that is filled with a pattern. Its outline is a sketch; its type says how it is filled.
+// An area filled with a pattern. Its outline is a sketch, and its type determines the fill.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -13,7 +13,8 @@ class FilledRegionAttributes : public ElementType {
 public:
     FilledRegionAttributes(ADocument* doc, const AString& name, ElementId fillPatternId);
 
-    // Gives a document its first type; -1 when it has one already. Annotation is filled white, to hide what it covers.
+    // Creates the first type in a document; returns -1 if there already is one. Annotation types are filled white, to
+    // hide what is below.
     static ElementId addDefault(ADocument* doc, bool isAnnotation);
 
     ElementId getFillPatternId() const { return m_fillPatternId; }
@@ -32,12 +33,12 @@ private:
     int m_color = 0;
 };
 
-// An area with a sketch for its outline.
+// An area with a sketch as its outline.
 class SketchedRegion : public Element {
     A_CLASS(SketchedRegion)
 public:
     virtual Sketch* getSketch() const = 0;
-    Err getNormal(XYZ* normal) const;  // of the plane of the sketch
+    Err getNormal(XYZ* normal) const;  // of the sketch plane
 
 protected:
     using Element::Element;
@@ -48,17 +49,17 @@ class FilledRegion : public SketchedRegion {
     A_CLASS(FilledRegion)
 public:
     ~FilledRegion() override;
-    // Null when the sketch has another user.
+    // Null if the sketch belongs to another element.
     static FilledRegion* create(ADocument* doc, ElementId typeId, Sketch* outline);
 
     ElementId getSketchId() const { return m_sketchId; }
     Sketch* getSketch() const override;
-    ElementId getFillPatternId() const;  // of its type
+    ElementId getFillPatternId() const;  // from its type
 
-    // The regions of a type go where its symbolic curves go, to the side of the box that is nearer to the viewer.
+    // Moves the regions of a type to the same place as its symbolic curves: the side of the box closer to the viewer.
     static void shift(OwnerArr<GNode>& regions, const Outline& box, GGroup* target);
 
-    // Hides what lies behind it. Only such a region may be drawn in a three-dimensional family.
+    // Whether it hides what is behind it. Only masking regions are allowed in model families.
     bool isMasking() const { return m_isMasking; }
     void setMasking(bool isMasking);
 
@@ -77,7 +78,7 @@ public:
 protected:
     FilledRegion();
     FilledRegion(ADocument* doc, ElementId typeId, ElementId sketchId);
-    // Draws the outline with its filling.
+    // Draws the outline and the fill.
     Err finishOrGetParents(Arr<Atom>* parents) override;
 
 private:

@@ -38,7 +38,7 @@ A_CLASS_DEF(KeynoteTag, IndependentTag, A_KIND_ONLY)
 IndependentTag::IndependentTag() = default;
 IndependentTag::~IndependentTag() = default;
 
-// Undo and refusals take back the way, too.
+// Undo and cancelled changes also revert the movement.
 void IndependentTag::fieldsReplaced_() {
     Element::fieldsReplaced_();
     m_moved = XYZ();
@@ -73,7 +73,7 @@ public:
     }
 
 protected:
-    // It goes exactly as far as its element does: a door stays in its wall.
+    // The tag must move exactly as far as its element. For example, a door stays in its wall.
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const auto& tag = static_cast<const IndependentTag&>(*getElement());
@@ -101,7 +101,7 @@ Err IndependentTag::transformTag(const Trf& trf, Arr<Atom>* atoms) {
     m_moved = trf.mapPoint(m_anchor + m_moved) - m_anchor;
     if (m_oLeader)
         m_oLeader->transform(trf);
-    markAtomTouched(AtomType::Finish);  // the leader goes back to the element
+    markAtomTouched(AtomType::Finish);  // reconnects the leader to the element
     return Err_Success;
 }
 
@@ -116,7 +116,7 @@ Err IndependentTag::moveLeaderEnd(const XYZ& vector) {
 
 namespace {
 
-// Between the arms of a counter there is nothing to point at: there the leader ends at the nearest edge.
+// The centre of a counter's bounding box may be between its arms; then the leader ends at the closest edge.
 XYZ moveOnto(const Element& tagged, const XYZ& point, const XYZ& eye) {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
@@ -144,8 +144,8 @@ XYZ moveOnto(const Element& tagged, const XYZ& point, const XYZ& eye) {
     return nearest;
 }
 
-// What the leader reaches of a component is the module's to say. The link, if any, leads from the component's document.
-// Between the leaf and the swing of a door there is nothing: it is reached where it stands in its wall.
+// The family module determines the leader's target point on a component. `link` transforms from the component's
+// document. For a door, the target is in the wall, because there is nothing between the leaf and its swing.
 XYZ getPlaceOf(const IndependentTag& tag, const Element& tagged, const Trf& link) {
     Outline box;
     const DBView* view = tag.getOwnerDBView();
@@ -189,12 +189,12 @@ Err IndependentTag::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// What has no place of its own, such as a room, is where its tag is.
+// Elements without a position, such as rooms, use the position of the tag.
 bool IndependentTag::followsByItself() const {
     return !m_oLeader && m_hasAnchor && vecDist(m_anchor, m_head) > kVecTolerance;
 }
 
-// A tag without a leader goes with its element, unless it was moved together with that.
+// A tag without a leader follows its element, unless both were moved together.
 void IndependentTag::followTagged(const XYZ& place) {
     const bool stays = !m_hasAnchor || vecDist(place, m_anchor) <= kVecTolerance;
     const XYZ way = stays ? XYZ() : place - m_anchor - m_moved;
@@ -212,7 +212,8 @@ ElementId IndependentTag::getCategoryId() const {
     return type ? type->getCategoryId() : Element::getCategoryId();
 }
 
-// Texts have a place in an outline, but no size: that depends on the view. Leaders keep off those without a frame.
+// In an outline, texts have a position but no size, because that depends on the view. Adds the size of texts without a
+// frame, so that leaders end beside them.
 static void addTextsWithoutFrame(const GRep& graphics, const DBView& view, Outline* drawn) {
     Arr<GShownNode> texts;
     parseForShownNodes(
@@ -240,7 +241,7 @@ static void addTextsWithoutFrame(const GRep& graphics, const DBView& view, Outli
 
 GRep* IndependentTag::generateGRep(const DBView* view, bool* visible) {
     const Element* tagged = m_tagged.isLinked() ? nullptr : getDocument()->getElement(m_tagged.hostId());
-    if (view && tagged && !view->isElementVisible(tagged)) {  // demolished, or of a hidden category
+    if (view && tagged && !view->isElementVisible(tagged)) {  // demolished, or in a hidden category
         *visible = false;
         return nullptr;
     }

@@ -1,5 +1,5 @@
-// A tag in a view that shows values of another element, with or without a leader to it. The leader ends at the element
-// until somebody puts its end elsewhere.
+// A tag in a view that displays values of another element, optionally with a leader. The leader ends at the element
+// until its end is moved by the user.
 #pragma once
 
 #include "Annora/Leader.h"
@@ -21,12 +21,12 @@ public:
     Err moveLeaderEnd(const XYZ& vector);  // Err_NotApplicable without a leader
 
     // Element
-    ElementId getCategoryId() const override;  // of its type
+    ElementId getCategoryId() const override;  // category of its type
     Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
-    GRep* generateGRep(const DBView* view, bool* visible) override;  // its type, with the values of the element
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // its type's graphics with the element's values
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
 
@@ -43,7 +43,7 @@ private:
     HostOrLinkElementId m_tagged;
     XYZ m_head;
     int m_orientation = 0;
-    // Where the element was when the tag was last brought up to date, and how far the tag has been moved since.
+    // The position of the element when the tag was last updated, and how far the tag has been moved since.
     XYZ m_anchor;
     XYZ m_moved;
     bool m_hasAnchor = false;

@@ -1,5 +1,5 @@
-// A tag that shows a keynote of an element, of its material, or one that the user typed. Keynotes are not built here;
-// types only ask which kind a tag is.
+// A tag that displays a keynote of an element, of its material, or entered by the user. Keynotes are not implemented;
+// only the kind of tag can be queried.
 #pragma once
 
 #include "Annora/IndependentTag.h"

@@ -1,4 +1,4 @@
-// Tells which parameter of a tagged element a label shows: callers may know it under another id than the label does.
+// Maps a parameter id used by callers to the id used by labels for the same parameter.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -45,7 +45,7 @@ Err Leader::movePick(const XYZ& vector, int part) {
         return Err_InvalidInput;
     *points[part] = *points[part] + vector;
     if (part == Part::End)
-        m_targetId = ElementId();  // where the user puts it, it stays
+        m_targetId = ElementId();  // an end placed by the user stays in place
     return Err_Success;
 }
 
@@ -89,7 +89,7 @@ void Leader::addToCommonGRepOutside(GGroup* group, const DBView* view, const Ele
     for (int axis = 0; axis < 3; ++axis) {
         if (high[axis] - low[axis] <= kVecTolerance) {
             if (std::fabs(eye[axis]) < 0.5 && std::fabs(way[axis]) > kVecTolerance)
-                within = 0.0;  // it leaves a single line at once
+                within = 0.0;  // it leaves a single line immediately
             continue;
         }
         if (m_head[axis] < low[axis] || m_head[axis] > high[axis])

@@ -1,5 +1,4 @@
-// A line from an annotation to what it is about, straight or with an elbow. Its end follows the element that it points
-// to.
+// A line from an annotation to its element, either straight or with an elbow. Its end follows the element.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -16,7 +15,7 @@ class Trf;
 class Leader : public AObject {
     A_CLASS(Leader)
 public:
-    // The parts that can be picked: tags in the leader's graphics.
+    // The parts that can be picked, used as tags in the leader's graphics.
     struct Part {
         enum Enum : int { Head = 0, Elbow = 1, End = 2 };
     };
@@ -25,26 +24,26 @@ public:
     ~Leader() override;
 
     const XYZ& getHead() const { return m_head; }  // at the annotation
-    const XYZ& getEnd() const { return m_end; }    // at what it points to
+    const XYZ& getEnd() const { return m_end; }    // at the element
     void setEnd(const XYZ& end) { m_end = end; }
     bool getHasElbow_() const { return m_hasElbow; }
     const XYZ& getElbow() const { return m_elbow; }
     void setElbow(const XYZ& elbow);
-    // The end keeps its place on the element from now on; without one it is free.
+    // Attaches the end to a point on the element. Null makes it free.
     void pointTo(const Element* element);
     bool isAttached() const { return m_targetId.isValid(); }
 
     void transform(const Trf& trf, bool = false);
     void move(const XYZ& vector);
-    Err movePick(const XYZ& vector, int part);  // Err_InvalidInput, and nothing moves, when there is no such part
+    Err movePick(const XYZ& vector, int part);  // Err_InvalidInput, without changes, if the part doesn't exist
 
-    // Takes the end to where its element is now, and the head to the side of its owner from which it leads there.
+    // Moves the end with its element, and the head to the side of the annotation that faces the end.
     Err regen(const DBView* view, const Element* element, const Element* owner);
-    // Brings the elbow back to the height of the head; true when it had left it.
+    // Moves the elbow back to the height of the head; true if it wasn't there.
     bool adjustLeader(const DBView* view);
-    // With the arrowhead that the type of the owner names.
+    // Uses the arrowhead specified by the type of the owner.
     void addToCommonGRep(GGroup* group, const DBView* view, const Element* owner, bool) const;
-    // The same; it begins at the edge of the annotation.
+    // The same, but starts at the edge of the annotation.
     void addToCommonGRepOutside(GGroup* group, const DBView* view, const Element* owner,
                                 const Outline& annotation) const;
 
@@ -59,5 +58,5 @@ private:
     XYZ m_endOnTarget;  // in the coordinates of the target's type
 };
 
-// Of two places where a leader can leave a text, the one nearer to the point.
+// Of the two possible start points at a text, returns the one closer to `point`.
 XYZ getLeaderAttachPnt(const XYZ& point, const XYZ& first, const XYZ& second);

@@ -22,13 +22,13 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     if (view)
         view->getViewDirections(&right, &up, nullptr);
     XYZ base = trf.mapVector(note.getBaseVec()), upward = trf.mapVector(note.getUpVec());
-    const double scale = view ? 1.0 / view->getViewScale_() : vecLength(base);  // letters are as large on every paper
+    const double scale = view ? 1.0 / view->getViewScale_() : vecLength(base);  // text has a fixed size on paper
     if (vecUnit(&base) != Err_Success || vecUnit(&upward) != Err_Success)
         return nullptr;
     const bool isCentred = (note.getFlags() & TextData::Flag::AlignmentMask) == TextData::Flag::Centred;
     const XYZ line = (isCentred ? 0.0 : scale * note.getLineWidth()) * base, lines = -scale * note.getHeight() * upward;
     XYZ origin = trf.mapPoint(note.getOrig());
-    if (vecDot(vecCross(base, upward), vecCross(right, up)) < 0.0) {  // mirrored: the text begins at its other end
+    if (vecDot(vecCross(base, upward), vecCross(right, up)) < 0.0) {  // mirrored: the text starts at its other end
         origin = origin + line;
         base = -base;
     }
@@ -48,7 +48,7 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     return text;
 }
 
-// Of the element, or else of its type. Title blocks also show what the project says of itself.
+// Reads the value from the element, or else from its type. Title blocks also display project information.
 Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
     Owner<ParameterValue> value = element.getParameterValue(paramId);
     const ADocument* doc = element.getDocument();
@@ -89,8 +89,8 @@ void TagFormatting::getParamValueForTag(AString* value, const ControlledConstDoc
     const ParamDef* definition = getParamDef(doc, part.m_paramId);
     const Owner<ParameterValue> read = element && definition ? readValue(*element, part.m_paramId) : nullptr;
     if (part.m_paramId == DATUM_TEXT && asKindOf<DatumPlane>(element))
-        *value = static_cast<const DatumPlane*>(element)->getDatumName();  // heads name their plane
-    else if (read && getErrFromParameterValue(read) == Err_Success)  // an id means an element beside the tagged one
+        *value = static_cast<const DatumPlane*>(element)->getDatumName();  // heads display the name of their plane
+    else if (read && getErrFromParameterValue(read) == Err_Success)        // ids refer to the tagged element's document
         *value = getShownText(*definition, read->isElementId() ? element->getDocument() : doc.getDocument(),
                               read->asStorage(), part.m_format);
 }

@@ -1,4 +1,4 @@
-// Texts and labels of types, drawn where an instance stands.
+// Draws texts and labels of types at the position of an instance.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -17,25 +17,25 @@ class TextNoteData;
 class Trf;
 struct ParamFormatting;
 
-// A text that is kept readable is turned back when the transform has turned it upside down; seen from the view, or from
-// above without one. No text is ever mirrored.
+// With `keepReadable`, upside-down text is rotated back, as seen in the view, or from above without a view. Text is
+// never mirrored.
 Err addTextNoteToGGroup(const ControlledConstDocAccess& doc, const TextNoteData* note, const DBView* view,
                         const Trf& trf, GGroup* group, bool keepReadable);
-// The same for a label, with the values that the tagged element has now. The node's tag is the label's place.
+// The same for a label, with the current values of the tagged element. `index` becomes the tag of the node.
 Err addTagNoteToGGroup(const ControlledConstDocAccess& doc, const TagNoteData* label, int index, const DBView* view,
                        const Trf& trf, const HostOrLinkElementId& tagged, GGroup* group, bool keepReadable);
 
 struct TagFormatting {
-    // The value of the element or of its type, with units. Without one the text is empty.
+    // The formatted value of the element or its type, with units. Empty if there is none.
     static void getParamValueForTag(AString* value, const ControlledConstDocAccess& doc,
                                     const HostOrLinkElementId& tagged, const ParamFormatting& part);
     static Err formatTagText(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
                              const Arr<ParamFormatting>& parts, AString* text);
 };
 
-// What the values in labels depend on.
+// Adds the atoms that the values in labels depend on.
 void addTagLabelParents(const ControlledConstDocAccess& doc, const OwnerArr<TagNoteData>& labels, ElementId taggedId,
                         Arr<Atom>* parents);
-// The label as a plain text, with the values that it shows now. Null without an element.
+// Converts the label to a plain text with its current values. Null without an element.
 Owner<TextNoteData> createTextNoteData(const ControlledConstDocAccess& doc, const HostOrLinkElementId& tagged,
                                        ElementId categoryId, const TagNoteData* label);

@@ -26,11 +26,11 @@ A_FIELDS(ScheduleInstanceData, 1, A_F(m_schedule), A_F(m_position), A_F(m_rotati
 A_CLASS_DEF(AllScheduleInstanceRegenData, FamSymRegenData, A_CREATE)
 A_FIELDS(AllScheduleInstanceRegenData, 1, A_F(m_schedules), A_F(m_instances))
 
-// ---- In a family ----------------------------------------------------------------------------------------------------
+// ---- In families ----------------------------------------------------------------------------------------------------
 
 namespace {
 
-// The first one of a family hands on all of them, so that its types keep one list.
+// The first schedule of a family provides the data of all, so that types have a single list.
 class ScheduleInstanceFamilyHelper : public FamilyHelper {
 public:
     explicit ScheduleInstanceFamilyHelper(const ScheduleInstance* instance) : m_instance(instance) {}
@@ -67,7 +67,7 @@ DBViewScheduleData::DBViewScheduleData(const DBViewSchedule& schedule)
       m_titleTextTypeId(schedule.getTitleTextTypeId()),
       m_headerTextTypeId(schedule.getHeaderTextTypeId()),
       m_bodyTextTypeId(schedule.getBodyTextTypeId()) {
-    m_schema.setAltScheduleTitle_(schedule.getTitle());  // its name stays in the family
+    m_schema.setAltScheduleTitle_(schedule.getTitle());  // the name is not available outside the family
 }
 
 void AllScheduleInstanceRegenData::add(const DBViewSchedule& schedule, const ScheduleInstance& instance) {
@@ -92,7 +92,7 @@ const FamilyHelper* ScheduleInstance::getFamilyHelper() const {
     return const_cast<ScheduleInstance*>(this)->getFamilyHelper();
 }
 
-// ---- On a sheet -----------------------------------------------------------------------------------------------------
+// ---- On sheets ------------------------------------------------------------------------------------------------------
 
 ScheduleInstance::ScheduleInstance() = default;
 ScheduleInstance::ScheduleInstance(ADocument* doc, ElementId scheduleId, const XYZ& point, double rotation)
@@ -129,11 +129,11 @@ void ScheduleInstance::addDeletionParents(DeletionParentsArgs* args, kvo::Set<El
     parents->insert(m_scheduleId);
 }
 
-// ---- How it looks ---------------------------------------------------------------------------------------------------
+// ---- Graphics -------------------------------------------------------------------------------------------------------
 
 namespace {
 
-// Draws from the upper left corner, to the right and down.
+// Draws from the upper left corner to the right and down.
 class ScheduleDrawer {
 public:
     ScheduleDrawer(const DBViewSchedule& schedule, double viewScale, GGroup* graphics)
@@ -168,17 +168,17 @@ public:
     }
 
 private:
-    static constexpr double kRow = 2.0, kMargin = 0.5;  // times the size of the letters
+    static constexpr double kRow = 2.0, kMargin = 0.5;  // multiples of the text size
     struct Cell {
         AString text;
         double size, bottom;
     };
     struct Column {
         Arr<Cell> cells;
-        double width = 0.0;  // that its texts need
+        double width = 0.0;  // required by its texts
     };
 
-    // Columns are as wide as their widest text, so nothing is drawn yet.
+    // Nothing is drawn yet, because the column widths depend on all texts.
     void addRow(const Arr<AString>& texts, double size) {
         m_rowBottoms.append(m_rowBottoms.back() - kRow * size);
         if (m_columns.size() < texts.size())
@@ -206,7 +206,7 @@ private:
     const DBViewSchedule& m_schedule;
     double m_viewScale;
     GGroup* m_graphics;
-    Arr<double> m_rowBottoms;  // and the top of all
+    Arr<double> m_rowBottoms;  // starting with the top of the first row
     Arr<Column> m_columns;
 };
 

@@ -1,4 +1,4 @@
-// A schedule on a sheet, and what the types of a title block keep of the schedules in their family.
+// A schedule on a sheet, and the data that title block types store about schedules in their family.
 #pragma once
 
 #include "Annora/DBViewSchedule.h"
@@ -8,15 +8,15 @@
 class ScheduleInstance : public Element {
     A_CLASS(ScheduleInstance)
 public:
-    // setOwnerDBViewId puts it on a sheet.
+    // To place it on a sheet, call setOwnerDBViewId.
     ScheduleInstance(ADocument* doc, ElementId scheduleId, const XYZ& point, double rotation = 0.0);
     ~ScheduleInstance() override;
-    // Adds one that shows a schedule of a title block on its sheet.
+    // Creates an instance on a sheet for a schedule of a title block.
     static ScheduleInstance* createTitleblockRevisionSchedule(ADocument* doc, ElementId sheetId, ElementId scheduleId,
                                                               const XYZ& point, double rotation);
 
     const DBViewSchedule* getSchedule_() const;
-    const XYZ& getPoint() const { return m_point; }  // its upper left corner
+    const XYZ& getPoint() const { return m_point; }  // upper left corner
     double getRotation() const { return m_rotation; }
 
     // Element
@@ -56,7 +56,7 @@ public:
     explicit ScheduleInstanceData(int schedule = -1, const XYZ& position = XYZ(), double rotation = 0.0)
         : m_schedule(schedule), m_position(position), m_rotation(rotation) {}
 
-    int m_schedule;  // its place among the schedules
+    int m_schedule;  // index of the schedule
     XYZ m_position;
     double m_rotation;
 };
@@ -72,5 +72,5 @@ public:
 private:
     OwnerArr<DBViewScheduleData> m_schedules;
     OwnerArr<ScheduleInstanceData> m_instances;
-    kvo::Map<ElementId, int> m_places;  // of the schedules, while they are gathered
+    kvo::Map<ElementId, int> m_places;  // indices of the schedules while they are being collected
 };

@@ -1,5 +1,5 @@
-// What a schedule lists: the elements of a category, or the notes of a family, and a column for each thing to say of
-// them. Without either it shows the rows that it was given.
+// Defines the contents of a schedule: the elements of a category, or the annotations of a family, with one column per
+// parameter. Without either, it displays given rows.
 //
 //     ScheduleSchema tables("Tables");
 //     tables.setCategoryId(OST_Furniture);
@@ -19,10 +19,10 @@ class ADocument;
 class ParamElem;
 class StdMessage;
 
-// Whether a column can show values of both.
+// Whether a single column can display values of both.
 bool isOfSameKind(const ParamDef& one, const ParamDef& other);
 
-// A column. Formulas name others by their ids, which stay.
+// A column. Formulas refer to other columns by their permanent ids.
 class ScheduleField : public AObject {
     A_CLASS(ScheduleField)
 public:
@@ -33,15 +33,15 @@ public:
     int getFieldId() const { return m_id; }
     const AString& getColumnHeading() const { return m_heading; }
     void setColumnHeading(const AString& heading) { m_heading = heading; }
-    ElementId getParameterId() const { return m_paramId; }  // -1 for a formula, and for texts that were given
+    ElementId getParameterId() const { return m_paramId; }  // -1 for formulas and given texts
     void setParameterId_(ElementId id) { m_paramId = id; }
-    // Of the parameter when the column was added. Its family may call it otherwise now, and others still so.
+    // The parameter's name when the column was added. It may have been renamed in its family since, but not in others.
     const AString& getFirstName() const { return m_firstName; }
     const Expression* getExpression_() const { return m_formula.get(); }
     void setExpression(Owner<Expression> formula) { m_formula.reset(formula.release()); }
-    // By which formulas name the column: that of its parameter, or else its heading.
+    // The name used in formulas: that of the parameter, otherwise the heading.
     AString getName(const ADocument* doc) const;
-    const ParamDef* getParamDef_(const ADocument* doc) const;  // of its values; null for given texts
+    const ParamDef* getParamDef_(const ADocument* doc) const;  // definition of the values; null for given texts
     bool acceptableInFormulas_(const ADocument* doc) const;
 
 private:
@@ -51,7 +51,7 @@ private:
     ElementId m_paramId;
     AString m_firstName;
     SharedConst<Expression> m_formula;
-    SharedConst<ParamDef> m_formulaDef;  // what the formula results in
+    SharedConst<ParamDef> m_formulaDef;  // type of the formula's result
 };
 
 class ScheduleSchema : public AObject {
@@ -60,14 +60,14 @@ public:
     explicit ScheduleSchema(const AString& title = AString(), const Arr<AString>& headings = {});
     const AString& getAltScheduleTitle_() const { return m_title; }
     void setAltScheduleTitle_(const AString& title) { m_title = title; }
-    ElementId getTitleBlockId_() const { return m_titleBlockId; }  // valid for those that belong to a title block
+    ElementId getTitleBlockId_() const { return m_titleBlockId; }  // valid if the schedule belongs to a title block
     void setTitleBlockId_(ElementId id) { m_titleBlockId = id; }
 
     ElementId getCategoryId() const { return m_categoryId; }
     void setCategoryId(ElementId id) { m_categoryId = id; }
     ElementId getNoteFamilyId() const { return m_noteFamilyId; }
     void setNoteFamilyId(ElementId id) { m_noteFamilyId = id; }
-    bool isFilled() const { return m_categoryId.isValid() || m_noteFamilyId.isValid(); }  // from the document
+    bool isFilled() const { return m_categoryId.isValid() || m_noteFamilyId.isValid(); }  // filled from the document
 
     // ---- Columns --------------------------------------------------------------------------------------------------
     int getFieldCount() const { return m_fields.size(); }
@@ -77,18 +77,18 @@ public:
     const ScheduleField* findField(int fieldId) const;
     void removeField(int index) { m_fields.removeAt(index); }
     Arr<AString> getHeadings() const;
-    void addTexts(const AString& heading) { append(heading); }  // that are given with the rows
-    // The heading is the parameter's name unless another one is given.
+    void addTexts(const AString& heading) { append(heading); }  // adds a column of given texts
+    // Without a heading, the parameter's name is used.
     void addField(const ADocument* doc, ElementId paramId, const AString& heading = AString());
-    // What the families in the document call so, those of the category before others. False when none has such a
-    // parameter.
+    // Adds the parameter with this name, preferring families of the schedule's category. False if no family has one.
     bool addField(const ADocument* doc, const char* name);
-    // Of the columns before it. False, with the reason, when it can't be read or results in something else.
+    // Adds a formula based on the previous columns. False, with the reason, if it can't be parsed or has the wrong type
+    // of result.
     bool addFormula(const ADocument* doc, const AString& heading, const AString& formula, UnitType::Enum unitType,
                     StdMessage* message = nullptr);
 
     void addDeletionParents(kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const;
-    // Whether columns have gone, or show what other families call so.
+    // Whether columns were removed, or now use a parameter of the same name from another family.
     bool updateForDeletion(const ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted);
 
 private:
@@ -103,7 +103,7 @@ private:
     int m_nextFieldId = 0;
 };
 
-// Names in the formulas of a schedule are those of its columns.
+// Resolves names in a schedule's formulas to its columns.
 class ScheduleFormulaParseHelper : public FormulaParseHelper {
 public:
     ScheduleFormulaParseHelper(const ADocument* doc, const ScheduleSchema& schema)

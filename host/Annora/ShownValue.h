@@ -1,4 +1,4 @@
-// Values as tags and schedules show them.
+// Values as displayed in tags and schedules.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -8,6 +8,6 @@ class ADocument;
 class ParamDef;
 class ParamStorage;
 
-// As the definition writes it, but elements by their name alone: the id beside it is for those who edit the value.
+// Formats the value as in its definition, but elements without the id, which is only needed for editing.
 AString getShownText(const ParamDef& definition, const ADocument* doc, const ParamStorage& value,
                      const FormatOptions& options = FormatOptions());

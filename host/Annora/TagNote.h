@@ -1,4 +1,4 @@
-// A text whose parts show parameters of what it tags.
+// A text whose parts display parameters of the tagged element.
 #pragma once
 
 #include "Annora/TextNote.h"
@@ -6,22 +6,22 @@
 #include "TovelDB/Files/FormatOptionsUpgradeHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 
-// How the text shows one parameter.
+// How one parameter is displayed in the text.
 struct ParamFormatting {
     A_RECORD(ParamFormatting)
 public:
     ElementId m_paramId;
     AString m_prefix;
     AString m_suffix;
-    FormatOptions m_format;  // of a number
+    FormatOptions m_format;  // for numbers
 
-    void getFormattedStringForParam(const AString& value, AString* text) const {  // adds to the text
+    void getFormattedStringForParam(const AString& value, AString* text) const {  // appends to the text
         *text += m_prefix + value + m_suffix;
     }
 };
 
-void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids);  // in their order, each once
-// False when all formats stay as they were.
+void getFormattedParamIds(const Arr<ParamFormatting>& formatting, Arr<ElementId>* ids);  // in order, without duplicates
+// False if no format has changed.
 bool upgradeFormats(ADocument* doc, const FormatOptionsUpgradeHelper::Upgrader& upgrader,
                     Arr<ParamFormatting>* formatting);
 

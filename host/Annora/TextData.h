@@ -1,5 +1,5 @@
-// What a family type keeps of a text: where it stands in the type, and how large it is. The origin is the upper left
-// corner, or the middle of the upper side when the text is centred.
+// A text as stored in a family type, with its position and size. The origin is the upper left corner, or the middle of
+// the upper side for centred text.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -24,11 +24,11 @@ public:
     int getFlags() const { return m_flags; }
 
     XYZ m_origin;
-    XYZ m_baseVec{1, 0, 0};  // along the line of text
+    XYZ m_baseVec{1, 0, 0};  // direction of the text
     XYZ m_upVec{0, 1, 0};
     double m_lineWidth = 0.0;
     double m_height = 0.0;
     int m_flags = 0;
-    ElementId m_attributesId;      // the type of the text
-    bool m_keepUnrotated = false;  // stays readable when the annotation turns
+    ElementId m_attributesId;      // the text type
+    bool m_keepUnrotated = false;  // stays readable when the annotation is rotated
 };

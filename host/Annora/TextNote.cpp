@@ -34,7 +34,7 @@ public:
     }
 };
 
-// Types keep texts and labels apart, where they keep notes at all.
+// Types store texts and labels separately, if they store them at all.
 class TextNoteFamilyHelper : public FamilyHelper {
 public:
     explicit TextNoteFamilyHelper(const TextNote* note) : m_note(note) {}
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    // Details and furniture have no notes of their own: there a text is drawn as the lines are.
+    // Types of model families don't store texts; they are part of the graphics, like lines.
     bool isPartOfModel() const {
         const auto* family = m_note->getDocument()->getElementAs<FamilyBase>(m_note->getFamilyId());
         return family && family->isModel();
@@ -153,7 +153,7 @@ Err TextNote::transformNote(const Trf& trf, Arr<Atom>* atoms) {
         return Err_InvalidInput;
     const XYZ up = getUpVec();
     if (vecDot(vecCross(baseVec, trf.mapVector(up)), vecCross(m_baseVec, up)) < 0.0) {
-        // Letters are never mirrored: the text begins at its other end.
+        // Text is never mirrored; it starts at its other end instead.
         origin = m_isCentred ? origin : origin + getLineWidth() * baseVec;
         baseVec = -baseVec;
     }

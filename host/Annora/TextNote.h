@@ -1,4 +1,4 @@
-// A text in a view or in the plane of an annotation family. Its type says how the letters look.
+// A text in a view, or in the plane of an annotation family. Its type determines the text style.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -18,13 +18,13 @@ public:
     const AString& getText() const { return m_text; }
     void setText(const AString& text);
     const XYZ& getOrigin() const { return m_origin; }
-    const XYZ& getBaseVec() const { return m_baseVec; }  // along the line of text
-    XYZ getUpVec() const;                                // across that, as its view is seen
-    void setKeepUnrotated(bool keep);                    // stays readable when the annotation turns
-    void setCentred(bool isCentred);                     // about its origin, which is its upper left corner otherwise
+    const XYZ& getBaseVec() const { return m_baseVec; }  // direction of the text
+    XYZ getUpVec() const;                                // perpendicular to it, as seen in the view
+    void setKeepUnrotated(bool keep);                    // stays readable when the annotation is rotated
+    void setCentred(bool isCentred);                     // about its origin; otherwise that is the upper left corner
     Err transformNote(const Trf& trf, Arr<Atom>* atoms);
 
-    // What a family type keeps of it.
+    // The data stored in a family type.
     virtual Owner<TextNoteData> makeData() const;
 
     // Element
@@ -40,7 +40,7 @@ protected:
     void fillData(TextNoteData* data) const;
 
 private:
-    double getLineWidth() const;  // as long as it is in its view
+    double getLineWidth() const;  // at the scale of its view
 
     AString m_text;
     XYZ m_origin;

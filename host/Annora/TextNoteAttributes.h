@@ -1,4 +1,4 @@
-// The type of a text: the size of its letters on paper.
+// The type of a text, with its size on paper.
 #pragma once
 
 #include "TovelDB/Document/ElementType.h"
@@ -10,9 +10,9 @@ public:
 
     TextNoteAttributes(ADocument* doc, const AString& name, double textSize);
     double getTextSize() const { return m_textSize; }
-    Err setTextSize(double size);  // Err_InvalidInput, and no change, if it isn't a size
+    Err setTextSize(double size);  // Err_InvalidInput, without changes, if the size is invalid
 
-    // Of a type, or the default for an id that names none.
+    // The size of a type, or the default for an invalid id.
     static double getTextSizeOf(const ADocument* doc, ElementId typeId);
 
 protected:

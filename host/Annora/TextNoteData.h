@@ -1,5 +1,5 @@
-// The texts of an annotation family, as its types keep them: plain notes, and labels that show parameters of what the
-// annotation stands for.
+// Texts of an annotation family as stored in its types: plain texts, and labels that display parameters of the
+// annotated element.
 #pragma once
 
 #include "Annora/TagNote.h"
@@ -21,8 +21,8 @@ class TagNoteData : public TextNoteData {
 public:
     const Arr<ParamFormatting>& getParamFormattingArr() const { return m_formatting; }
     void setParamFormattingArr(const Arr<ParamFormatting>& formatting) { m_formatting = formatting; }
-    void getParamIds(Arr<ElementId>* ids) const;                       // in their order, each once
-    void removeFromParamFormattingArr(ElementId paramId);              // it is deleted
+    void getParamIds(Arr<ElementId>* ids) const;                       // in order, without duplicates
+    void removeFromParamFormattingArr(ElementId paramId);              // for a deleted parameter
     bool hasParamDefValue(const ControlledConstDocAccess& doc) const;  // a number with a unit
 
 private:

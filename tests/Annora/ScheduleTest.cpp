@@ -1,4 +1,4 @@
-// Schedules list what stands in the building.
+// Schedules list the elements of a building.
 #include "Annora/ScheduleInstance.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
@@ -122,7 +122,7 @@ TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
     write(ANALYTIC_CONSTRUCTION_GBXML_TYPEID, AString());
     EXPECT_EQ(rowsOf(doc, list)[0][0], "") << "no construction";
 
-    const auto load = [&](const char* code) {  // as another version of the family brings it
+    const auto load = [&](const char* code) {  // provided by a new version of the family
         change([&] {
             Family version(&doc);
             version.addParamAString(OMNICLASS_CODE, code);
@@ -174,7 +174,7 @@ TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
 }
 
-// A window that is demolished, and then belongs to an option: what closes its hole stands on the storey of the wall.
+// A window is demolished, and later moved to a design option. Its infill belongs to the storey of the wall.
 TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     ElementId later;
@@ -215,7 +215,7 @@ TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
     EXPECT_EQ(rowsOf(doc, walls), (Rows{Arr<AString>{"Upper", volume(15)}}));
 }
 
-// A new window takes the place of an old one, and leaves nothing to close. A pillar is whole where its wall is gone.
+// The new window replaces the old one, so there is no infill. A pillar has its full size where its wall was demolished.
 TEST_F(ScheduleTest, TellsWhatIsCutByOthersAsLargeAsItIsInItsPhase) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     const FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family*) {
@@ -283,7 +283,7 @@ TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
         EXPECT_TRUE(shown->getBBox(&box));
         return box.getMax().y - box.getMin().y;
     };
-    const double before = getHeight(), row = before / 4;  // below its title and the headings
+    const double before = getHeight(), row = before / 4;  // excluding the title and the headings
     place(chair, {12, 8, 0});
     EXPECT_NEAR(getHeight(), before + row, 1e-9);
     change([&] { doc.deleteElementAndChildren(last); });
@@ -317,7 +317,7 @@ TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
     EXPECT_EQ(rowsOf(doc, list).size(), 1);
 }
 
-// Each family has a width of its own, and so has the category.
+// Each family has its own parameter for the width, and the category has another.
 TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
     FamilySymbol* shelves[2] = {};
     for (const int i : {0, 1})
@@ -343,7 +343,7 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
               (Rows{Arr<AString>{length(2), length(2), "3"}, Arr<AString>{length(3), length(3), "4"}}));
 }
 
-// Whichever family came first, and whatever becomes of it.
+// This must work whichever family was loaded first, and whatever happens to it.
 TEST_F(ScheduleTest, AColumnStaysWhenOneOfTheFamiliesThatHaveItGoesOrCallsItOtherwise) {
     const char* const names[] = {"Bench", "Counter", "High counter"};
     Family* families[3] = {};
@@ -378,7 +378,7 @@ TEST_F(ScheduleTest, AColumnStaysWhenOneOfTheFamiliesThatHaveItGoesOrCallsItOthe
     EXPECT_EQ(rowsOf(doc, counters), (Rows{length(4)})) << "without the first counter";
 }
 
-// A mirrored one shows a hidden type. Each family has a width of its own.
+// A mirrored instance has a hidden type. Each family has its own parameter for the width.
 TEST_F(DrawingOffice, AScheduleFollowsTheTypeOfAMirroredShelf) {
     FamilySymbol* shelves[2] = {};
     for (const int i : {0, 1})
@@ -559,7 +559,8 @@ TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
     }
 }
 
-// The kitchen was drawn before the project had phases. Later the hall takes its place, until it is demolished, too.
+// The kitchen was drawn before the project had phases. Later it is replaced with the hall, which is then demolished,
+// too.
 TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
     const auto addRoom = [&](const char* text) {
         RoomElem* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
@@ -607,7 +608,7 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
     expectRooms("");
 }
 
-// It looks only at the rows that a change may concern.
+// Only the rows affected by a change are updated.
 TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
     for (const FamilySymbol* type : {table, chair, chair})
         place(type, {4, 4, 0});
