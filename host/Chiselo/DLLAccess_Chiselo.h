@@ -1,5 +1,5 @@
-// Direct shaping of solids, as other modules reach it. The newest object counts; when it goes, the one before it comes
-// back.
+// The interface for direct editing of solids, for other modules. The most recently created object is active; when it is
+// destroyed, the previous one takes over.
 #pragma once
 
 class Element;

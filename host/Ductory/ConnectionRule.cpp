@@ -1,6 +1,6 @@
-// Advice about ducts, pipes and trays: connectors that are joined, and yet do not fit. A pipe keeps its size when the
-// boiler at its end becomes a larger one, and its place when something is turned away from it. Of the latter the user
-// is reported at once.
+// Advice about ducts, pipes and trays: connected elements that don't match. A pipe keeps its size when the boiler at
+// its end is replaced with a larger one, and its position when the element at its end is rotated. The latter is also
+// reported immediately.
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -35,12 +35,12 @@ bool haveOneSize(const Connector& a, const Connector& b) {
                *second = findConnectorModifier<MEPConnectorDataModifier>(&b);
     double sizes[2][2];
     if (!first || !second || first->getSize(sizes[0][0], sizes[0][1]) || second->getSize(sizes[1][0], sizes[1][1]))
-        return true;  // what has no size fits all
+        return true;  // elements without a size fit everything
     return first->profileType() == second->profileType() && almostEqual(sizes[0][0], sizes[1][0]) &&
            almostEqual(sizes[0][1], sizes[1][1]);
 }
 
-// Wires have no direction.
+// Skips wires, which have no direction.
 template <class Work>
 void forEachJoint(const Element& element, Work work) {
     const ConnectorManager* connectors = element.getConnectorManager();
@@ -54,7 +54,7 @@ void forEachJoint(const Element& element, Work work) {
 }
 
 bool faceEachOther(const Connector& a, const Connector& b) {
-    constexpr double kStraight = 0.9999;  // within a degree
+    constexpr double kStraight = 0.9999;  // within one degree
     Trf first, second;
     return a.getCoordinateSystem(&first) || b.getCoordinateSystem(&second) ||
            vecDot(first.getZ(), second.getZ()) < -kStraight;
@@ -90,13 +90,13 @@ const bool kIsAdded = [] {
                                                                 rule);
 }();
 
-// ---- Told as soon as it happens ------------------------------------------------------------------------------------
+// ---- Immediate reports ---------------------------------------------------------------------------------------------
 
 class NotFacingWarning : public PairWarning {
     A_CLASS(NotFacingWarning)
 public:
     NotFacingWarning() = default;
-    // Silent when another message explains it.
+    // Pass true if another message already explains the problem.
     NotFacingWarning(ElementId a, ElementId b, bool isSilent)
         : PairWarning(std::min(a, b), std::max(a, b)), m_isSilent(isSilent) {}
 

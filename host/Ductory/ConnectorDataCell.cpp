@@ -44,7 +44,7 @@ int ConnectorDataCell::countCorrelated(const Arr<const ConnectorDataCell*>& cell
     return count;
 }
 
-// ---- Parameters that have gone drive nothing ---------------------------------------------------------------------
+// ---- Deleted parameters are no longer drivers --------------------------------------------------------------------
 
 void ConnectorDataCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
                                            kvo::Set<ElementId>* referenced) const {

@@ -1,5 +1,5 @@
-// What a family says of one of its connectors. The family keeps one such cell for each, in the order of its types'
-// connector data.
+// The data that a family defines for one of its connectors. The family has one such cell per connector, in the same
+// order as the connector data of its types.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -22,12 +22,12 @@ public:
     int m_connectorIdx = -1;
     int m_profile = ConnectorProfileType::Round;
 
-    // The values that the connector has of its own. A parameter of the family may drive one of them; -1 when none does.
+    // The connector's own values. Each can be driven by a parameter of the family; -1 if there is none.
     const FamilyParams* getRelevantParams() const { return m_params.get(); }
     FamilyParams* getRelevantParams() { return m_params.get(); }
     ElementId getDrivingFamParam(ElementId connectorParam) const;
     void setDrivingFamParam(ElementId connectorParam, ElementId familyParam);
-    // Of the given cells those with a size that the family parameter drives: how many there are, and their indices.
+    // Counts the cells that have a size driven by this family parameter, and returns their indices.
     static int countCorrelated(const Arr<const ConnectorDataCell*>& cells, ElementId familyParam,
                                Arr<int>* connectorIndices = nullptr);
 

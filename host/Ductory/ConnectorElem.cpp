@@ -39,9 +39,10 @@ A_CLASS_DEF(ConnectorElem, Element, A_CREATE)
 A_FIELDS(ConnectorElem, 1, A_F(m_connectorIdx), A_F(m_domain), A_F(m_type), A_F(m_profile), A_F(m_sketchPlaneId),
          A_F(m_place))
 
-// ---- Indices -----------------------------------------------------------------------------------------------------
+// ---- Connector indices -------------------------------------------------------------------------------------------
 
-// The last index that the family has given. Components know their connectors by it, even when one has gone meanwhile.
+// The last index assigned in the family. Components identify their connectors by index, so the index of a deleted
+// connector is not reused.
 class LastConnectorIndexCell : public Cell {
     A_CLASS(LastConnectorIndexCell)
 public:
@@ -52,7 +53,7 @@ A_CLASS_DEF(LastConnectorIndexCell, Cell, A_CREATE)
 A_FIELDS(LastConnectorIndexCell, 1, A_F(m_last))
 
 struct ConnectorIndices {
-    static constexpr int kCopies = 100000;  // above all numbers that are given otherwise
+    static constexpr int kCopies = 100000;  // higher than all other indices
 
     static int getNext(FamilyBase* family) {
         if (!family->getCells().getUniqueCell<LastConnectorIndexCell>())
@@ -70,9 +71,9 @@ struct ConnectorIndices {
             connector->m_connectorIdx = getNext(family);
         }
     }
-    // The nth copy of a connector is known by its number, and has the same one whenever an array grows again.
+    // The nth copy of a connector always gets the same index, even if an array is made smaller and larger again.
     static void numberCopy(ConnectorElem* copy, const kvo::Set<int>& taken) {
-        if (copy->getConnectorType() == ConnectorType::Surface)  // these have numbers of one kind only
+        if (copy->getConnectorType() == ConnectorType::Surface)  // these only have one kind of index
             return number(copy);
         int index = ConnectorElem::getOriginalIndex(copy->m_connectorIdx);
         while (taken.contains(index))
@@ -80,7 +81,7 @@ struct ConnectorIndices {
         copy->preTouch();
         copy->m_connectorIdx = index;
     }
-    // A copy beside its original is another connector; one in another family stands for the same.
+    // A copy in the same family is a new connector; a copy in another family represents the original.
     static void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (const ElementId id : copies) {
             auto* copy = doc->getElementAs<ConnectorElem>(id);
@@ -95,7 +96,7 @@ struct ConnectorIndices {
                 numberCopy(copy, taken);
         }
     }
-    // What is made again in its place, as in an array, is the same connector.
+    // A copy that is recreated, as in an array, remains the same connector.
     static void keepIndex(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
         const auto* from = asKindOf<ConnectorElem>(&former);
         if (auto* to = asKindOf<ConnectorElem>(copy); from && to)
@@ -107,7 +108,7 @@ int ConnectorElem::getOriginalIndex(int connectorIndex) { return connectorIndex 
 
 static const RegisterCopyRepair kSettleCopies(ConnectorIndices::settleCopies, nullptr, ConnectorIndices::keepIndex);
 
-// ---- Its place ---------------------------------------------------------------------------------------------------
+// ---- Position ----------------------------------------------------------------------------------------------------
 
 ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
                                      ConnectorDomainType::Enum domain, bool isReversed, double turnedBy) {
@@ -124,7 +125,7 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
     auto* connector = new ConnectorElem(doc);
     connector->m_domain = domain;
     if (domain == ConnectorDomainType::Electrical)
-        connector->m_profile = ConnectorProfileType::Unknown;  // wires have no opening
+        connector->m_profile = ConnectorProfileType::Unknown;  // wires have no profile
     connector->m_sketchPlaneId = sketchPlaneId;
     connector->m_place = place;
     doc->addElement(connector);
@@ -168,7 +169,7 @@ static CarryingFace findFaceAt(const Element& body, const Trf& place) {
     return found;
 }
 
-// By none but each other, and the family itself.
+// The planes only count as used if another element than the family or one of them depends on them.
 static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     for (const ElementId plane : planes)
         for (const ElementId user : ElemDepFunctions::getUsers(doc, plane))
@@ -208,19 +209,19 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));
     const SketchPlane* plane = drawing.addSketchPlane(datum);
     ConnectorElem* connector = create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
-    // Types and values that are given in the same change may move the form at once, or before its end.
+    // Types and values set in the same transaction may change the form immediately, or before the commit.
     if (const RegenStepRepository& steps = *doc->getRegenStepRepository();
         !steps.isSettled() && !steps.isRegenerating())
         doc->regenerate(RegenerateOptions("faces for a new connector"));
     if (!layOnForm(connector))
-        callLater<layOnForm>(*connector);  // it may be drawn next
+        callLater<layOnForm>(*connector);  // the form may be drawn next
     return connector;
 }
 
 Trf ConnectorElem::getFrame() const {
     const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
     const Trf frame = plane ? plane->getFrame() * m_place : m_place;
-    // In a mirror it would be left-handed.
+    // A mirrored frame would be left-handed.
     return frame.det() < 0 ? Trf(frame.getX(), -frame.getY(), frame.getZ(), frame.getOrigin()) : frame;
 }
 
@@ -228,7 +229,7 @@ Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
     return vector ? transform(Trf::translation(XYZ(vector)), atoms) : Err_Failure;
 }
 
-// It faces as before, out of its plane or into it. On a form it stays on the face.
+// Keeps the side of the plane that the connector faces. A hosted connector stays on its face.
 Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->append(Atom(AtomType::Finish, getId()));
@@ -309,7 +310,7 @@ Err ConnectorElem::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// ---- What it is --------------------------------------------------------------------------------------------------
+// ---- Data and parameters -----------------------------------------------------------------------------------------
 
 void ConnectorElem::setConnectorType(ConnectorType::Enum type) {
     preTouch();

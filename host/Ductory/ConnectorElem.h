@@ -1,10 +1,10 @@
-// A connector as it is drawn in a family. It stands in a sketch plane, and so on whatever that lies on, and faces out
-// of the family. Its values are its own parameters; parameters of the family may drive them.
+// A connector drawn in a family. It is placed on a sketch plane, and therefore follows the host of that plane, and
+// faces outwards. Its values are its own parameters, which can be driven by parameters of the family.
 //
-// What a tap takes is its HYL_PIPE_FLOW_PARAM, in cubic feet in a second, with HYL_PIPE_FLOW_CONFIGURATION_PARAM as
-// LoadConfiguration::Preset, or it is calculated, and HYL_PIPE_FLOW_DIRECTION_PARAM as FlowDirectionType::In.
+// The consumption of a tap is HYL_PIPE_FLOW_PARAM, in cubic feet per second, if HYL_PIPE_FLOW_CONFIGURATION_PARAM is
+// LoadConfiguration::Preset; otherwise it is calculated. HYL_PIPE_FLOW_DIRECTION_PARAM must be FlowDirectionType::In.
 //
-// The types of the family keep where it stands, and the family keeps a ConnectorDataCell of what it is.
+// The family's types store the position of the connector, and the family stores its other data in a ConnectorDataCell.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -18,30 +18,31 @@ class FamilyBase;
 class ConnectorElem : public Element {
     A_CLASS(ConnectorElem)
 public:
-    // Adds one to the family that is being drawn. It faces as the plane does, or the other way; its x axis is turned in
-    // the plane from that of the plane. Null without a plane.
+    // Adds a connector to the family being edited. It faces along the normal of the plane or, if reversed, the other
+    // way; `turnedBy` rotates its X axis within the plane. Null without a plane.
     static ConnectorElem* create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
                                  ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
-    // With planes of its own, square to the way that it faces; where it leads out of the flat face of a form, or of a
-    // part from another family, it lies on that, and goes along with it. Null for the null vector.
+    // Creates separate planes perpendicular to `facing`. If the connector is on a planar face of a form or of a nested
+    // part, it is hosted there and follows that element. Null for the null vector.
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;
-    int getConnectorIndex() const { return m_connectorIdx; }  // used again in the family by later copies only
-    static int getOriginalIndex(int connectorIndex);          // of what it was copied from; its own for others
+    int getConnectorIndex() const { return m_connectorIdx; }  // only recreated copies reuse an index
+    static int getOriginalIndex(int connectorIndex);          // for copies that of the original, otherwise its own
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     ConnectorType::Enum getConnectorType() const { return m_type; }
     void setConnectorType(ConnectorType::Enum type);  // End or Surface
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
     void setProfile(ConnectorProfileType::Enum profile);
 
-    // Keeps with the family what its connectors are: those in the content of `source`, whose parameters the map carries
-    // over to the family. Without a source the family forgets them.
+    // Stores the data of the connectors in the content of `source` in the family; `paramMap` maps the parameters. If
+    // `source` is null, removes the data from the family.
     static Err computeAndSetFamilyData(const FamilyBase* source, FamilyBase* family,
                                        const kvo::Map<ElementId, ElementId>* paramMap = nullptr);
 
     ElementId getWorkPlaneId() const { return m_sketchPlaneId; }
-    // In the same plane in space it stays where it is; in another one it keeps its place in the plane.
+    // If the new plane coincides with the old one, the connector stays in place. Otherwise it keeps its position within
+    // the plane.
     Err setWorkPlaneId(ElementId sketchPlane);
 
     // Element
@@ -64,7 +65,7 @@ public:
 protected:
     using Element::Element;
     ConnectorElem() = default;
-    // It takes every value that connectors have, and has none before.
+    // Accepts all connector parameters, but initially has no values.
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
@@ -76,7 +77,7 @@ private:
     ConnectorType::Enum m_type = ConnectorType::End;
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     ElementId m_sketchPlaneId;
-    Trf m_place;  // in the frame of the plane
+    Trf m_place;  // in the coordinates of the plane
     Owner<FamilyHelper> m_oFamilyHelper;
     Owner<SketchHelper> m_oSketchHelper;
 };

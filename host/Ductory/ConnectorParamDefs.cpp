@@ -9,7 +9,7 @@ A_FIELDS(ConnectorJointTypeParamDefCombo, 0)
 A_CLASS_DEF(ConnectorGenderTypeParamDefCombo, ParamDefComboStatic, A_CREATE)
 A_FIELDS(ConnectorGenderTypeParamDefCombo, 0)
 
-// 0, undefined, has no text in either.
+// In both lists, 0 (undefined) has no text.
 ConnectorJointTypeParamDefCombo::ConnectorJointTypeParamDefCombo() : ParamDefComboStatic(CONNECTOR_JOINT_TYPE) {
     add(0, AString());
     add(1, ResourceId("IDS_JOINT_THREADED", 60701));

@@ -1,4 +1,4 @@
-// How the connectors of pipes are joined, and their genders.
+// The joint types and genders of pipe connectors.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"

@@ -28,7 +28,7 @@ HylRsConnectorCoordSystemChangedStep::HylRsConnectorCoordSystemChangedStep(const
     setParents(parents);
 }
 
-// ---- Following -------------------------------------------------------------------------------------------------
+// ---- Moving with connected elements ----------------------------------------------------------------------------
 
 HylRsConnectorKeepConnectedStep::HylRsConnectorKeepConnectedStep(const ConnectorId& from, const ConnectorId& to)
     : RegenStep(AtomType::ConnectorLink, to.m_elementId, to.m_index), m_from(from) {}
@@ -55,9 +55,9 @@ Connector* HylRsConnectorKeepConnectedStep::connector(const ADocument* doc) cons
     return own && std::any_of(own->getAllRefs().begin(), own->getAllRefs().end(), isFrom) ? own : nullptr;
 }
 
-// ---- What stands by itself, and what is held --------------------------------------------------------------------
+// ---- Independent and locked elements ----------------------------------------------------------------------------
 
-// A wall, a floor, a ceiling or a roof.
+// Whether it is hosted by a wall, floor, ceiling or roof.
 static bool hasHost(const Element& element) {
     const auto* inserted = asKindOf<InsertableInst>(&element);
     return inserted && element.getDocument()->getElementAs<HostObj>(inserted->getHostId2Cut());
@@ -117,13 +117,13 @@ void HylRsConnectorKeepConnectedStep::disconnect(const Connector& own, const Con
 
 namespace {
 
-// To bring two connectors together, in one regeneration.
+// Attempts to bring two connectors together in the current regeneration.
 struct Attempts : RegenTempDataEntry {
     Attempts() : RegenTempDataEntry(true) {}
     int number = 0;
 };
 
-// The end of a pipe reaches what its other end can't push away.
+// Whether neither element can adapt. An end of a pipe can reach elements that its other end can't push away.
 bool areStiff(const Connector& own, const Connector& from) {
     const auto isSeat = [](const Connector& each) { return each.connectorType() == ConnectorType::Curve; };
     return isSeat(own) || isSeat(from) || !(asKindOf<MEPCurve>(own.ownerPtr()) || asKindOf<MEPCurve>(from.ownerPtr()));
@@ -145,7 +145,7 @@ bool lieTogetherElsewhere(const Connector& own, const Connector& from) {
 }  // namespace
 
 bool HylRsConnectorKeepConnectedStep::givesUp(const Connector& own, const Connector& from) const {
-    constexpr int kMostAttempts = 4;  // what can be connected takes two
+    constexpr int kMostAttempts = 4;  // two attempts are enough if they can be connected
     ADocument* doc = own.getDocument();
     const Atom key(AtomType::ConnectorReferences, own.ownerId(), own.connectorId().m_index);
     if (!doc->getRegenTempDataEntry(key))
@@ -187,7 +187,7 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
         return false;
     const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
     const bool canCome = !isHeldAgainst(other, element) && !(isNew && standsByItself(other)) &&
-                         !doc->getRegenTempDataEntry(ownPlace);  // it has been asked to come before
+                         !doc->getRegenTempDataEntry(ownPlace);  // it was already asked to move
     if (canCome && (isNew || getRegeneratingAtoms().count(ownPlace))) {
         doc->setRegenTempDataEntry(ownPlace, new RegenTempDataEntry(true));
         element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());
@@ -226,7 +226,7 @@ bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const A
     return added;
 }
 
-// Behind what stands by itself nobody is pulled.
+// Independent elements end the search: elements behind them are not affected.
 void MEPConnectionBehaviorModifier::addPullers_(kvo::Set<ElementId>* ids) const {
     const Element* owner = ownerPtr();
     const ADocument* doc = owner->getDocument();

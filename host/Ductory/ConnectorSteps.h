@@ -1,6 +1,6 @@
-// How joined elements stay joined. When a connector has moved, its atom (ConnectorPosition, owner, index) changes; all
-// whatever is joined to that connector notices, and brings in a step on its own atom (ConnectorLink, itself, index)
-// that lets it follow.
+// Keeps connected elements together. When a connector has moved, its atom (ConnectorPosition, owner, index) changes.
+// Every element connected to it then adds a step with its own atom (ConnectorLink, element, index), which makes it
+// follow.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
@@ -8,58 +8,60 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 
-// The connector stands elsewhere, or may.
+// The connector has moved, or may have.
 class HylRsConnectorCoordSystemChangedStep : public DoNothingStep {
 public:
     HylRsConnectorCoordSystemChangedStep(const ConnectorId& connector, const Arr<Atom>& parents);
 };
 
-// Brings an element to a connector that it is joined to. What elements do to get there is up to their kind.
+// Moves an element to a connector that it is connected to. The movement depends on the kind of element.
 class HylRsConnectorKeepConnectedStep : public RegenStep {
 public:
     HylRsConnectorKeepConnectedStep(const ConnectorId& from, const ConnectorId& to);
-    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;  // the parents only
+    Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;  // only adds the parents
 
 protected:
-    // From: the connector that has moved. To: that of the step's own element. Null when they have gone or are not
-    // joined.
+    // `fromConnector` is the one that has moved, `connector` that of the step's own element. Null if they don't exist
+    // or are no longer connected.
     Connector* fromConnector(const ADocument* doc) const;
     Connector* connector(const ADocument* doc) const;
     const ConnectorId& fromConnectorId() const { return m_from; }
     bool isExternalChange() const { return m_from.m_elementId != getElementId(); }
-    // Both have been connected in this very change. They meet without taking along what stands by itself.
+    // Whether both were connected in the current transaction. Then they are brought together without moving independent
+    // elements.
     bool isJoining() const;
-    // Whether the own element is not to be pulled: what is pinned or belongs to a group, and what stands by itself when
-    // a pipe is connected to it. Then the other side comes; where it can't, they are disconnected.
+    // Whether the other side must move instead, because the step's own element is pinned, in a group, or independent
+    // and just being connected to a pipe. If the other side can't move, they are disconnected.
     bool letsOtherCome(const Connector& own, const Connector& from);
-    // Whether they have looked for each other in vain, as in a ring that does not close. Then they are disconnected.
+    // Whether several attempts have failed, as in a loop that can't be closed. Then they are disconnected.
     bool givesUp(const Connector& own, const Connector& from) const;
-    void disconnect(const Connector& own, const Connector& from) const;  // as neither reaches the other
-    // The end of a pipe and its neighbour, which may both have moved since they last lay together.
+    void disconnect(const Connector& own, const Connector& from) const;  // for connectors that can't reach each other
+    // For the end of a pipe and its neighbour, if both may have moved since they last met.
     bool canMeetHalfway(const Connector& own, const Connector& from) const;
-    static void noteMeeting(const Connector& own, const Connector& from);  // they lie together now
-    // For who has followed another one. Boilers and the like are not meant to hang on ducts, pipes or trays, and where
-    // two are connected directly nobody may have thought of the other.
+    static void noteMeeting(const Connector& own, const Connector& from);  // they coincide now
+    // Call this for an element that has followed another one. Boilers and similar equipment should not be moved by
+    // ducts, pipes or trays, and if two of them are connected directly, the user may not expect it. Posts a warning in
+    // such cases.
     static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);
 
 private:
     ConnectorId m_from;
 };
 
-// On a floor, or in a wall or a ceiling. Fittings, and what sits in a run, go along with it.
+// Whether the element is on a floor, or in a wall or ceiling. Fittings and accessories follow their run instead.
 bool standsByItself(const Element& element);
-// What stands by itself, and outlets: they go along with their run, but moving one does not mean the others.
+// Independent elements and outlets: they follow their run, but moving one of them doesn't move the others.
 bool endsRun(const Element& element);
-// Pinned, or a member of a group to which the other one does not belong.
+// Whether it is pinned, or in a group that doesn't contain the other element.
 bool isHeldAgainst(const Element& element, const Element& other);
 
-// What a step has done to keep elements joined. Reported also when the step runs again and has nothing left to do.
+// Describes what was done to keep elements connected. Still reported if the step runs again without changes.
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown);
 
 class MEPConnectionBehaviorModifier : public ConnectorManagerModifier {
     A_CLASS(MEPConnectionBehaviorModifier)
 public:
-    // New and the caller's.
+    // The caller owns the new step.
     virtual HylRsConnectorKeepConnectedStep* getConnectorKeepConnectedStep(const ConnectorId& from,
                                                                            const ConnectorId& to) const = 0;
 

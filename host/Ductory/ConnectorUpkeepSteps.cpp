@@ -38,7 +38,7 @@ Err MEPUpdateCalculatedParamsStep::executeOrGetParents(const ControlledDocAccess
     return Err_Success;
 }
 
-// Somebody has chosen a boiler, a pump or a valve for what it does, whatever pipe is connected to it.
+// Boilers, pumps and valves are chosen for their function, regardless of the connected pipe.
 static bool isChosenBySize(const Element& element) {
     return isOneOf(element.getCategoryId(),
                    {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting});

@@ -78,9 +78,10 @@ Err DLLAccess_Ductory::computeDuctVelocityPressure(const ADocument*, int profile
     return Err_Success;
 }
 
-// The more taps there are, the fewer of them are open at once: their flow grows with the root of their units.
+// The more taps there are, the smaller the fraction open at once: the flow is proportional to the square root of their
+// fixture units.
 double DLLAccess_Ductory::computePipeActualFlow(const ADocument*, ElementId, double flow, double fixtureUnits) const {
-    constexpr double ofOneUnit = 0.0005 * kCubicMetre;  // half a litre a second
+    constexpr double ofOneUnit = 0.0005 * kCubicMetre;  // half a litre per second
     return flow + ofOneUnit * std::sqrt(std::max(fixtureUnits, 0.0));
 }
 

@@ -1,4 +1,5 @@
-// Building systems, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to building systems for other modules. The most recently created object is active; when it is
+// destroyed, the previous one takes over.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -19,7 +20,7 @@ class GRep;
 class Geometry;
 class RegenStep;
 
-// Each has settings of its own.
+// Each domain has separate settings.
 struct SystemsDomain {
     enum Enum : int { Ducts, Pipes, CableTrays, Conduits };
 };
@@ -31,12 +32,13 @@ public:
     DLLAccess_Ductory(const DLLAccess_Ductory&) = delete;
     static DLLAccess_Ductory& getInstance() { return *s_pInstance; }
 
-    // ---- What belongs to building systems
+    // ---- Elements of building systems
     virtual bool isElementAllowedInFamily(const Element*) const { return false; }
     virtual bool acceptsCategory(ElementId) const { return true; }
     virtual bool carriesConnectors(ElementId /*category*/, bool = false) const { return true; }
     virtual void getMEPCategories(kvo::Set<ElementId>*) const {}
-    // Connected fittings can get types that take all that is connected to them (Fittings.cpp).
+    // Whether the element is a connected fitting, which can only have types that keep all its connections
+    // (Fittings.cpp).
     virtual bool choosesTypes(const Element* instance) const;
     virtual bool isTypeAllowed(const Element* type, const Arr<ElementId>& instances) const;
     virtual bool canChangeDistributionSystem(const Element*, ElementId /*from*/, ElementId /*to*/) const {
@@ -44,13 +46,13 @@ public:
     }
 
     // ---- Instances
-    // New and the caller's; null for elements that building systems do not lay out.
+    // The caller owns the new object; null for elements without system properties.
     virtual DesignPropertyManager* createDesignPropertyManager(Element* instance) const;
     virtual void appendRegenSteps(const Element*, Arr<RegenStep*>*) const {}
-    virtual RegenStep* createRegenStep(ElementId /*owner*/) const { return nullptr; }  // the caller's
+    virtual RegenStep* createRegenStep(ElementId /*owner*/) const { return nullptr; }  // the caller owns it
     virtual bool getInstanceRotationPlane(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
     virtual void addFittingGraphics(const Element*, const DBView*, GRep*) const {}
-    // Of the symbols that are as large on paper in every plan, in inches; left alone without a setting.
+    // The size of symbols with a fixed size on paper, in inches; unchanged without a setting.
     virtual bool getFittingSymbolSize(const ADocument*, ElementId /*category*/, double* /*inches*/) const {
         return false;
     }
@@ -68,20 +70,20 @@ public:
     virtual Err updateSystemsAfterTypeChange(ADocument*, ElementId /*owner*/, ElementId) { return Err_Success; }
     virtual void removeFromSystem(ADocument* doc, const ConnectorId& member, ElementId system);
     virtual void onCategoryChanged(ADocument*, ElementId /*instance*/, bool) {}
-    virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}  // to the original
+    virtual void onTerminalPasted(ADocument*, Element*, Element* /*connected*/) {}  // connected to the original
     virtual void onInstancePasted(ElementId /*original*/, ElementId /*copy*/) {}
     virtual ElementId getSettingsId(const ADocument*, ElementId /*category*/) const { return ElementId(); }
     virtual ElementId getDomainElementId(const ADocument*, int /*SystemsDomain*/) const { return ElementId(); }
-    // Of a place on a surface: that of the duct, pipe or conduit which stands there. Err_NotApplicable where none does.
+    // The size of the duct, pipe or conduit at a surface connector. Err_NotApplicable if there is none.
     virtual Err getSurfaceConnectorSize(const Connector* connector, double& first, double& second) const;
-    virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // of a duct or pipe
-    // Of a duct or pipe: what must have happened to it before it takes others along.
+    virtual void getHostCurveAtoms(ElementId owner, Arr<Atom>* atoms) const;  // for a duct or pipe
+    // Steps of a duct or pipe that must run before it moves other elements.
     virtual void addOrderOnlyParents(const ADocument*, ElementId owner, Arr<Atom>* atoms) const;
 
-    // ---- Flow, in cubic feet per second; pressures in kilograms per foot and square second
+    // ---- Flows in cubic feet per second, pressures in kilograms per foot and square second
     virtual int getSystemClassification(const Element* system) const;  // 0 for other elements
     virtual void getLiningThickness(const Element*, ElementId /*category*/, double*) const {}
-    // Of a round duct the first size is its diameter.
+    // For a round duct, `size1` is the diameter.
     virtual Err computeDuctVelocityPressure(const ADocument*, int profile, double size1, double size2, double flow,
                                             double* pressure) const;
     virtual double computePipeActualFlow(const ADocument*, ElementId system, double flow, double fixtureUnits) const;
@@ -94,7 +96,7 @@ public:
     // opposite the connector at the position.
     virtual Err upgradeFitting(ADocument* doc, ElementId fitting, int position);
     virtual Err downgradeFitting(ADocument* doc, Element* fitting);
-    // The indices are those of the connectors of the other element and of the curve, which comes to the fitting.
+    // `index` is the connector of the other element or of the curve, which is moved to the fitting.
     virtual Err connectToFamilyInstance(ADocument* doc, Element* fitting, Connector* connector, Element* other,
                                         int index);
     virtual Err connectCurveToFitting(ADocument* doc, ElementId fitting, ElementId curve, int index,

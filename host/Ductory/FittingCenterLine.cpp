@@ -20,7 +20,7 @@ A_FIELDS(FittingProperties, 1, A_F(m_fitting))
 
 namespace {
 
-using Ends = std::vector<Trf>;  // the z axes lead out of the fitting
+using Ends = std::vector<Trf>;  // the Z axes point out of the fitting
 
 Ends getEnds(const Element& fitting) {
     Ends ends;
@@ -31,7 +31,7 @@ Ends getEnds(const Element& fitting) {
     return ends;
 }
 
-// Where the axes of two ends meet, or half way between them.
+// The intersection of two end axes, or the point halfway between them.
 XYZ findCorner(const Ends& ends) {
     const XYZ start = ends[0].getOrigin(), along = ends[0].getZ();
     for (const Trf& end : ends) {
@@ -44,12 +44,12 @@ XYZ findCorner(const Ends& ends) {
     return 0.5 * (start + ends[1].getOrigin());
 }
 
-// A bend leads round the corner. Null for all that have other ends.
+// A bend round the corner; null if the ends have another arrangement.
 Owner<GCurve> makeBend(const Ends& ends, const XYZ& corner) {
     const XYZ from = ends[0].getOrigin(), to = ends[1].getOrigin();
     const double reach = vecDist(from, corner);
     XYZ inwards = 0.5 * (from + to) - corner;
-    const double depth = vecLength(inwards);  // of the corner below the line between the ends
+    const double depth = vecLength(inwards);  // distance from the corner to the line between the ends
     if (ends.size() != 2 || std::abs(vecDist(to, corner) - reach) > kVecTolerance || vecUnit(&inwards) != Err_Success)
         return nullptr;
     const double half = 0.5 * vecDist(from, to), radius = reach * half / depth;
@@ -60,7 +60,7 @@ Owner<GCurve> makeBend(const Ends& ends, const XYZ& corner) {
 class FittingCenterLine : public CenterLine {
     A_CLASS(FittingCenterLine)
 public:
-    static constexpr int kKey = 1005;  // among the elements of which a document has one
+    static constexpr int kKey = 1005;  // key of a unique element
     explicit FittingCenterLine(ADocument* doc) : CenterLine(doc) {}
     int getUniqueElementKey() const override { return kKey; }
     ElementId getCategoryId() const override { return OST_CenterLine; }
@@ -110,4 +110,4 @@ ElementId FittingProperties::centerLineId() const {
     return line ? line->getId() : ElementId();
 }
 
-int FittingProperties::getFlags() const { return 0x400; }  // its systems follow when a new type lacks connectors
+int FittingProperties::getFlags() const { return 0x400; }  // updates its systems when a new type lacks connectors

@@ -1,5 +1,5 @@
-// What building systems keep with fittings and accessories: all of a document share one element for their centre lines,
-// which finds those of each from its connectors.
+// Properties of fittings and accessories in building systems. All of them share one element per document for their
+// centre lines, which are computed from their connectors.
 #pragma once
 
 #include "TovelDB/Helpers/DesignPropertyManager.h"

@@ -26,12 +26,12 @@ namespace {
 
 constexpr double kTolerance = 1e-6;
 
-// What a fitting must offer at one of its connectors.
+// The requirements for one connector of the new fitting.
 struct Opening {
     Trf frame;
     ConnectorProfileType::Enum profile = ConnectorProfileType::Unknown;
     double size[2] = {0.0, 0.0};
-    Arr<ConnectorId> joined;  // empty for a new branch, of which only the direction counts
+    Arr<ConnectorId> joined;  // empty for a new branch, for which only the direction matters
 
     static std::optional<Opening> read(const Connector* connector) {
         Opening opening;
@@ -87,11 +87,10 @@ class FittingChange {
 public:
     FittingChange(ADocument* doc, Element* fitting) : m_doc(doc), m_fitting(fitting) {}
 
-    // With a connector at the position there is to be a new branch opposite it. What nothing is joined to stays as it
-    // stands.
+    // If `position` is valid, a new branch is required opposite that connector. Unconnected connectors may be anywhere.
     Err exec(PartType::Enum wanted, int position) {
         const EarlierCalls::Whole call(m_doc);
-        regenerate();  // what the tries take back must not wait for it
+        regenerate();  // so that rolling back a test doesn't revert pending changes
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
             if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())
                 m_openings.push_back(*opening);
@@ -116,7 +115,7 @@ private:
         for (const ElementId type : types) {
             const auto* family = m_doc->getElementAs<FamilyBase>(families.getSymbolFamilyId(m_doc->getElement(type)));
             const auto use = [&] {
-                families.setFamilySymbolActive(m_doc, m_doc->getElement(type), true);  // nobody may have placed it yet
+                families.setFamilySymbolActive(m_doc, m_doc->getElement(type), true);  // it may never have been used
                 regenerate();
                 return tryType(type);
             };
@@ -126,12 +125,12 @@ private:
         return Err_Failure;
     }
 
-    // What is taken back leaves another manager behind.
+    // Rolling back a test replaces the manager, so it must not be cached.
     ConnectorManager& getConnectors() const { return *m_fitting->getConnectorManagerForWrite(); }
 
     void regenerate() { m_doc->regenerate(RegenerateOptions("FittingChange")); }
 
-    // Each way of connecting the openings is tried by itself, since it turns the fitting.
+    // Each assignment of connectors is tested separately, because it requires a different rotation.
     Err tryType(ElementId type) {
         std::vector<int> order;
         do {
@@ -154,7 +153,7 @@ private:
 
     std::optional<Opening> readAt(int position) const { return Opening::read(getConnectors().getAt(position)); }
 
-    // A fitting that can be larger or smaller than others of its type takes the size of the old one.
+    // If the new fitting has instance parameters for its size, it takes the size of the old one.
     void takeSizes(const std::vector<int>& order) {
         bool isAny = false;
         for (std::size_t i = 0; i < m_openings.size(); ++i) {
@@ -251,7 +250,7 @@ Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
     return FittingChange(doc, fitting).exec(part == PartType::Cross ? PartType::Tee : PartType::Elbow, -1);
 }
 
-// ---- Other types -------------------------------------------------------------------------------------------------
+// ---- Allowed types -----------------------------------------------------------------------------------------------
 
 bool DLLAccess_Ductory::choosesTypes(const Element* instance) const {
     return isOneOf(instance->getCategoryId(), {OST_DuctFitting, OST_PipeFitting, OST_DuctAccessory, OST_PipeAccessory,
@@ -259,7 +258,7 @@ bool DLLAccess_Ductory::choosesTypes(const Element* instance) const {
            instance->getConnectorManager() && instance->getConnectorManager()->isOccupied(ConnectorType::MaskPhysical);
 }
 
-// The indices distinguish the connectors of another type.
+// Connectors of different types are matched by index.
 static bool hasConnectorLike(const FamilyBase& family, const Connector& connector) {
     const auto* data = findConnectorModifier<MEPConnectorDataModifier>(&connector);
     int begin = 0, end = 0;

@@ -44,7 +44,7 @@ void HylSystem::onSetName(const AString& name) {
 const ConnectorManager* HylSystem::getConnectorManager() const { return m_oConnectors.get(); }
 ConnectorManager* HylSystem::getConnectorManagerForWrite() { return m_oConnectors.get(); }
 
-// ---- Voltage and poles -------------------------------------------------------------------------------------------
+// ---- Voltage and number of poles ---------------------------------------------------------------------------------
 
 static constexpr ElementId kCircuitParams[] = {HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES};
 
@@ -89,7 +89,7 @@ Err HylSystem::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         return Err_Success;
     setParameterStorage(paramId, value->asStorage());
     markAtomTouched(AtomType::Param, paramId);
-    for (const ConnectorId& member : m_oConnectors->getAt(0)->getAllRefs())  // which show the value, too
+    for (const ConnectorId& member : m_oConnectors->getAt(0)->getAllRefs())  // they display the value, too
         getDocument()->markAtomTouched(Atom(AtomType::Finish, member.m_elementId));
     return Err_Success;
 }
@@ -107,7 +107,7 @@ const RegisterFailureDefinition kFailures[] = {
 const Upgrade kFlows("findFlowsOfSystems", ReleaseVersion::Release11, "7be90f14-2f6d-4a83-9c51-d80e3b6a47f2",
                      [](HylSystem& system) { system.markAtomTouched(AtomType::ConnectorFlows); });
 
-// Follows whatever the system has reached: where something new is joined, one of those has changed.
+// Depends on all elements reached by the system. When a new element is connected, one of these changes.
 class SystemFlowsStep : public RegenStep {
 public:
     explicit SystemFlowsStep(ElementId system) : RegenStep(AtomType::ConnectorFlows, system) {}
@@ -124,12 +124,12 @@ private:
     static void addParents(const HylSystem& system, Arr<Atom>* parents) {
         parents->append(Atom(AtomType::ConnectorReferences, system.getId()));
         Arr<ElementId> ids = system.getElementIds();
-        // Some are connected to the system, but nothing flows to them yet.
+        // Some elements are members of the system, but not supplied yet.
         ids.append(system.getConnectorManager()->getConnectedObjects(ConnectorType::MaskAll));
         for (const ElementId id : ids)
             for (const Atom& atom :
                  {Atom(AtomType::ConnectorReferences, id), Atom(AtomType::ConnectorFlows, id),
-                  Atom(AtomType::Param, id, PHASE_CREATED)})  // also touched by another design option
+                  Atom(AtomType::Param, id, PHASE_CREATED)})  // also touched when the design option changes
                 parents->append(atom);
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
     }
@@ -160,7 +160,7 @@ void HylSystem::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
     Element::getDetermRegenSteps(steps);
 }
 
-// Where the source is demolished with all that it feeds, nobody misses it.
+// A demolished source isn't missing if everything that it supplies was demolished, too.
 bool HylSystem::lacksSource(bool hasSource) const {
     const Element* source = getDocument()->getElement(m_sourceId);
     const bool isDemolished = source && source->getDemolishedPhaseId().isValid();

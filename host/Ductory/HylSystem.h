@@ -1,11 +1,11 @@
-// A system of ducts or pipes, or a circuit: what belongs to it, and what feeds it. Its members are joined to its one
-// logical connector.
+// A duct or pipe system, or an electrical circuit, with its members and its source. The members are connected to its
+// only logical connector.
 //
-// What flows through ducts and pipes follows each change of what they join (SystemFlows.h). The system says so when it
-// can't be calculated: without a source, and where they form a ring.
+// Flows in ducts and pipes are updated whenever connected elements change (SystemFlows.h). If they can't be calculated,
+// because there is no source or because of a loop, the system reports this.
 //
-// A power circuit has a voltage and a number of poles (HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES). It takes those of
-// its first member, and members whose family leaves them open follow it.
+// A power circuit has a voltage and a number of poles (HYL_ELEC_VOLTAGE, HYL_ELEC_NUMBER_OF_POLES). They are taken from
+// its first member, and members without fixed values adopt them.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorEnumerations.h"
@@ -22,22 +22,23 @@ public:
 
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     SystemClassification::Enum getClassification() const { return m_classification; }
-    // That of the source, too: from there the system finds all that is connected. Err_InvalidInput for another domain.
+    // The source must be added, too, because the connected elements are found from there. Err_InvalidInput for another
+    // domain.
     Err addMember(Connector* connector);
-    // What feeds the system: a panel, a boiler, a fan. It cannot be taken out.
+    // The element that supplies the system, such as a panel, boiler or fan. It can't be removed.
     ElementId getSourceId() const { return m_sourceId; }
     void setSourceId(ElementId id);
     bool isSource(ElementId id) const { return id.isValid() && id == m_sourceId; }
     bool isPowerCircuit() const;
-    bool isAsyncSolved() const { return false; }  // flows are there as soon as they are set
+    bool isAsyncSolved() const { return false; }  // flows are updated immediately
 
-    enum class FlowState : int { Known, NoSource, Ring };  // NoSource: members are connected, and nothing feeds them
+    enum class FlowState : int { Known, NoSource, Ring };  // NoSource: there are members, but no source
     FlowState getFlowState() const { return m_flowState; }
-    double getFlow() const { return m_flow; }                             // of all its consumers
-    const Arr<ElementId>& getElementIds() const { return m_elementIds; }  // that its source reaches, ascending
+    double getFlow() const { return m_flow; }                             // total of all consumers
+    const Arr<ElementId>& getElementIds() const { return m_elementIds; }  // reached from its source, in ascending order
     void updateFlows();
 
-    // The systems that an element feeds, and those that it belongs to.
+    // The systems supplied by an element, and those that it belongs to.
     static Arr<ElementId> getDependentSystems(const ConnectorManager& connectors);
     static Arr<ElementId> getParentSystems(const ConnectorManager& connectors);
 

@@ -13,7 +13,7 @@ A_FIELDS(ConnectorFlow, 1, A_F(direction), A_F(flow), A_F(fixtureUnits), A_F(sec
 A_CLASS_DEF(MEPConnectorCalculation, ConnectorModifier, A_CREATE)
 A_FIELDS(MEPConnectorCalculation, 1)
 
-// ---- Values of ducts and pipes -----------------------------------------------------------------------------------
+// ---- Values for ducts and pipes ----------------------------------------------------------------------------------
 
 static void setTo(bool* flag, bool value) {
     if (flag)
@@ -104,7 +104,7 @@ Err MEPConnectorCalculation::getVelocityPressure_(double& pressure) const {
     return Err_Success;
 }
 
-// ---- Who it belongs to -------------------------------------------------------------------------------------------
+// ---- Systems of the connector ------------------------------------------------------------------------------------
 
 const Element* MEPConnectorCalculation::getSystem() const {
     const Connector* connector = getConnector_();
@@ -115,12 +115,12 @@ const Element* MEPConnectorCalculation::getSystem() const {
     for (const ConnectorId& ref : connector->getAllRefs())
         if (const auto* system = doc->getElementAs<HylSystem>(ref.m_elementId);
             system && system->getDomain() == connector->getDomainType())
-            if (!found || (system->isPowerCircuit() && !found->isPowerCircuit()))  // a lamp also has its switch
+            if (!found || (system->isPowerCircuit() && !found->isPowerCircuit()))  // a lamp may also have a switch
                 found = system;
     return found;
 }
 
-// ---- Where it sits -----------------------------------------------------------------------------------------------
+// ---- Position on a curve -----------------------------------------------------------------------------------------
 
 Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting, const Element* element, XYZ* placement,
                                                        XYZ* direction, const XYZ* point) const {
@@ -136,7 +136,7 @@ Err MEPConnectorCalculation::findTakeoffPlacementPoint(const Connector* sitting,
     return isBeyond ? Err_TakeoffMoved : Err_Success;
 }
 
-// ---- Told to the user --------------------------------------------------------------------------------------------
+// ---- Messages ----------------------------------------------------------------------------------------------------
 
 static constexpr FailureDefinitionId kTakeoffMoved{"5D0C1C0E-3A5C-4E0B-9C3A-7D4A2F8E6B19"};
 static const RegisterFailureDefinition kTakeoffMovedRegistered =

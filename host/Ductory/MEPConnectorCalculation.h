@@ -1,12 +1,12 @@
-// What is computed for a connector: the system that it belongs to, what flows through it, and where what sits on its
-// duct or pipe has its place. The base is that of ducts and pipes, which keep the values of their connectors.
+// Values computed for a connector: its system, its flow, and the position of elements on its duct or pipe. The base
+// class is for ducts and pipes, which store the values of their connectors.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
 
 class HylSystem;
 
-// What the walk through a system has found for one connector. A section reaches from one branch to the next.
+// The result for one connector when a system was traversed. A section is the part between two branches.
 struct ConnectorFlow {
     A_RECORD(ConnectorFlow)
 public:
@@ -19,8 +19,8 @@ public:
 class MEPConnectorCalculation : public ConnectorModifier {
     A_CLASS(MEPConnectorCalculation)
 public:
-    // ---- Values. The flags may be null; they tell that a value was set at the connector or by its system, not
-    // computed
+    // ---- Values. The flags may be null; they are set if the value was specified for the connector or its system, and
+    // not computed
     Err getSystemTypeCalculated(SystemClassification::Enum& type, bool* determined, bool withLinkedSystem) const {
         return getSystemTypeCalculated_(type, determined, withLinkedSystem);
     }
@@ -43,16 +43,16 @@ public:
     Err getCoefficient(double& coefficient) const { return getCoefficient_(coefficient); }
     Err getVelocityPressure(double& pressure) const { return getVelocityPressure_(pressure); }
     Err getActualFlow(double& flow) const { return getActualFlow_(flow); }
-    const Element* getSystem() const;  // of the connector's domain; null when it belongs to none
-    void setFlow(const HylSystem* system, const ConnectorFlow& flow) { setFlow_(system, flow); }  // null: of none
-    void updateCalculatedParams() { updateCalculatedParamsImpl_(); }  // what was computed becomes what holds
+    const Element* getSystem() const;  // in the connector's domain; null if it has none
+    void setFlow(const HylSystem* system, const ConnectorFlow& flow) { setFlow_(system, flow); }  // null: no system
+    void updateCalculatedParams() { updateCalculatedParamsImpl_(); }  // commits the computed values
 
-    // ---- What sits on a curve. The place is that of the sitting connector, or of a point given instead
-    // The foot on the curve. Err_TakeoffMoved: the nearest end, since the foot lies beyond it. Err_TakeoffNotPlaced:
-    // the element has no curve.
+    // ---- Elements on a curve. Positions are those of the element's connector, or of `point` if given
+    // Finds the closest point on the curve. Err_TakeoffMoved: it would be beyond an end, so that end is returned.
+    // Err_TakeoffNotPlaced: the element has no curve.
     Err findTakeoffPlacementPoint(const Connector* sitting, const Element* curve, XYZ* placement, XYZ* direction,
                                   const XYZ* point = nullptr) const;
-    void postTakeoffPlacementPointWarning(const Connector* sitting) const;  // it had to move to the nearest end
+    void postTakeoffPlacementPointWarning(const Connector* sitting) const;  // if it was moved to the closest end
 
 protected:
     virtual Err getSystemTypeCalculated_(SystemClassification::Enum& type, bool* determined, bool withLinked) const;
@@ -68,5 +68,5 @@ protected:
     virtual void updateCalculatedParamsImpl_() {}
 
 private:
-    const ConnectorFlow* findFlow() const;  // null without a duct or pipe
+    const ConnectorFlow* findFlow() const;  // null if the element isn't a duct or pipe
 };

@@ -19,7 +19,7 @@ double MEPConnectorDataModifier::height() const { return getLength(CONNECTOR_HEI
 double MEPConnectorDataModifier::radius() const { return getLength(CONNECTOR_RADIUS); }
 double MEPConnectorDataModifier::diameter() const { return getLength(CONNECTOR_DIAMETER); }
 
-// ---- Late writes -----------------------------------------------------------------------------------------------
+// ---- Delayed writes --------------------------------------------------------------------------------------------
 
 bool MEPConnectorDataModifier::isSupportedDelayedWriteParam_(ElementId param) const {
     kvo::Set<ElementId> params;

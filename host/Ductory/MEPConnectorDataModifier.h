@@ -1,5 +1,5 @@
-// What a connector is for in its duct, pipe or tray, and the shape and size of its opening. The base reads its sizes as
-// parameters of the connector.
+// The role of a connector in its duct, pipe or tray, and its profile and size. The base class reads the size from the
+// connector's parameters.
 #pragma once
 
 #include "TovelDB/Connectors/Connector.h"
@@ -13,18 +13,18 @@ public:
     double radius() const;
     double diameter() const;
     virtual ConnectorProfileType::Enum profileType() const { return ConnectorProfileType::Unknown; }
-    // Of a round opening the radius, twice; else width and height.
+    // For round profiles, both values are the radius; otherwise width and height.
     virtual Err getSize(double& /*first*/, double& /*second*/) const { return Err_NotApplicable; }
     virtual Err setSize(const double& /*first*/, const double& /*second*/) { return Err_NotApplicable; }
     bool isPrimary() const { return isPrimary_(); }
-    Connector* getLinked() { return getLinked_(); }  // where what enters here leaves; may be null
+    Connector* getLinked() { return getLinked_(); }  // outlet for what enters here; may be null
     const Connector* getLinked() const { return getLinked_(); }
 
-    // ---- Late writes: values that no component can have for itself. They wait until the owner has regenerated, and
-    // then the owner looks for a type that has them.
+    // ---- Delayed writes: values that can't be set on the component itself. After the owner was regenerated, it
+    // searches for a type that has these values.
     bool supportsDelayedWriteParams() const { return supportsDelayedWriteParams_(); }
     bool isSupportedDelayedWriteParam_(ElementId param) const;
-    // Err_NotApplicable for a parameter that is not written late.
+    // Err_NotApplicable if the parameter doesn't support delayed writes.
     Err setDelayedWriteParam(ElementId param, const ParameterValue* value);
     const kvo::Map<ElementId, ParamStorage>& getDelayedWriteParams() const { return m_delayedWrites; }
     void clearDelayedWriteParams();

@@ -92,7 +92,7 @@ const RegenHelper* MEPCurve::getRegenHelper() const { return const_cast<MEPCurve
 
 bool isUpright(const MEPCurve& curve) { return vecsAreParallel(curve.getDirection(), {0.0, 0.0, 1.0}); }
 
-// ---- Its line --------------------------------------------------------------------------------------------------
+// ---- Position and length ---------------------------------------------------------------------------------------
 
 double MEPCurve::getLength() const { return vecDist(m_ends[0], m_ends[1]); }
 
@@ -103,7 +103,7 @@ XYZ MEPCurve::getDirection() const {
 
 void MEPCurve::setEnds(XYZ start, XYZ end) {
     const XYZ way = start - m_ends[0];
-    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole of it is moved
+    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole curve is moved
         const EarlierCalls::Whole call(getDocument(), {getId()}, Trf::translation(way));
         takeEnds(start, end);
         return;
@@ -122,7 +122,7 @@ bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     if (!almostEqual(vecDist(start, end), getLength()))
         for (const int each : {0, 1})
             if (!vecAlmostEqual(each ? end : start, m_ends[each]))
-                m_stretch[each] = 0.0;  // this end has its place, and no longer shrinks back
+                m_stretch[each] = 0.0;  // this end was positioned deliberately, and must not shrink back
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
@@ -138,7 +138,7 @@ XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
 
 void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
 
-// A riser that is joined to its end becomes longer.
+// A riser connected to the end is lengthened.
 bool MEPCurve::isHeldAt(int end) const {
     const Connector* joined = getJoined(getEndConnector(end));
     const auto* riser = joined ? asKindOf<MEPCurve>(joined->ownerPtr()) : nullptr;
@@ -177,7 +177,7 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// A section along a pipe shows it.
+// Whether the curve is in the plane of a section, which then displays it.
 static bool liesInSection(const MEPCurve& curve, const DBView* view) {
     if (!asKindOf<DBViewSection>(view))
         return false;
@@ -187,7 +187,7 @@ static bool liesInSection(const MEPCurve& curve, const DBView* view) {
     return isIn(0) && isIn(1);
 }
 
-// A section along a pipe and plans of services show it whole.
+// Sections along a pipe, and plans for building services, display the whole pipe.
 static Owner<GRep> makeGraphicsInView(const MEPCurve& curve, const DBView* view, bool* visible) {
     const auto* plan = asKindOf<DBViewPlan>(view);
     *visible = liesInSection(curve, view) ||
@@ -195,7 +195,7 @@ static Owner<GRep> makeGraphicsInView(const MEPCurve& curve, const DBView* view,
     return *visible ? nullptr : makeGraphicsCutByView(&curve, view, visible);
 }
 
-// To the symbols of the fittings at its ends, which may be as large on paper in every view.
+// Ends at the symbols of the connected fittings, which may have a fixed size on paper.
 GRep* MEPCurve::generateGRep(const DBView* view, bool* visible) {
     Owner<GRep> cut = makeGraphicsInView(*this, view, visible);
     if (cut || !*visible || !view)
@@ -207,7 +207,7 @@ GRep* MEPCurve::generateGRep(const DBView* view, bool* visible) {
             isAsItIs &= !joined->ownerPtr()->getConnectorManager()->getDrawnPlace(*view, *joined, &ends[end]);
     if (isAsItIs)
         return nullptr;
-    *visible = vecDot(ends[1] - ends[0], getDirection()) > kJoinTolerance;  // else the symbols cover it
+    *visible = vecDot(ends[1] - ends[0], getDirection()) > kJoinTolerance;  // otherwise the symbols cover it
     if (!*visible)
         return nullptr;
     Owner<GRep> graphics(createBaseGRep());

@@ -1,16 +1,18 @@
-// A straight duct, pipe, tray or wire. It has a connector at each end, and one along it for each thing that sits on it.
+// A straight duct, pipe, tray or wire. It has a connector at each end, and one along it for each element connected to
+// its side.
 //
-// What it is joined to may pull it. At an end it keeps its direction: along it, its length changes; across it, it moves
-// as a whole, once in a regeneration. When the piece at its other end has moved by itself, and when it is pulled across
-// again, as in closed loops, it joins both points. So it does, and turns, when one end is pulled past the other: what
-// hangs there is not pushed away. Nor does it take along what stands by itself when something else that does pulls it,
-// or when it is connected: then it lies askew. Where both ends meet it lets go, and so does what sits along it where it
-// can't be reached any more without taking others along. A wire has no direction to keep.
+// Connected elements can move it. If an end is pulled, the curve normally keeps its direction: movements along it
+// change its length, others move the whole curve, but only once per regeneration. It changes its direction and simply
+// connects both points in these cases: the element at its other end has moved independently; it is pulled sideways a
+// second time, as in a closed loop; one end is pulled past the other, which must not push away the elements there; or
+// an independent element pulls it or was just connected to it, and another independent element would have to move. If
+// both ends would coincide, it is disconnected. So are elements on its side that can't be reached without moving
+// others. A wire has no direction to keep.
 //
-// Whatever has stayed where an end and its neighbour last lay together does not pull: it may be regenerated for any
-// reason. When both have moved, each does so along the curve, aside or upwards.
+// An element that is still where it last met the curve doesn't pull it, as it may have been regenerated for any reason.
+// If both have moved, each one determines a different direction: along the curve, sideways or vertically.
 //
-// It belongs to the storey through which it runs, and a riser to the one in which it begins.
+// It belongs to the storey that it is in; a riser belongs to the one where it starts.
 #pragma once
 
 #include "Ductory/MEPConnectorCalculation.h"
@@ -33,40 +35,41 @@ public:
     XYZ getDirection() const;
     double getLength() const;
     void setEnds(XYZ start, XYZ end);
-    // The foot of a point, or the end that is nearest to it. The flag says that the foot lies beyond that end.
+    // The projection of a point onto the curve, or the closest end if the projection is beyond it; `isBeyond` is set in
+    // that case.
     XYZ getNearestPoint(const XYZ& point, bool* isBeyond = nullptr) const;
 
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
-    double getSize(int index) const { return m_size[index]; }  // the radius, twice; or width and height
+    double getSize(int index) const { return m_size[index]; }  // twice the radius, or width and height
     void setProfile(ConnectorProfileType::Enum profile, double first, double second);
     void setSize(double first, double second);
-    void offerSize(int end) const;  // to what is joined there: with each other size, and when it is joined
+    void offerSize(int end) const;  // to the connected element, whenever the size changes and when they are connected
 
-    // ---- What flows through it, as its system has found. At each connector it can be another amount
-    ElementId getSystemId() const { return m_systemId; }  // -1: none reaches it
+    // ---- Flow as computed by its system; it can be different at each connector
+    ElementId getSystemId() const { return m_systemId; }  // -1 if it isn't reached by any system
     const ConnectorFlow& getFlow(int connector) const;
     const ConnectorFlow& getLargestFlow() const;
     void setFlow(int connector, ElementId system, const ConnectorFlow& flow);
-    double getActualFlow(const ConnectorFlow& flow) const;  // also of those that have fixture units instead
+    double getActualFlow(const ConnectorFlow& flow) const;  // includes consumers with fixture units
 
     Connector* getEndConnector(int end) const;
-    Connector* getFreeSeat();  // a connector along the curve, for one thing to sit on
+    Connector* getFreeSeat();  // a connector along the curve for one element on its side
 
-    // A joined connector has moved to a point, or has been joined there.
+    // A connected element has moved to this point, or was just connected there.
     void pull(const Connector& own, const XYZ& to, bool isJoining);
-    void shrinkBack();  // where it became longer for what sits on it, which has come back
-    // Where an end and what is joined to it come together, of which either may have moved, or both.
-    enum class Leads { Curve, Other };  // who counts where both have moved the same way
+    void shrinkBack();  // removes an extension for an element on its side that has moved back
+    // The point where an end and the element connected to it come together. Either or both may have moved.
+    enum class Leads { Curve, Other };  // who takes precedence if both have moved in the same direction
     XYZ findMeeting(int end, const XYZ& other, Leads leads) const;
-    void noteMeeting(int end);                                                 // both lie together now
-    bool asksOther(int end) { return !std::exchange(m_hasAsked[end], true); }  // to come: once, until they meet
+    void noteMeeting(int end);                                                 // both coincide now
+    bool asksOther(int end) { return !std::exchange(m_hasAsked[end], true); }  // asks it to move, once until they meet
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void onRegenerationEnds();
     void transform(const Trf& trf);
-    void riseWithLevel(double way);  // what is joined to an end and belongs to another storey holds that
+    void riseWithLevel(double way);  // connected elements of other storeys hold their end
 
-    // Element. Its values are those of schedules: its length, its diameter or width and height, and its flow
-    ElementId getCategoryId() const override;  // one of CurveIds.h
+    // Element. The parameters are those for schedules: length, diameter or width and height, and flow
+    ElementId getCategoryId() const override;  // one of those in CurveIds.h
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const override;
@@ -83,7 +86,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
-    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut by the view if necessary
 
 protected:
     MEPCurve() = default;
@@ -100,16 +103,16 @@ private:
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
     XYZ m_ends[2];
-    double m_stretch[2] = {0.0, 0.0};  // how much longer it became at each end for what sits on it
+    double m_stretch[2] = {0.0, 0.0};  // extension at each end for elements on its side
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     double m_size[2] = {0.0, 0.0};
     Owner<ConnectorManager> m_oConnectors;
     ElementId m_systemId;
     kvo::Map<int, ConnectorFlow> m_flows;  // by connector
-    bool m_hasMovedAcross = false;         // in this regeneration
-    bool m_sparesOthers = false;           // in this regeneration it lies askew for them, and so does what sits on it
+    bool m_hasMovedAcross = false;         // in the current regeneration
+    bool m_sparesOthers = false;           // in this regeneration it changes direction instead of moving others
     std::optional<XYZ> m_turnedFrom;
-    // Of each end, until the regeneration is over.
-    std::optional<XYZ> m_lastMeeting[2];  // none: it has not moved
+    // For each end, until the regeneration has finished.
+    std::optional<XYZ> m_lastMeeting[2];  // none: it hasn't moved
     bool m_hasAsked[2] = {false, false};
 };

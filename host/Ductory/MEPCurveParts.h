@@ -5,8 +5,8 @@
 
 class MEPCurve;
 
-constexpr double kJoinTolerance = 0.001;  // joined connectors that are closer lie together
-constexpr int kFirstSeat = 2;             // the ends have the indices 0 and 1
+constexpr double kJoinTolerance = 0.001;  // closer connectors count as coincident
+constexpr int kFirstSeat = 2;             // the ends have indices 0 and 1
 
 const Connector* getJoined(const Connector* connector);  // null if nothing is joined to it, or for a null connector
 bool isUpright(const MEPCurve& curve);

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// Of no connector, as a curve of a damaged file may have at an end, nothing.
+// Null is allowed, because curves in a damaged file may lack an end connector.
 const Connector* getJoined(const Connector* connector) {
     if (!connector)
         return nullptr;
@@ -24,7 +24,7 @@ const Connector* getJoined(const Connector* connector) {
 
 namespace {
 
-// At an end of the curve, or at the foot of what sits on it, with z along the curve.
+// At an end of the curve, or at the connection of an element on its side, with Z along the curve.
 class MEPCurveConnectorPosition : public ConnectorPositionModifier {
     A_CLASS(MEPCurveConnectorPosition)
 protected:
@@ -49,7 +49,7 @@ private:
 A_CLASS_DEF(MEPCurveConnectorPosition, ConnectorPositionModifier, A_CREATE)
 A_FIELDS(MEPCurveConnectorPosition, 1)
 
-// All connectors of a curve are as large as it is.
+// All connectors of a curve have its size.
 class MEPCurveConnectorData : public MEPConnectorDataModifier {
     A_CLASS(MEPCurveConnectorData)
 public:
@@ -76,7 +76,7 @@ protected:
     }
     void onReferenceAdded_(const ConnectorId& other) override {
         const MEPCurve* curve = getCurve();
-        if (curve && !curve->getDocument()->getElementAs<MEPCurve>(other.m_elementId))  // pipes have sizes of their own
+        if (curve && !curve->getDocument()->getElementAs<MEPCurve>(other.m_elementId))  // pipes keep their own size
             curve->offerSize(getConnector_()->connectorId().m_index);
     }
     Owner<ParameterValue> getParameterValue_(const ElementId& param) const override {

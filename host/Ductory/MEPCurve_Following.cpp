@@ -17,13 +17,13 @@
 
 namespace {
 
-// A sloping curve that is moved level becomes steeper or less steep, and lifts nothing.
+// When a sloping curve is moved horizontally, only its slope changes; it doesn't lift anything.
 XYZ getWayAcross(const XYZ& direction, const XYZ& way) {
     XYZ along = std::abs(direction.z) > std::numbers::sqrt2 / 2 ? XYZ(0, 0, 1) : XYZ(direction.x, direction.y, 0);
     return vecUnit(&along) == Err_Success ? way - vecDot(way, along) * along : way;
 }
 
-// Whether a riser lies askew at what stands by itself.
+// Whether a vertical pipe meets an independent element at an angle.
 bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
     constexpr double kAlmostStraight = 0.98, kLeastSlope = 0.2;
     Trf facing;
@@ -32,8 +32,8 @@ bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
            std::abs(vecDot(facing.getZ(), curve.getDirection())) < kAlmostStraight;
 }
 
-// Whether the curve would take anything else that stands by itself along on such a way. What runs in that direction
-// becomes longer instead, as a riser does. To move a pipe is to move the outlets at its ends, too.
+// Whether moving in this direction would also move another independent element. Curves parallel to the movement are
+// lengthened instead, as with a riser. Moving a pipe is allowed to move the outlets at its ends.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
     if (standsByItself(first))
         return true;
@@ -59,7 +59,7 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way) 
     return leadsToOthers(first, puller, way, endsRun(puller));
 }
 
-// Runs lie along two directions in plan: that of the next pipe which is not upright, and the one across it.
+// In plan, runs have two main directions: that of the next pipe that isn't vertical, and the one perpendicular to it.
 XYZ findDirectionInPlan(const MEPCurve& curve) {
     kvo::Set<ElementId> known{curve.getId()};
     std::vector<const Element*> run{&curve};
@@ -76,17 +76,17 @@ XYZ findDirectionInPlan(const MEPCurve& curve) {
     return XYZ(1, 0, 0);
 }
 
-// Whether what is joined to the end would push away others when the curve becomes longer there.
+// Whether lengthening the curve at this end would push other elements away.
 bool isShutAt(const MEPCurve& curve, int end) {
     const Connector* joined = getJoined(curve.getEndConnector(end));
     const Element* next = joined ? joined->ownerPtr() : nullptr;
     const auto* pipe = asKindOf<MEPCurve>(next);
-    // A pipe in the same line becomes longer or shorter, and moves nothing behind it.
+    // A collinear pipe changes its length, and moves nothing behind it.
     const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());
     return next && !isInLine && (isHeldAgainst(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
 }
 
-// Whether the curve would push away what stands by itself to reach what sits on it.
+// Whether the curve would have to push independent elements away to reach an element on its side.
 bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way) {
     const double beyond = vecDot(way, curve.getDirection());
     if (std::abs(beyond) >= kJoinTolerance && isShutAt(curve, beyond < 0 ? 0 : 1))
@@ -95,7 +95,7 @@ bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way)
     return standsByItself(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
 }
 
-// Whether the end of the pipe on which a branch sits has passed it, and would push away what the branch leads to.
+// Whether the end of the main pipe was moved past the branch, which would then push away the elements behind it.
 bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, const XYZ& foot) {
     const auto* pipe = seat.connectorType() == ConnectorType::Curve ? asKindOf<MEPCurve>(seat.ownerPtr()) : nullptr;
     bool isBeyond = false;
@@ -103,7 +103,7 @@ bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, c
            leadsToOthers(branch, *pipe, foot - place);
 }
 
-// ---- What the user is told of it
+// ---- Messages
 
 constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
 constexpr FailureDefinitionId kPushed{"187BEAF5-7597-4B89-8260-66D2A53941D9"};
@@ -115,7 +115,7 @@ const RegisterFailureDefinition kFailures[] = {
     defineFailure(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
     defineFailure(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754})};
 
-// ---- How it follows --------------------------------------------------------------------------------------------
+// ---- Following connected elements ------------------------------------------------------------------------------
 
 class CurveKeepConnectedStep : public HylRsConnectorKeepConnectedStep {
 public:
@@ -147,7 +147,7 @@ public:
             return;
         }
         const XYZ way = target - place;
-        // To reach what is connected to its side it would have to move as a whole.
+        // To reach an element connected to its side, the whole curve would have to move.
         const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
         const bool isApart = isAlongCurve && isJoining() ? leadsToOthers(*curve, other, way)
                              : isAlongCurve              ? isOutOfReach(*curve, other, way)
@@ -157,11 +157,11 @@ public:
         else
             curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());
     }
-    // A component may have been pulled too, and be where it belongs only when its step has run.
+    // A component may have been moved as well, and only reaches its position in its own step.
     void getOrderOnlyParents(const ControlledConstDocAccess&, Arr<Atom>* parents) const override {
         const ElementId from = fromConnectorId().m_elementId;
         parents->append(Atom(AtomType::SettledTypeAndTransform, from));
-        for (const ElementId id : {from, getElementId()})  // and both where their levels take them
+        for (const ElementId id : {from, getElementId()})  // both must be moved with their levels first
             parents->append(Atom(AtomType::RefLevelHeight, id));
     }
 };
@@ -202,10 +202,11 @@ void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
         return;
     }
     if (m_hasMovedAcross) {
-        markAtomTouched(AtomType::Curve);  // what sits on it comes back
+        markAtomTouched(AtomType::Curve);  // moves elements on its side back
         return;
     }
-    // What sits on it has left its line: the curve comes along, and its nearer end reaches as far as it must.
+    // An element connected to its side has moved off the line. The curve follows, and its closer end is extended as
+    // needed.
     m_hasMovedAcross = true;
     const XYZ direction = getDirection();
     const double beyond = vecDot(to - place, direction);
@@ -227,7 +228,7 @@ void MEPCurve::shrinkBack() {
     double lengths[2] = {0.0, 0.0};
     for (const int end : {0, 1}) {
         if (m_stretch[end] < kJoinTolerance || getJoined(getEndConnector(end)))
-            continue;  // what is connected there meanwhile is not pulled
+            continue;  // elements connected there in the meantime are not moved
         lengths[end] = -m_stretch[end];
         for (const Connector* seat : m_oConnectors->getConnectors(ConnectorType::Curve)) {
             XYZ foot;
@@ -236,7 +237,7 @@ void MEPCurve::shrinkBack() {
         }
     }
     const bool isShorter = std::min(lengths[0], lengths[1]) < -kJoinTolerance;
-    if (isShorter && getLength() + lengths[0] + lengths[1] > kJoinTolerance)  // the other end may have come near
+    if (isShorter && getLength() + lengths[0] + lengths[1] > kJoinTolerance)  // the other end may have come closer
         stretch(lengths);
 }
 
@@ -270,7 +271,7 @@ void MEPCurve::onRegenerationEnds() {
     }
 }
 
-// Whether the piece at the end has gone elsewhere.
+// Whether the element connected at this end has moved away.
 bool MEPCurve::isTornAt(int end) const {
     const Connector* joined = getJoined(getEndConnector(end));
     XYZ point;
@@ -292,12 +293,12 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
-    // Moving a tank doesn't mean the pump at the other end of the run, nor does connecting a pipe to something.
-    // Each direction of the run is a question of its own.
+    // Moving a tank must not move the pump at the other end of the run, nor should connecting a pipe. Each direction is
+    // checked separately.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
     if (isLeft && next && isMetAskew(*this, *next))
-        follow.z = 0.0;  // it is not straight anyway, and lifts no tank
+        follow.z = 0.0;  // it isn't straight anyway, and must not lift a tank
     const bool sparesAll =
         puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     const bool sparesOutlets = puller && (endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
@@ -340,7 +341,7 @@ void MEPCurve::letGo(int end) {
     getDocument()->postFailure(makeJoiningMessage(kLetGo, {getId(), joined}));
 }
 
-// Its other end may have come after it meanwhile.
+// Its other end may have followed in the meantime.
 void MEPCurve::tellIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
     if (before && vecsAreParallel(*before, getDirection()) != 1)

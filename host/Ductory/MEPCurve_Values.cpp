@@ -12,7 +12,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
-// ---- Its size --------------------------------------------------------------------------------------------------
+// ---- Size ------------------------------------------------------------------------------------------------------
 
 void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, double second) {
     preTouch();
@@ -35,14 +35,14 @@ void MEPCurve::offerSize(int end) const {
     const Connector* joined =
         end < kFirstSeat && m_size[0] > 0.0 && getDocument() ? getJoined(getEndConnector(end)) : nullptr;
     if (!joined || joined->connectorType() == ConnectorType::SurfaceSlave ||
-        joined->connectorType() == ConnectorType::Curve)  // a branch leaves its main pipe as it is
+        joined->connectorType() == ConnectorType::Curve)  // a branch doesn't change its main pipe
         return;
     if (auto* data = findConnectorModifier<MEPConnectorDataModifier>(const_cast<Connector*>(joined));
         data && data->profileType() == m_profile)
         data->setSize(m_size[0], m_size[1]);
 }
 
-// ---- What flows through it ---------------------------------------------------------------------------------------
+// ---- Flow --------------------------------------------------------------------------------------------------------
 
 const ConnectorFlow& MEPCurve::getFlow(int connector) const {
     static const ConnectorFlow kNone;
@@ -91,7 +91,7 @@ void MEPCurve::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure
         setFlow(0, ElementId(), {});
 }
 
-// ---- What schedules tell of it ---------------------------------------------------------------------------------
+// ---- Schedule parameters ---------------------------------------------------------------------------------------
 
 ElementId MEPCurve::getCategoryId() const {
     switch (m_domain) {

@@ -1,4 +1,4 @@
-// The programs that compute pressure losses. There are none here.
+// External programs that compute pressure losses; none are available.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// What is copied along a pipe, duct or tray on which it sits is connected to it as well, once it lies there.
+// When a branch is copied along its pipe, duct or tray, the copy is connected to that, too, if it ends there.
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/MEPCurve.h"
 #include "Ostrel/VecOps.h"
@@ -33,7 +33,7 @@ bool passesThrough(const MEPCurve& pipe, const XYZ& point) {
     return vecDist(pipe.getNearestPoint(point, &isBeyond), point) <= kReach && !isBeyond;
 }
 
-// A run may consist of several pieces, with fittings and valves between them.
+// Finds the pipe at this point. The run may consist of several pipes, with fittings and accessories between them.
 MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
     ADocument* doc = first->getDocument();
     kvo::Set<ElementId> known{first->getId()};
@@ -52,7 +52,7 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
     return nullptr;
 }
 
-// At a tee or an elbow the branch ends before the line of the run.
+// At a tee or elbow, the branch ends before the centre line of the run.
 double getGap(const MEPCurve& run, const XYZ& end) {
     const XYZ way = end - run.getEnd(0);
     return vecLength(way - vecDot(way, run.getDirection()) * run.getDirection());
@@ -80,7 +80,7 @@ public:
         const double gap = original ? getGap(*pipe, former.getOrigin()) : 0.0;
         XYZ way = (gap > kReach ? gap : 0.0) * place.getZ();
         MEPCurve* piece = isInPlace ? nullptr : findPieceAt(pipe, place.getOrigin() + way);
-        if (!piece && original && !isInPlace) {  // the pipe may have moved since, and taken the original along
+        if (!piece && original && !isInPlace) {  // the pipe may have moved since, together with the original
             const XYZ moved = former.getOrigin() - m_from, direction = pipe->getDirection();
             way = way + moved - vecDot(moved, direction) * direction;
             piece = findPieceAt(pipe, place.getOrigin() + way);
@@ -96,7 +96,7 @@ public:
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    // A branch becomes longer, and goes aside as a whole.
+    // A branch is lengthened, or moved sideways as a whole.
     static void bring(Connector* copy, const XYZ& way, const XYZ& facing) {
         auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
         if (!branch) {
@@ -111,7 +111,7 @@ private:
     }
 
     ConnectorId m_original, m_copy;
-    XYZ m_from;  // where the original was
+    XYZ m_from;  // the position of the original
     ElementId m_pipeId;
 };
 
@@ -124,7 +124,7 @@ bool wasConnectedTo(const Element* before, const ConnectorId& own, const Connect
     return false;
 }
 
-// The pipe on which the branch ends, or a piece of the run in which its tee or its elbow sits.
+// The pipe on which the branch ends, or a pipe of the run that contains its tee or elbow.
 const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined) {
     const Element* element = doc.getElement(joined);
     if (const auto* pipe = asKindOf<MEPCurve>(element))

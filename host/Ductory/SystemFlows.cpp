@@ -19,7 +19,7 @@
 
 namespace {
 
-// Some take a share of what the whole system carries, which is known when the walk is over.
+// Some consumers take a share of the total flow, which is only known at the end.
 struct Load {
     double flow = 0.0, share = 0.0, units = 0.0;
     void operator+=(const Load& other) {
@@ -33,7 +33,7 @@ const MEPConnectorCalculation* getCalculation(const Connector* connector) {
     return findConnectorModifier<MEPConnectorCalculation>(connector);
 }
 
-// False where the load is that of all that lies behind the connector.
+// False if the load is the total of everything behind the connector.
 bool readLoad(const Connector* connector, Load* load) {
     const MEPConnectorCalculation* calculation = getCalculation(connector);
     LoadConfiguration::Enum configuration = LoadConfiguration::Calculated;
@@ -73,15 +73,15 @@ SystemClassification::Enum getSetClassification(const Connector* connector) {
                : SystemClassification::Undefined;
 }
 
-// ---- Where it can flow -------------------------------------------------------------------------------------------
+// ---- Possible paths ----------------------------------------------------------------------------------------------
 
 bool letsAllThrough(const Element& element) {
     return asKindOf<MEPCurve>(&element) ||
            isOneOf(element.getCategoryId(), {OST_DuctFitting, OST_PipeFitting, OST_DuctAccessory, OST_PipeAccessory});
 }
 
-// Other components let pass what enters at one connector if their family links another one to it. A coil in a duct
-// heats with water: two connectors of different systems share no flow.
+// In other components, the flow only passes between connectors linked in the family. Connectors of different systems
+// share no flow, as in a duct coil heated with water.
 Connector* getExit(Connector* entry) {
     auto* data = findConnectorModifier<MEPConnectorDataModifier>(entry);
     Connector* exit = data ? data->getLinked() : nullptr;
@@ -91,7 +91,7 @@ Connector* getExit(Connector* entry) {
     return here && there && here != there ? nullptr : exit;
 }
 
-// Where what enters an element may leave it again. The entry itself comes first.
+// The connectors through which the flow can leave the element, starting with the entry itself.
 Arr<Connector*> getConnectorsBehind(Connector* entry) {
     Arr<Connector*> all{entry};
     if (letsAllThrough(*entry->ownerPtr())) {
@@ -110,15 +110,15 @@ bool isMember(const Connector* connector, const HylSystem& system) {
                                [&](const ConnectorId& ref) { return ref.m_elementId == system.getId(); });
 }
 
-// ---- Alternatives and phases --------------------------------------------------------------------------------------
+// ---- Design options and phases ------------------------------------------------------------------------------------
 
-// What is there together. Without a phase it is what stands when all phases are done; else what stood in that one.
+// The elements that exist at the same time: in the given phase, or after completion of all phases.
 struct Scene {
     ElementId optionId, phaseId;
     bool operator==(const Scene&) const = default;
 };
 
-// Whether the element is there when a design option is chosen. Of the other sets the primary ones are.
+// Whether the element exists if this design option is chosen. For other sets, the primary option is assumed.
 bool isInOption(const Element& element, ElementId chosenId) {
     const ADocument* doc = element.getDocument();
     const auto* option = doc->getElementAs<DesignOption>(element.getDesignOptionId());
@@ -139,13 +139,13 @@ bool isThere(const Element& element, const Element& source, const Scene& scene) 
     return isInOption(element, scene.optionId) && standsIn(element, source, scene.phaseId);
 }
 
-// Where something is there that is left out of other scenes.
+// The scene in which this element exists, if it is excluded from others.
 Scene getSceneOf(const Element& element) {
     const bool isGone = element.getDemolishedPhaseId().isValid();
     return {element.getDesignOptionId(), isGone ? element.getCreatedPhaseId() : ElementId()};
 }
 
-// ---- The walk ----------------------------------------------------------------------------------------------------
+// ---- Traversal ---------------------------------------------------------------------------------------------------
 
 class FlowWalk {
 public:
@@ -166,14 +166,14 @@ public:
         addUp();
     }
 
-    // What is in the list of elements already keeps its flows.
+    // Elements that are already in the list keep their flows.
     void store(SystemFlows* flows) const {
         flows->hasRing |= m_hasRing;
         const kvo::Set<ElementId> known(flows->elements.begin(), flows->elements.end());
         const std::vector<std::vector<ConnectorFlow>> results = computeResults();
         for (size_t i = 0; i < m_pieces.size(); ++i) {
             const Arr<Connector*>& connectors = m_pieces[i].connectors;
-            // What stays is fed in the end, or not at all.
+            // Elements that are not demolished get the final flows, or none.
             const bool isFormer =
                 m_scene.phaseId.isValid() && !connectors[0]->ownerPtr()->getDemolishedPhaseId().isValid();
             if (isFormer || known.count(connectors[0]->ownerId()))
@@ -190,16 +190,16 @@ public:
     bool hasSource() const { return !m_pieces.empty(); }
     double getFlow() const { return m_total; }
     double getFixtureUnits() const { return hasSource() ? std::abs(m_pieces[0].load.units) : 0.0; }
-    // Of what is connected and was not there.
+    // For connected elements that don't exist in this scene.
     const std::vector<Scene>& getOtherScenes() const { return m_otherScenes; }
 
 private:
-    // Connectors of one element between which everything can flow. The first piece is the source.
+    // Connectors of one element that are connected internally. The first piece is the source.
     struct Piece {
-        int before = 0, positionBefore = 0;  // the connector from which the walk came
-        Arr<Connector*> connectors;          // the one where it came in is the first
+        int before = 0, positionBefore = 0;  // the connector through which the piece was reached
+        Arr<Connector*> connectors;          // the entry comes first
         Load load;
-        int highest = 0;  // the piece nearest to the source that is joined to this one, or behind it, in another way
+        int highest = 0;  // the piece closest to the source that is also reachable from here by another path
         int numBehind = 0;
         bool isLoadSet = false;
     };
@@ -240,7 +240,7 @@ private:
                ref.names(m_pieces[piece.before].connectors[piece.positionBefore]->connectorId());
     }
 
-    // In depth: a piece that is known already closes a ring.
+    // Depth-first search: reaching a known piece closes a loop.
     void walk() {
         while (!m_open.empty()) {
             const Way way = m_open.back();
@@ -266,7 +266,7 @@ private:
         }
     }
 
-    // What feeds the system beside its source counts against the others.
+    // Additional sources reduce the required flow.
     void addUp() {
         Load consumed;
         for (size_t i = m_pieces.size() - 1; i > 0; --i) {
@@ -288,7 +288,7 @@ private:
         }
         m_total = consumed.share < 1.0 ? consumed.flow / (1.0 - consumed.share) : consumed.flow;
     }
-    // Whether its joint to the piece before it is part of a ring.
+    // Whether the connection to the previous piece is part of a loop.
     bool isInRing(size_t piece) const { return m_pieces[piece].highest < static_cast<int>(piece); }
 
     // For each connector of each piece.
@@ -296,7 +296,7 @@ private:
         if (m_pieces.empty())
             return {};
         std::vector<std::vector<ConnectorFlow>> results(m_pieces.size());
-        std::vector<int> sections(m_pieces.size());  // a new one begins at the source and behind each branch
+        std::vector<int> sections(m_pieces.size());  // a new section starts at the source and after each branch
         int numSections = 0;
         for (size_t i = 0; i < m_pieces.size(); ++i) {
             const Piece& piece = m_pieces[i];
@@ -330,7 +330,7 @@ private:
     const ADocument& m_doc;
     const Scene m_scene;
     std::vector<Scene> m_otherScenes;
-    bool m_isAway = true;  // from the source to the consumers
+    bool m_isAway = true;  // direction from the source to the consumers
     bool m_hasRing = false;
     double m_total = 0.0;
     std::vector<Piece> m_pieces;
@@ -338,7 +338,7 @@ private:
     std::unordered_map<long, int> m_known;
 };
 
-// Its members keep what they take by themselves.
+// Members of the system keep their own consumption.
 void release(Element* element, const HylSystem& system) {
     ConnectorManager* connectors = element->getConnectorManagerForWrite();
     for (int i = 0; connectors && i < connectors->numConnectors(); ++i) {
@@ -354,7 +354,7 @@ void release(Element* element, const HylSystem& system) {
     }
 }
 
-// A copy is connected to nothing yet that its original hung on.
+// The copy isn't connected to the systems of its original yet.
 void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies) {
         Element* copy = doc->getElement(id);
@@ -372,8 +372,8 @@ void forgetFlowsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
 }
 const RegisterCopyRepair kCopies(forgetFlowsOfOriginals);
 
-// The system tells what flows while the primary options are chosen, when all phases are done. What belongs to another
-// option tells what flows there with that, and what is demolished what flows until then.
+// The system reports the flows for the primary options after completion of all phases. Elements of other options have
+// the flow with that option, and demolished elements their flow until then.
 SystemFlows walkInAllScenes(const HylSystem& system) {
     SystemFlows flows;
     const Element* source = system.getDocument()->getElement(system.getSourceId());

@@ -1,10 +1,11 @@
-// What flows through a system of ducts or pipes. A walk goes from its source through pipes and fittings as far as
-// something is joined, and adds up at each connector what lies behind it. It costs as much as the system has pieces.
+// Computes the flows in a system of ducts or pipes. The system is traversed from its source through all connected pipes
+// and fittings, and at each connector the consumption behind it is added up. The cost is proportional to the number of
+// elements.
 //
-// In a ring nobody can tell how much goes which way: there the flow is 0. What leads to the ring, and what branches off
-// from it, is known all the same.
+// In a loop, the distribution of the flow is unknown, so it is 0 there. Flows to the loop, and in branches from it, are
+// still computed.
 //
-// Of design options only one is built: they do not add up.
+// Only one design option of each set is built, so flows of different options are not added up.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,12 +14,12 @@
 class HylSystem;
 
 struct SystemFlows {
-    bool hasSource = false;  // one that is a member of its system
+    bool hasSource = false;  // the source must be a member of the system
     bool hasRing = false;
-    double flow = 0.0;          // what all consumers take together
-    double fixtureUnits = 0.0;  // of all that have such units instead
-    Arr<ElementId> elements;    // that the system reaches, ascending
+    double flow = 0.0;          // total of all consumers
+    double fixtureUnits = 0.0;  // total of all consumers with fixture units
+    Arr<ElementId> elements;    // reached by the system, in ascending order
 };
 
-// Puts the results into the connectors. Elements that the system has reached before, and no longer does, lose theirs.
+// Writes the results to the connectors, and removes the flows of elements that the system no longer reaches.
 SystemFlows updateSystemFlows(const HylSystem& system, const Arr<ElementId>& formerElements);

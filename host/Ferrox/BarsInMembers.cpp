@@ -1,5 +1,6 @@
-// Bars go along with the beam, column, wall or floor in which they lie, also into another phase or option. Nothing ties
-// them together: what lay in one before a change lies in the same place of it after that, as far from its nearer faces.
+// Moves bars with the beam, column, wall or floor that contains them, including into another phase or design option.
+// There is no stored relation: a bar that was inside a member before a change gets the same relative position
+// afterwards, at the same distance from the closer faces.
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
@@ -35,7 +36,7 @@
 namespace {
 
 constexpr double kNear = 1e-4;
-constexpr double kFits = 0.05;  // a member that gets no more longer or shorter than this needs no other bars
+constexpr double kFits = 0.05;  // smaller changes in length need no different bars
 constexpr FailureDefinitionId kKeepSize{"0D8B51C6-92E7-4A3F-B6D4-5C1E7F20A983"};
 const RegisterFailureDefinition kKeepSizeDefinition =
     defineFailure(kKeepSize, FailureSeverity::Warning, {"String_Ferrox_BarsKeepSize", 60403});
@@ -43,7 +44,7 @@ constexpr FailureDefinitionId kLeftAlone{"5B0E92D7-C4A1-4F68-93B7-E1D60A82F54C"}
 const RegisterFailureDefinition kLeftAloneDefinition =
     defineFailure(kLeftAlone, FailureSeverity::Warning, {"String_Ferrox_BarsLeftAlone", 60404});
 
-// A solid, as far as it reaches along the axes of what it belongs to.
+// A solid with its extent along the axes of its element.
 struct Body {
     Trf frame;
     Reach reaches[3];
@@ -73,7 +74,7 @@ bool mayHoldBars(const Element& element) {
     return asKindOf<const HostObj>(&element) || (asKindOf<const Instance>(&element) && isStructuralMember(element));
 }
 
-// The sketch is that of a floor or a roof at the time.
+// `sketch` is the sketch of a floor or roof at that time.
 bool findFrame(const Element& element, const Sketch* sketch, Trf* frame) {
     const auto* instance = asKindOf<const Instance>(&element);
     const auto* host = asKindOf<const HostObj>(&element);
@@ -84,7 +85,7 @@ bool findFrame(const Element& element, const Sketch* sketch, Trf* frame) {
     return instance || sketch || (host && host->getBodyFrame(frame));
 }
 
-// With the graphics that its type had before, if that has changed since. The element's own come first.
+// Uses the former graphics of the type if it has changed since. The element's own graphics take precedence.
 bool findBody(const Element& element, const ElementType* formerType, const Sketch* sketch, Body* body) {
     if (!element.getGRep() || !findFrame(element, sketch, &body->frame))
         return false;
@@ -184,7 +185,7 @@ private:
         return a.frame.isEqual(b.frame) && areEqual(0) && areEqual(1) && areEqual(2);
     }
 
-    // Those that somebody has moved, or that are new, lie where they are meant to.
+    // New bars, and bars moved by the user, are already in position.
     bool mayFollow(const Rebar& bar, const Element& member) const {
         const auto* former = findFormer<Rebar>(m_former, *m_doc, bar.getId());
         return former && former->getTrf().isEqual(bar.getTrf()) && !bar.isLockedByElement() &&
@@ -212,7 +213,7 @@ private:
                 takeAlong(bar, getPoints(*bar), before, now, member);
     }
 
-    // Those that were built, demolished and chosen together with it.
+    // Only bars that had the same phases and option as the member.
     void takeIntoPhases(const Body& body, const Element& before, const Element& now) {
         const ElementId created = now.getCreatedPhaseId(), demolished = now.getDemolishedPhaseId(),
                         option = now.getDesignOptionId();
@@ -233,8 +234,8 @@ private:
         }
     }
 
-    // Along each axis the bar keeps its distance from the nearer face, and its part of the way between two that are as
-    // near.
+    // Along each axis, the bar keeps its distance from the closer face, or its relative position if both are equally
+    // close.
     void takeAlong(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now,
                    const Element& member) {
         XYZ shift;

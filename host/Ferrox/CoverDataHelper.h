@@ -1,5 +1,5 @@
-// The concrete cover of structural elements. Bars keep their distance from the faces by themselves, and
-// nothing stores any.
+// The concrete cover of structural elements. No cover is stored, because bars keep their distance from the faces
+// anyway.
 #pragma once
 
 class ADocument;

@@ -1,4 +1,5 @@
-// Reinforcement, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
+// The interface to reinforcement for other modules. The most recently created object is active; when it is destroyed,
+// the previous one takes over.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -19,17 +20,17 @@ public:
     static DLLAccess_Ferrox& getInstance() { return *s_pInstance; }
 
     virtual bool isRebarShape(const Element*) const;
-    // A shape that goes by its family's name and stays with its family: all do.
+    // Whether the shape has the name of its family and belongs to it, which is true for all shapes.
     virtual bool belongsToItsFamily(const Element* shape) const;
-    // Gives a new family of rebar shapes the shape that follows what is drawn in it.
+    // Creates the shape of a new rebar shape family. The shape follows the content of the family.
     virtual void prepareRebarShapeFamily(ADocument*, FamilyBase*);
-    // The family has come to the document, and with it its shape, which takes over the values of its types.
+    // Called when a family was loaded with its shape; the shape takes the values of the family's types.
     virtual void onRebarShapeFamilyLoaded(ADocument*, ElementId family);
     virtual ElementId getFamilyOfShape(const Element* type) const;
-    // Where the shape of a loaded family keeps the values of its types; null for others, and in the
+    // The values of a loaded family's types, which are stored in its shape. Null for other families, and in the
     // family's own document.
     virtual FamilyTypeTable* getTypeTable(FamilyBase*);
-    // What a family of rebar shapes takes along into another document: its shape.
+    // Adds the elements that must be copied with a rebar shape family, which is its shape.
     virtual void getElementsToCopy(const FamilyBase*, kvo::Set<ElementId>*) const;
     virtual bool hasValidCouplerParams(const ADocument*, ElementId /*type*/, bool) const { return true; }
 

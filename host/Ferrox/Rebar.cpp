@@ -90,7 +90,7 @@ Err Rebar::setDiameter(double diameter) {
     return Err_Success;
 }
 
-// A bar that can't be bent keeps the form that it has.
+// A bar that can't be bent keeps its current geometry.
 Err Rebar::finishOrGetParents(Arr<Atom>* parents) {
     const RebarShape* shape = getShape();
     if (parents && shape)
@@ -149,7 +149,7 @@ Err Rebar::transformBar(const Trf& trf, Arr<Atom>* atoms) {
 
 // ---- Parameters -----------------------------------------------------------------------------------------------------
 
-// Its family has one shape, which goes by its name.
+// A rebar shape family has a single shape with the same name.
 static bool isNameOfShape(ElementId paramId) {
     return paramId == SYMBOL_FAMILY_NAME_PARAM || paramId == SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM;
 }

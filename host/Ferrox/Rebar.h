@@ -1,6 +1,6 @@
 // A reinforcing bar: a round solid along the line of its shape, which is its type.
 //
-// It goes along with the beam, column, wall or floor that it is in, but is copied and deleted by itself.
+// It follows the beam, column, wall or floor that contains it, but is copied and deleted separately.
 //
 //     drawing.load("Stirrup.family");
 //     drawing.addBar("Stirrup", 0.05, Trf::translation({8, 0, 1}));
@@ -16,14 +16,14 @@ inline constexpr ElementId REBAR_DIAMETER{-9100001};
 class Rebar : public Element {
     A_CLASS(Rebar)
 public:
-    // The place leads from the coordinates of the shape's family to the building.
+    // `place` transforms from the coordinates of the shape's family to the building.
     Rebar(ADocument* doc, ElementId shapeId, double diameter, const Trf& place = Trf());
     ~Rebar() override;
 
     const RebarShape* getShape() const;
-    Err setDiameter(double diameter);  // Err_InvalidInput if it isn't a thickness
+    Err setDiameter(double diameter);  // Err_InvalidInput if the diameter is invalid
     const Trf& getTrf() const { return m_place; }
-    double getLength() const;  // of its axis
+    double getLength() const;  // length of the axis
 
     // Element
     Err move(const double* vector, Arr<Atom>* atoms) override;
@@ -32,10 +32,10 @@ public:
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     bool isValidTypeImpl(const ElemRecAccess& candidate) const override;
-    // Its own thickness, length and volume, and the values of its shape, which can only be read.
+    // The bar's diameter, length and volume, and the read-only values of its shape.
     Err listParams(Arr<ElementId>* ids) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
-    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut where the view cuts it
+    GRep* generateGRep(const DBView* view, bool* visible) override;  // cut by the view if necessary
 
 protected:
     Rebar();

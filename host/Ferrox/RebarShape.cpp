@@ -28,7 +28,7 @@ bool meet(const XYZ& a, const XYZ& b) { return vecAlmostEqual(a, b, kMeetingTole
 
 using Curves = std::vector<Owner<GCurve>>;
 
-// Where nothing goes on. A ring can begin anywhere.
+// The end without a neighbour. A closed line can start anywhere.
 XYZ findStart(const Curves& curves) {
     for (const Owner<GCurve>& curve : curves)
         for (const int end : {0, 1}) {
@@ -45,7 +45,7 @@ XYZ findStart(const Curves& curves) {
     return curves.front()->getEnd(0);
 }
 
-// False when the curves do not follow one another.
+// False if the curves don't form a single line.
 bool putInOrder(Curves curves, CurveLoop* line) {
     for (XYZ at = curves.empty() ? XYZ() : findStart(curves); !curves.empty();) {
         const auto next = std::ranges::find_if(curves, [&](const Owner<GCurve>& curve) {
@@ -97,7 +97,7 @@ void RebarShape::joinFamily(const FamilyBase& family) {
     markAtomTouched(AtomType::Finish);
 }
 
-// ---- Following what is drawn ----------------------------------------------------------------------------------------
+// ---- Following the content of the family ----------------------------------------------------------------------------
 
 bool RebarShape::isBeingDrawn() const {
     const FamilyBase* family = getDocument() ? getDocument()->getOwnerFamilyBase() : nullptr;
@@ -130,7 +130,7 @@ void RebarShape::takeLine() {
 Err RebarShape::finishOrGetParents(Arr<Atom>* parents) {
     if (isBeingDrawn() && parents) {
         parents->append(Atom(AtomType::Finish, CurveElem::s_GetARunTimeClass()));
-        parents->append(Atom(AtomType::FamilyContents, getDocument()->getOwnerFamilyId()));  // a curve has gone
+        parents->append(Atom(AtomType::FamilyContents, getDocument()->getOwnerFamilyId()));  // for deleted curves
     } else if (isBeingDrawn()) {
         takeLine();
     }
@@ -142,7 +142,7 @@ Err RebarShape::finishOrGetParents(Arr<Atom>* parents) {
 void RebarShape::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                     DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     ElementType::addDeletionParents(args, parents, dependencies, referenced);
-    if (m_shapeFamilyId.isValid() && !isBeingDrawn())  // a family that is loaded becomes another one
+    if (m_shapeFamilyId.isValid() && !isBeingDrawn())  // a reloaded family is a different element
         parents->insert(m_shapeFamilyId);
     for (int row = 0; row < m_types.size(); ++row)
         m_types[row].m_params.addDeletionParentsOrCheck(referenced);

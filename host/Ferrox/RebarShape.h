@@ -1,6 +1,6 @@
-// How reinforcing bars are bent: the line that a family of category OST_RebarShape draws, and the values with which it
-// did so. Each such family has one shape. In the family's own document it follows the drawn curves; loaded, it is a
-// type of the project and keeps what it brought, until the family comes again with another one.
+// The shape of reinforcing bars: the line drawn in a family of category OST_RebarShape, and its parameter values. Each
+// such family has one shape. In the family's own document, it follows the drawn curves. In a project, it is a type that
+// keeps its line until the family is reloaded.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -12,26 +12,26 @@ class RebarShape : public ElementType {
 public:
     explicit RebarShape(ADocument* doc);
     ~RebarShape() override;
-    // That of the loaded family with the name; null when there is none.
+    // The shape of the loaded family with this name; null if there is none.
     static RebarShape* find(const ADocument* doc, const AString& family);
 
-    // The axis of its bars, in the coordinates of the family: curves that follow one another, open or closed. Empty
-    // until something is drawn.
+    // The axis of the bars in the coordinates of the family, as a continuous open or closed line. Empty if nothing was
+    // drawn yet.
     const CurveLoop& getLine() const { return m_line; }
-    // The loaded family that the shape came with.
+    // The loaded family that the shape belongs to.
     ElementId getShapeFamilyId() const { return m_shapeFamilyId; }
-    // Whether its document is that of its family.
+    // Whether its document is the family's own document.
     bool isBeingDrawn() const;
-    // The types of that family. The current one is drawn.
+    // The types of the family. The line is drawn for the current one.
     const FamilyTypeTable& getTypeTable() const { return m_types; }
     FamilyTypeTable* getTypeTableForWrite();
-    const FamilyParams* getValues() const;  // of the line; null without a table
+    const FamilyParams* getValues() const;  // parameter values of the line; null without a table
 
-    // A family has been loaded, and brings its shape; or its values have changed since.
+    // Call this when a family was loaded with its shape, or when its values have changed.
     void joinFamily(const FamilyBase& family);
 
     // Element
-    Purging::Enum getPurging() const override { return Purging::Never; }  // it goes with its family
+    Purging::Enum getPurging() const override { return Purging::Never; }  // deleted with its family
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,

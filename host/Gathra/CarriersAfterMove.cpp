@@ -25,7 +25,7 @@ private:
     Trf m_way;
 };
 
-// Furniture names the floor on which it stands, a ledge the plane in which it lies, but they cut nothing there.
+// Furniture refers to its floor, and a ledge to its sketch plane, without cutting them.
 const Element* findCarrier(const InsertableInst& member) {
     const ADocument* doc = member.getDocument();
     if (const Element* host = doc->getElement(member.getHostId2Cut()))
@@ -34,7 +34,7 @@ const Element* findCarrier(const InsertableInst& member) {
     member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
     named.merge(parents);
     for (const ElementId id : named) {
-        const auto* plane = doc->getElementAs<SketchPlane>(id);  // a ledge names only the plane in which it lies
+        const auto* plane = doc->getElementAs<SketchPlane>(id);  // a ledge only refers to its sketch plane
         if (const auto* host = asKindOf<HostObj>(plane ? plane->getRefElem_() : doc->getElement(id)))
             return host;
     }

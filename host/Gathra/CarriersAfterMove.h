@@ -1,6 +1,6 @@
-// What hangs on something that is not in its group, such as a shelf on a wall, can't go away from that when the group
-// is moved. It has to find the wall that stands where the group is now, as it would if the group had been placed there.
-// Faces and floors are looked for when everything has been regenerated in its place.
+// Finds new hosts for the members of a moved group. If a member's host isn't in the group, as with a shelf on a wall,
+// the member must be hosted on the wall at the group's new position, as if the group had been placed there. Faces and
+// floors can only be found after everything has been regenerated at its new position.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -16,7 +16,8 @@ class Trf;
 
 class CarriersAfterMove {
 public:
-    // Before it is moved, together with others. What these carry goes with them.
+    // Create this before the group is moved, possibly together with others. Members hosted on those simply move with
+    // them.
     CarriersAfterMove(const ElementGroup& group, const MovePickPredicate& moved);
     Err find(const Trf& way, bool isRegenerated = false) const;
 

@@ -1,4 +1,5 @@
-// Groups, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to groups for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,31 +19,31 @@ public:
 
     virtual bool isGroupElement(const Element*) const { return false; }
     virtual bool isGroupType(const Element* /*type*/) const { return false; }
-    // Groups that hang on another one; that one's id.
+    // Whether the group is attached to another one, and its id.
     virtual bool isAttachedGroup(const Element*, ElementId* /*to*/) const { return false; }
-    // Types of groups that must not be changed through their members.
+    // Whether the type must not be changed through its members.
     virtual bool isProtectedType(const Element* /*groupType*/) const { return false; }
-    // Members may change between the two; then the other groups of the type follow.
+    // Between these calls, members can be changed; then the other groups of the type are updated.
     virtual Err beginModification(ADocument*, Element* /*group*/, bool* /*started*/) { return Err_Success; }
     virtual Err finishModification(ADocument*, bool, bool /*nested*/) { return Err_Success; }
-    // Members that the planes of a family have moved take those of the type's other groups along. Whether any had
-    // moved.
+    // If the planes of a family have moved members, moves those in the other groups of the type, too. `hasMoved` is set
+    // if there were any.
     virtual Err passOnMoves(ADocument*, const Arr<ElementId>& /*groups*/, bool* /*hasMoved*/) { return Err_Success; }
     // Whether a member of a family's group has its place from another group of the type, and not from the planes
     // nearby.
     virtual bool followsOtherGroup(const Element* /*member*/) const { return false; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }
     virtual void addElementToCurrentGroup(ADocument*, ElementId) {}
-    // What stands for a member in another group of the same type. False when nothing does.
+    // The corresponding member in another group of the same type. False if there is none.
     virtual bool findCounterpart(const ADocument*, ElementId /*member*/, ElementId /*group*/, ElementId*) const {
         return false;
     }
-    // Whether what the group holds must follow changes to its members outside a modification.
+    // Whether the group's content must follow changes to its members outside a modification.
     virtual bool followsMembers(const Element* /*group*/) const { return false; }
     virtual bool isPlacementKept(const ADocument*, ElementId /*group*/) const { return false; }
     virtual void getMembersNotToHost(const ADocument*, ElementId /*group*/, kvo::Set<ElementId>*) const {}
 
-    // Groups that may also hold what belongs to a view
+    // Groups that may contain view-specific elements
     virtual bool mustBecomeMixed(const Element* /*group*/) const { return false; }
     virtual void makeMixed(Element* /*group*/) {}
     virtual Err dissolve(ADocument*, ElementId /*group*/) { return Err_Failure; }

@@ -81,7 +81,7 @@ private:
     ElementGroup* group() const { return static_cast<ElementGroup*>(getElement()); }
 };
 
-// A group moves by its members, and remembers where it went.
+// A group is moved by moving its members, and stores its new transform.
 class ElementGroupMoveHelper : public WholeMoveHelper {
 public:
     using WholeMoveHelper::WholeMoveHelper;
@@ -109,7 +109,7 @@ public:
 
 }  // namespace
 
-// ---- Making groups ------------------------------------------------------------------------------------------------
+// ---- Creating groups ----------------------------------------------------------------------------------------------
 
 ElementGroup::ElementGroup() = default;
 ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : Element(doc), m_trf(trf) {
@@ -137,7 +137,7 @@ constexpr FailureDefinitionId kInOtherGroup{"A6E21D0B-7F43-4B9C-9D58-2C1E80F3B69
 static const RegisterFailureDefinition kDefinition =
     defineFailure(kInOtherGroup, FailureSeverity::Error, {"String_Gathra_InOtherGroup", 60763});
 
-// They would have to be alike with the members of two.
+// An element can't be in two groups, because it would have to match both.
 static bool refuseMembers(ADocument* doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> members;
     for (const ElementId id : ids)
@@ -162,14 +162,14 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addElement(group);
     group->takeInWithBelongings(withInserts(*doc, ids), {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
-    if (option != group->getDesignOptionId() &&  // or windows would leave theirs, in which their wall is not
+    if (option != group->getDesignOptionId() &&  // otherwise windows would leave the option of their wall
         std::all_of(ids.begin(), ids.end(),
                     [&](ElementId id) { return doc->getElement(id)->getDesignOptionId() == option; }))
         group->setDesignOptionId(option);
     return group;
 }
 
-// With the members of rows and assemblies.
+// Includes the members of arrays and assemblies.
 kvo::Set<ElementId> ElementGroup::getMoved() const {
     kvo::Set<ElementId> drawn, members;
     for (const auto& [index, id] : m_members) {
@@ -182,15 +182,16 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
     return moved;
 }
 
-// New twins of members of another group are in this one's design option, are not there before it, and are demolished
-// with it if the originals are with theirs. In the main model, a window may be in an option by itself.
+// Sets the options and phases of new twins. They are in this group's design option, are not built before it, and are
+// demolished with it if the originals are demolished with theirs. In the main model, a single window may be in an
+// option.
 void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former) {
     for (Element* member : getMembersInBuilding(*this)) {
         if (former.count(member->getId()))
             continue;
         if (getDesignOptionId().isValid() || member->getDesignOptionId() == source.getDesignOptionId())
             member->setDesignOptionId(getDesignOptionId());
-        // Groups inside pass phases on to all their members, and these may have others.
+        // Nested groups set the phases of all their members, which may differ.
         if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() != getCreatedPhaseId() &&
             (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
              getPresence(*this, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
@@ -210,7 +211,7 @@ bool ElementGroup::takeIn(ElementId id) {
         return false;
     for (const Element* outer = this; outer; outer = getDocument()->getElement(outer->getGroupId()))
         if (outer == element)
-            return false;  // a group inside itself
+            return false;  // it would contain itself
     preTouch();
     const int index = type->takeNextIndex();
     m_members[index] = id;
@@ -220,15 +221,16 @@ bool ElementGroup::takeIn(ElementId id) {
     return true;
 }
 
-// The elements, and what belongs to them and to the members: the sketch of a floor, the supports that a longer handrail
-// has got, the panes beside a new grid line. These move with their owners, and are returned. Known members that have
-// gone over to a new face leave its plane out, as their twins find their own.
+// Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
+// supports of a lengthened handrail, or panels next to a new grid line. These move with their owners, and are returned.
+// For known members that were moved to a new face, its plane isn't added, because their twins find their own.
 Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
     const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
     kvo::Set<ElementId> all = drawn;
     for (const auto& [index, id] : m_members)
         all.insert(id);
-    // Groups inside take in what belongs to theirs alone, but not the plane of a sign in them on a wall outside.
+    // Nested groups add elements that only belong to their members, but not the plane of a nested sign on a wall
+    // outside.
     kvo::Set<ElementId> ofInner;
     for (const ElementId id : all)
         if (getDocument()->getElementAs<ElementGroup>(id))
@@ -252,7 +254,8 @@ Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo
     return belongings;
 }
 
-// Taken out of one group only, it would be missing there, and come back with the next change of another.
+// Only during a modification: if it were removed from a single group, it would be missing there, and come back with the
+// next change of another group.
 bool ElementGroup::removeMember(ElementId id) {
     if (!m_isBeingModified || !forgetMember(id))
         return false;
@@ -289,7 +292,7 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     return nullptr;
 }
 
-// They still hang on what carries the originals.
+// The copies are initially still hosted by the hosts of the originals.
 ElementGroup* ElementGroup::placeMembers(const Trf& trf) {
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
@@ -311,7 +314,7 @@ void ElementGroup::deleteWithMembers() {
     getDocument()->deleteElementsAndChildren(all);
 }
 
-// Groups that a damaged file puts into each other: one of them stands alone again.
+// In a damaged file, groups may contain each other. Removes one of them from the cycle.
 static bool repairNesting(ADocument* doc) {
     kvo::Map<ElementId, ElementId> outer;
     for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
@@ -374,7 +377,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
 bool ElementGroup::isLeftBehind(ElementId memberId) const {
     const Element* member = getDocument()->getElement(memberId);
     if (asKindOf<const FamilyBase>(member))
-        return true;  // of what was drawn in place: its instance moves, and not its content
+        return true;  // an in-place component is moved as an instance, not by its content
     const auto* plane = asKindOf<const SketchPlane>(member);
     if (plane && getGroupHelper()->getMemberIndex(plane->getRefElemId_()) >= 0)
         return isLeftBehind(plane->getRefElemId_());
@@ -382,8 +385,8 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     return index >= 0 && !m_drawn.count(index);
 }
 
-// What stands on levels that moved is as high as it should be. What lies along a line knows by itself which levels take
-// it up. The others are left in the set.
+// Members on levels that were moved, too, are already at the right height. Line-based members find the levels they move
+// with themselves. All others remain in `ids`.
 Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
                                          const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
@@ -427,7 +430,7 @@ bool ElementGroup::hangsOn(const kvo::Set<ElementId>& moved) const {
     const auto follows = [&](ElementId id) {
         const Element* element = getDocument()->getElement(id);
         SuppressGenTrfArgs args;
-        OwnerArr<Pick> members;  // of an array, which goes with these
+        OwnerArr<Pick> members;  // members of an array that moves with these
         if (asKindOf<ElementGroup>(element))
             return false;
         if (element)
@@ -442,11 +445,11 @@ bool ElementGroup::hangsOn(const kvo::Set<ElementId>& moved) const {
         return isCarried;
     };
     while (std::erase_if(left, follows) > 0)
-        ;  // what hangs on a window goes with that
+        ;  // inserts of a window move with it
     return left.empty();
 }
 
-// Otherwise members would come back from where they were carried when another group of the type is changed.
+// Otherwise members would return to their old position when another group of the type is changed.
 bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
     bool isAnyByItself = false;
     for (const ElementId id : getMoved()) {
@@ -457,7 +460,7 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
     if (isAnyByItself || !hangsOn(moved))
         return false;
     preTouch();
-    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are those of faces and levels
+    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
     m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
     return true;
 }
@@ -509,8 +512,8 @@ void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId
 FamilyHelper* ElementGroup::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// The group is notified when members are deleted. Those of a deleted group stay. The group is deleted with its
-// level, or the next change of another group would bring its members back.
+// The group is notified when members are deleted. If the group is deleted, its members remain. It must be deleted with
+// its level, otherwise the next change of another group would recreate its members.
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());

@@ -1,11 +1,11 @@
-// Groups: elements that belong together, and can stand in several places at once. All groups of one type have the same
-// members, each under the same index; whoever changes the members of one changes those of all.
+// Groups: elements that belong together and can be placed several times. All groups of a type have the same members
+// with the same indices; if the members of one group are modified, those of all others are updated.
 //
 //     ElementGroup* first = ElementGroup::create(doc, ids, "Table with chairs");
 //     ElementGroup* second = first->place(Trf::translation(way));
 //     first->beginModification();
-//     ... change, add or delete members of the first ...
-//     first->finishModification();        // the second follows
+//     ... change, add or delete members of the first group ...
+//     first->finishModification();        // updates the second group
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -23,7 +23,7 @@ class GroupType : public ElementType {
     A_CLASS(GroupType)
 public:
     GroupType(ADocument* doc, const AString& name) : ElementType(doc) { setName(name); }
-    int takeNextIndex();  // indices are never given out twice
+    int takeNextIndex();  // indices are never reused
     Purging::Enum getPurging() const override { return Purging::WhenUnused; }
 
 protected:
@@ -38,40 +38,41 @@ class ElementGroup : public Element {
 public:
     ~ElementGroup() override;
 
-    // What the elements are made of, such as the sketch of a form, belongs to the group too. Null when there is no
-    // element, or one of them is in a group already or belongs to the whole document, as views, types and units do.
+    // Also adds everything that the elements consist of, such as the sketch of a form. Null without elements, or if one
+    // of them already is in a group or belongs to the whole document, such as views, types and units.
     static ElementGroup* create(ADocument* doc, const Arr<ElementId>& ids, const AString& name);
-    // Another group of the type, away from this one by the transform. Null when the members cannot be copied.
+    // Places another group of the type, transformed relative to this one. Null if the members can't be copied.
     ElementGroup* place(const Trf& trf);
 
-    // From the first group of the type to this one, unless levels were raised since.
+    // The transform from the first group of the type to this one, ignoring later changes of level heights.
     const Trf& getTrf() const { return m_trf; }
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool addMember(ElementId id);
-    bool takeIn(ElementId id);        // also what belongs to a member, and would not be taken by itself
-    bool removeMember(ElementId id);  // while it is modified
-    bool forgetMember(ElementId id);  // at any time: the other groups do not change
+    bool takeIn(ElementId id);        // also accepts elements that belong to a member and would otherwise be refused
+    bool removeMember(ElementId id);  // only during a modification
+    bool forgetMember(ElementId id);  // at any time; doesn't change the other groups
 
-    // Between the two, members may be changed, added and deleted; then the other groups of the type follow. Begun
-    // twice, or finished without a beginning, it is refused.
+    // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
+    // Both calls must be balanced, otherwise they are refused.
     Err beginModification();
     Err finishModification();
     bool isBeingModified() const { return m_isBeingModified; }
-    // The planes of a family hold members by dimensions and move them without a modification. Groups of the type that
-    // nothing holds follow this one, if its members are not what they were the last time.
+    // In families, dimensions can move members without a modification. If this group's members have changed since the
+    // last call, updates the other groups of the type that aren't constrained themselves.
     Err passOnMoves(bool* hasMoved = nullptr);
     // In a family, the other groups of the type follow the one that is held by dimensions from outside, or else the
     // first one.
     bool isLeading() const;
 
-    // Planes came into the group with what was drawn on them. Others may have drawn there as well.
+    // False for everything that moves with the group. Planes that were only added with the elements on them stay,
+    // because others may use them, too.
     bool isLeftBehind(ElementId memberId) const;
 
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
-    // Levels that moved too took along what stands on them.
+    // `moved` may contain levels, whose elements have already moved with them.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
     bool hangsOn(const kvo::Set<ElementId>& moved) const;                   // see GroupHelper
-    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // too
+    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -92,7 +93,7 @@ public:
     Err finishOrGetParents(Arr<Atom>* parents) override;
 
 protected:
-    // Err_InvalidInput for a group that has members: those of another type stand elsewhere.
+    // Err_InvalidInput if the group has members, because those of another type have other positions.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     ElementGroup();
     ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf);
@@ -119,7 +120,7 @@ private:
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
-    ElementId findLevelOutside(ElementId memberId) const;  // above which the member keeps its height
+    ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
@@ -130,20 +131,20 @@ private:
     Arr<int> takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
 
     kvo::Map<int, ElementId> m_members;  // by index
-    kvo::Set<int> m_drawn;               // those that take the others along when they are moved
+    kvo::Set<int> m_drawn;               // members whose movement also moves the others
     Trf m_trf;
-    double m_aboveLevels = 0.0;      // what levels do not account for of the way up
-    ElementId m_emptiedLevelId;      // on which members stood, when the last of those is deleted
-    std::int64_t m_lastMembers = 0;  // a sum of what they were when the others followed
+    double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
+    ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
+    std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
     bool m_isBeingModified = false;
     std::map<int, std::string> m_before;
     std::map<int, double> m_heightsBefore;
-    // Of members that are being made like others. They may stand higher than those, as their hosts do.
+    // For members that are being updated from another group. They may be higher, because their hosts are.
     kvo::Map<ElementId, ElementId> m_ownHosts;
     kvo::Map<ElementId, double> m_ownRises;
     kvo::Map<ElementId, std::shared_ptr<const Element>>
-        m_membersBefore;  // the modification, which takes several changes
+        m_membersBefore;  // the modification, which may consist of several transactions
 };

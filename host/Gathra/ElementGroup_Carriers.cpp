@@ -1,4 +1,4 @@
-// What members hang and stand on outside of their group: in each place of it that is another wall, floor or ceiling.
+// Hosts of members outside their group, which are different walls, floors or ceilings for each group of the type.
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/GroupMembers.h"
@@ -15,7 +15,7 @@
 
 #include <utility>
 
-// A door or shelf that stands in a wall outside of the group stays in it when the wall of its original has moved.
+// A door or shelf in a wall outside the group stays there even if the wall of its original has moved.
 void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
     const ADocument* doc = getDocument();
     m_ownHosts.clear();
@@ -34,8 +34,8 @@ void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<Eleme
     }
 }
 
-// Members that are moved away from the face of something else leave it as their copies do elsewhere. Pasted ones follow
-// their plane, which has come along.
+// Members that are moved off the face of another element lose that host, and so do their copies in other groups. Pasted
+// members follow their plane, which was pasted with them.
 kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& moved) {
     const ADocument* doc = getDocument();
     const TwinIds all = findTwins(*this);
@@ -48,7 +48,7 @@ kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& mo
     return leaveFaces(getDocument(), all, staying);
 }
 
-// Levels may have been raised since.
+// Level heights may have changed since.
 Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& levels) const {
     Trf way = m_trf * source.m_trf.invert();
     if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
@@ -59,13 +59,13 @@ Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& le
     return way;
 }
 
-// What does each member belong to now? What hangs on something that is no member, such as a shelf on a wall, hangs in
-// each group on the one that is there. Members of inner groups may hang on those of outer ones.
+// Finds the host of each member. If the host isn't a member, as with a shelf on a wall, each group uses the one at its
+// position. Members of inner groups may be hosted by those of outer groups.
 Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated,
                                bool* waits) {
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
-    const auto ownHosts = std::exchange(m_ownHosts, {});  // once: they may be others by the next change
+    const auto ownHosts = std::exchange(m_ownHosts, {});  // only once: they may have changed before the next update
     const auto ownRises = std::exchange(m_ownRises, {});
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     const Trf way = getWayFrom(source, findLevelPartners(*doc, twins, {}));

@@ -1,4 +1,4 @@
-// The other groups of a type follow the one that was changed.
+// Updates the other groups of a type when one of them was modified.
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/GroupMembers.h"
@@ -43,7 +43,7 @@ std::map<int, std::string> ElementGroup::describeMembers() const {
 
 ElementId findHeightParam(const Element& element, double* height) {
     if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
-        return ElementId();  // a sign's counts from its wall
+        return ElementId();  // the height of a sign is measured from its wall
     for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
         if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
             *height = value->asDouble();
@@ -56,14 +56,14 @@ Err ElementGroup::beginModification() {
     if (m_isBeingModified)
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
-    preTouch();  // or the group would not notice when the change is undone
+    preTouch();  // otherwise the group would not notice when the change is undone
     m_isBeingModified = true;
     m_before = describeMembers();
     m_heightsBefore.clear();
     m_membersBefore.clear();
     for (const auto& [index, id] : m_members)
         m_membersBefore[id].reset(getDocument()->copyElement(id).release());
-    for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // who is in it, and in groups inside
+    for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
         if (getDocument()->getElementAs<ElementGroup>(id))
             m_membersBefore[id].reset(getDocument()->copyElement(id).release());
     for (const auto& [index, id] : m_members)
@@ -77,7 +77,7 @@ void ElementGroup::fieldsReplaced_() {
     m_isBeingModified = false;
     m_before.clear();
     m_membersBefore.clear();
-    std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // of a damaged file
+    std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // happens in a damaged file
     Element::fieldsReplaced_();
 }
 
@@ -93,8 +93,8 @@ Err ElementGroup::finishModification() {
     return before == describeMembers() ? Err_Success : letOthersFollow(true, &before);
 }
 
-// Members whose twins in the other groups need not be made again. What is built into others, or carries them, changes
-// these too: then there are none.
+// Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
+// by being built into them.
 kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
@@ -115,7 +115,7 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
-// Planes that only these use are not missed by a group around them either.
+// Planes that are only used by these elements aren't required by the outer group either.
 static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set<ElementId>& members) {
     kvo::Set<ElementId> all = withMembersOfGroups(&doc, members);
     all.insert(members.begin(), members.end());
@@ -128,10 +128,10 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
     const auto membersBefore = std::exchange(m_membersBefore, {});
     for (const auto& [id, member] : membersBefore)
         former[id] = member.get();
-    if (!getFamilyId().isValid()) {  // what follows a changed member is a member, too
+    if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
         const RegenerateOptions options("ElementGroup::letOthersFollow");
         doc->regenerate(options);
-        doc->getAfterExecutionQueue().run();  // a longer handrail gets its supports, a sign goes over to a new face
+        doc->getAfterExecutionQueue().run();  // creates supports for a longer handrail, and moves signs to new faces
         doc->regenerate(options);
     }
     kvo::Set<ElementId> known;
@@ -151,7 +151,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
             continue;
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
-        // What it made by itself: it gets twins of those that are here.
+        // Elements that the other group has created itself are replaced with twins of those in this group.
         other->takeInWithBelongings({}, withInnerMembers(*doc, theirs));
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
@@ -164,7 +164,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
     return findCarriersOf(doc, others, *this, unchanged);
 }
 
-// Whether a dimension that is no member itself holds one.
+// Whether a member is constrained by a dimension outside the group.
 bool ElementGroup::isHeldFromOutside() const {
     const ADocument* doc = getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
@@ -215,7 +215,7 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
 
 static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }
 
-// Other groups cannot be changed while the document regenerates.
+// Other groups can't be changed during a regeneration.
 Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
     if (getFamilyId().isValid() && parents)
         for (const auto& [index, id] : m_members)
@@ -230,8 +230,8 @@ static const ElementGroup* findFormerGroup(const kvo::Map<ElementId, const Eleme
     return group ? asKindOf<const ElementGroup>(*group) : nullptr;
 }
 
-// A group leaves its members when it goes. Those of a twin go with it, unless their originals have stayed without
-// theirs.
+// Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
+// group still exist without it.
 static void addWithMembersThatWent(const ADocument& doc, ElementId id, const ElementId* original,
                                    const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone) {
     gone->push_back(id);
@@ -245,7 +245,7 @@ static void addWithMembersThatWent(const ADocument& doc, ElementId id, const Ele
             addWithMembersThatWent(doc, member, its, former, gone);
 }
 
-// Takes over the other group's members: those that are here keep their ids.
+// Copies the other group's members; existing twins keep their ids.
 Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                          const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
@@ -257,7 +257,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     for (const auto& [index, id] : m_members) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         if (source.m_members.count(index) == 0 &&
-            !(plane && plane->getSketchId_().isValid()))  // it goes with its sketch
+            !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
             addWithMembersThatWent(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
                                    &gone);
     }
@@ -288,7 +288,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         if (wanted.count(id) && !unchanged.count(index) && !(doc->getElementAs<ElementGroup>(id) && before.count(id)))
             moved.insert(id);
     const Trf way = getWayFrom(source, levels);
-    kvo::Set<ElementId> carriers;  // the twins still lie on those of the source
+    kvo::Set<ElementId> carriers;  // the twins are still hosted by those of the source
     for (const int index : unchanged)
         carriers.insert(source.m_members.at(index));
     kvo::Set<ElementId> all = moved;
@@ -313,8 +313,8 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
     return twins;
 }
 
-// In the groups around these two, if they have the same place there: what carries their members. Sketches find planes
-// of their own.
+// The hosts of members in the outer groups of both, if these groups have the same index there. Sketches find their own
+// planes.
 kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
     const auto *outer = getDocument()->getElementAs<ElementGroup>(getGroupId()),
                *other = getDocument()->getElementAs<ElementGroup>(source.getGroupId());
@@ -327,12 +327,12 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup&
     return twins;
 }
 
-// Between members and their twins: as far as the first that stand on levels.
+// The difference in height between members and their twins, determined by the first ones on levels.
 double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const {
     return getRise(*getDocument(), findLevelPartners(*getDocument(), twins, {}));
 }
 
-// Groups inside have members and twins of their own; only their place is this group's business.
+// Nested groups manage their own members; this group only determines their position.
 Err ElementGroup::moveInnerGroups(const ElementGroup& source, const Trf& toHere) {
     ADocument* doc = getDocument();
     for (const auto& [original, id] : findTwins(source)) {
@@ -353,7 +353,7 @@ static void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementI
             addWithMembers(doc, member, all);
 }
 
-// What lies in it is not made again, and would go twice where a new plane went.
+// Elements on such a plane are not recreated, and would be moved twice if the plane were replaced.
 bool ElementGroup::isPlaneOfInnerGroups(ElementId id) const {
     const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id)
                                      ? ElemDepFunctions::getChildren(getDocument(), id)
@@ -363,7 +363,7 @@ bool ElementGroup::isPlaneOfInnerGroups(ElementId id) const {
     });
 }
 
-// New groups inside come with their members: these may stand in members of this one.
+// New nested groups are copied with their members, which may be hosted by members of this group.
 Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                               const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
@@ -378,7 +378,7 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<Element
         else if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index) && !source.isPlaneOfInnerGroups(id))
             originals.insert(id);
     }
-    // What was drawn in place moves with all its content, also with what stands for a wall of a group around this one.
+    // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
     for (const ElementId id : kvo::Set<ElementId>(originals))
         if (const auto* family = doc->getElementAs<FamilyBase>(id); family && family->isInPlace())
             for (const ElementId part : family->getContents().getIds())

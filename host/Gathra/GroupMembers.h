@@ -1,4 +1,4 @@
-// What the sources of ElementGroup share.
+// Shared by the source files of ElementGroup.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -9,7 +9,7 @@
 class ADocument;
 class Element;
 
-// The group changes its members itself.
+// Allows the group to change its members within a scope.
 class Opened {
 public:
     explicit Opened(bool* flag) : m_flag(flag), m_before(std::exchange(*flag, true)) {}
@@ -21,5 +21,5 @@ private:
     bool *m_flag, m_before;
 };
 
-// Above its level. None for what has no such height.
+// The parameter for the height above the level. Invalid if the element has none.
 ElementId findHeightParam(const Element& element, double* height);

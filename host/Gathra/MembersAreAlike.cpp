@@ -1,9 +1,9 @@
-// Members of a group are alike in all its places, and change in a modification only. What is set on a single one at
-// another time would be lost with the next change of another group, so it is refused.
+// The members of a group must be the same in all groups of its type, so they can only be changed during a modification.
+// Any other change to a single member would be lost with the next update, so it is refused.
 //
-// Alike is what users set on them (TovelDB/Copying/RegisterSettings.h), where they lie, and what was drawn in place.
-// What carries a member or meets it, such as a wall beside the group, is a different one in each place: it takes the
-// member along there alone.
+// This applies to settings made by users (TovelDB/Copying/RegisterSettings.h), positions, and in-place content.
+// Elements outside the group that host or touch a member, such as adjacent walls, can differ for each group, and may
+// change the member in that group only.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
@@ -33,14 +33,14 @@ bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
     return false;
 }
 
-// Whether what carries it or meets it has changed.
+// Whether an element that hosts or touches the member has changed.
 bool wasTakenAlong(const Element& member, const FormerElements& changed) {
     kvo::Set<ElementId> around;
     member.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
     return std::ranges::any_of(around, [&](ElementId id) { return changed.count(id) != 0; });
 }
 
-// Of walls, beams and ledges, and of points.
+// For walls, beams, ledges and points.
 bool hasOtherLine(const Element& before, const Element& now) {
     const auto getPoint = [](const Element& element, double place) {
         const CurveDriver* driver = element.getCurveDriver();
@@ -54,8 +54,8 @@ bool hasOtherLine(const Element& before, const Element& now) {
     });
 }
 
-// What was drawn in place has a type to itself, which may change as long as there is one of it. When a type is deleted,
-// all that had it get another one.
+// An in-place component has its own type, which may change as long as there is only one group. When a type is deleted,
+// all its instances get another one.
 bool mayChangeAlone(const Element& before, const Element& now) {
     const ADocument& doc = *now.getDocument();
     if (asKindOf<ElementType>(&now))
@@ -82,7 +82,7 @@ void checkMembers(ADocument* doc) {
 }
 const RegisterCommitCheck kCheckMembers(checkMembers);
 
-// A member that was drawn in place has been opened: what is drawn there now would be missing in the other places.
+// An in-place member has been opened for editing. Changes to its content would be missing in the other groups.
 void checkOpenedMember(ADocument* doc) {
     const auto* group = doc->getElementAs<ElementGroup>(doc->getEditedGroupId());
     if (group && !group->isBeingModified() && isInSeveralPlaces(*doc, group->getId()))

@@ -1,4 +1,5 @@
-// Legend components, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to legend components for other modules. The most recently created object is active; when it is
+// destroyed, the previous one takes over.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,7 +13,7 @@ public:
     DLLAccess_Keymark(const DLLAccess_Keymark&) = delete;
     static DLLAccess_Keymark& getInstance() { return *s_pInstance; }
 
-    // Told of the surrogate of a family that another one replaced.
+    // Called when a surrogate was created for a replaced family.
     virtual void onSurrogateMade(ADocument*, ElementId /*surrogate*/, bool) {}
 
 private:

@@ -107,7 +107,7 @@ bool Assembly::removeMember(ElementId id) {
     return true;
 }
 
-// ---- Which type -----------------------------------------------------------------------------------------------------
+// ---- Selecting the type ---------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -164,7 +164,7 @@ bool Assembly::isSameAs(const Assembly& other, Owner<AssemblyMemberDifference>* 
     return areEqual(describeMembers(), other.describeMembers(), difference);
 }
 
-// When a family comes again, all assemblies of a type change alike, and keep it.
+// If a reloaded family changes all assemblies of a type in the same way, they keep the type.
 void Assembly::findType() {
     ADocument* doc = getDocument();
     OwnerArr<AssemblyComponentDescriptor> members = describeMembers();
@@ -192,7 +192,7 @@ void Assembly::findType() {
 
 Err Assembly::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents)
-        callLater<&Assembly::findType>(*this);  // types can't come and go while the document regenerates
+        callLater<&Assembly::findType>(*this);  // types can't be created or deleted during a regeneration
     else
         for (ElementId id : m_memberIds) {
             parents->append(Atom(AtomType::AssemblyMatch, id));
@@ -221,7 +221,7 @@ public:
     }
 
 protected:
-    // Members of a selection move by themselves.
+    // Selected members are moved by the selection itself.
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
         kvo::Set<ElementId> members = getMembers();
         std::erase_if(members, [&](ElementId id) { return moved.isMoved(id); });
@@ -265,7 +265,7 @@ void Assembly::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* c
 
 // ---- Deletion -------------------------------------------------------------------------------------------------------
 
-// It goes with its last member. Those of a deleted assembly stand alone.
+// The assembly is deleted with its last member. When an assembly is deleted, its members remain.
 void Assembly::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                   kvo::Set<ElementId>* referenced) const {
     Element::addDeletionParents(args, parents, dependencies, referenced);

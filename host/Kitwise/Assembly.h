@@ -1,8 +1,8 @@
-// Assemblies: components that are built together, such as a table with its chairs. Equal ones share a type, wherever
-// they stand, and also when one is the mirror image of the other.
+// Assemblies: components that are built together, such as a table with its chairs. Equal assemblies share a type,
+// wherever they are, including mirrored ones.
 //
 //     Assembly* dining = Assembly::create(&doc, {table, chair, other});
-//     ... after the commit its type is that of all others with the same members in the same arrangement.
+//     ... after the commit, it has the same type as all assemblies with the same members and arrangement.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,9 +18,9 @@ public:
     explicit AssemblyType(ADocument* doc);
     ~AssemblyType() override;
 
-    // What its assemblies are made of, as one of them stands.
+    // The members of one of its assemblies, which is used as a reference.
     const OwnerArr<AssemblyComponentDescriptor>& getMembers() const { return m_members; }
-    void setMembers(OwnerArr<AssemblyComponentDescriptor>& members);  // takes them over
+    void setMembers(OwnerArr<AssemblyComponentDescriptor>& members);  // takes ownership
 
     // Element
     Purging::Enum getPurging() const override { return Purging::WhenUnused; }
@@ -41,28 +41,28 @@ class Assembly : public Element {
 public:
     ~Assembly() override;
 
-    // Null when one of them can't be a member, or is one already.
+    // Null if an element can't be a member, or already is one.
     static Assembly* create(ADocument* doc, const Arr<ElementId>& ids);
     static bool canBeMember(const ADocument* doc, ElementId id);
 
     const AssemblyType* getType() const;
     const kvo::Set<ElementId>& getMemberIds() const { return m_memberIds; }
     bool addMember(ElementId id);
-    bool removeMember(ElementId id);  // the last one stays: an assembly without members is deleted
+    bool removeMember(ElementId id);  // fails for the last member, because an assembly without members is deleted
 
-    // Whether both have the same members in the same arrangement. If not, the difference is that of two members; null
-    // when one assembly has more of them.
+    // Whether both have the same members and arrangement. If not, `difference` is that of two members, or null if one
+    // assembly has more members.
     bool isSameAs(const Assembly& other, Owner<AssemblyMemberDifference>* difference = nullptr) const;
 
-    // Shares the type of the first assembly that is equal. Called at each commit that changed one of its members.
+    // Uses the type of the first equal assembly. Called for each commit that has changed a member.
     void findType();
 
     // Element
-    const AString& getName(AString* name) const override;  // that of its type
+    const AString& getName(AString* name) const override;  // name of its type
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
-    MoveHelper* getMoveHelper() override;  // its members move
+    MoveHelper* getMoveHelper() override;  // moves its members
     const MoveHelper* getMoveHelper() const override;
     PartitionHelper* getPartitionHelper() override;
     const PartitionHelper* getPartitionHelper() const override;

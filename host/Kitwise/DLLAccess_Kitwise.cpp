@@ -19,7 +19,7 @@ DLLAccess_Kitwise* DLLAccess_Kitwise::s_pInstance = nullptr;
 namespace {
 DLLAccess_Kitwise s_interface;
 
-// The solids of a type, as they are or mirrored like the types of mirrored components.
+// The solids of a type, either unchanged or mirrored like the types of mirrored components.
 OwnerArr<GeometryData> describe(const Element& type, bool isMirrored) {
     Arr<const GBRep*> solids;
     Arr<Trf> places;
@@ -42,7 +42,7 @@ OwnerArr<GeometryData> describe(const Element& type, bool isMirrored) {
     return sorted;
 }
 
-// Each type is looked at once for all of its components.
+// Computed once per type, for all of its components.
 class Symmetries : public RegenTempDataEntry {
 public:
     explicit Symmetries(const Element& type) : RegenTempDataEntry(false), m_graphics(type.getSharedGRep()) {

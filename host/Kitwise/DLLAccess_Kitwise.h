@@ -1,4 +1,5 @@
-// Assemblies, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to assemblies for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,8 +16,8 @@ public:
     static DLLAccess_Kitwise& getInstance() { return *s_pInstance; }
 
     virtual ElementId getAssemblyInstanceId(const Element*) const;
-    // The moves that carry the solids of a type onto themselves, and those that carry the solids of a mirrored type
-    // onto the ones that were mirrored. Null for no type; the caller's.
+    // The transforms that map the solids of a type onto themselves, and those that map the solids of a mirrored type
+    // onto the original ones. Null if the type is invalid. The caller owns the result.
     virtual TrfRange* getSymmetryTrfs(const ControlledConstDocAccess&, ElementId type) const;
     virtual TrfRange* getMirrorTrfs(const ControlledConstDocAccess&, ElementId type) const;
 

@@ -1,9 +1,9 @@
-// What is distinguished in the analytical models of structural members.
+// Enumerations for the analytical models of structural members.
 #pragma once
 
 struct AnalyticalCurveType {
     enum Enum : int {
-        Shape = 0,  // all that is no rigid link
+        Shape = 0,  // everything except rigid links
         LinkAtStart = 1,
         LinkAtEnd = 2,
     };
@@ -11,7 +11,7 @@ struct AnalyticalCurveType {
 
 struct AnalyticalDirection {
     enum Enum : int {
-        Vertical = 0,      // vertical shift of a framing member; the one direction a beam stores
+        Vertical = 0,      // vertical shift of a framing member; the only direction that a beam stores
         ColumnTop = 1,     // top of a column
         ColumnBottom = 2,  // bottom of a column
         Horizontal = 3,    // horizontal shift of a framing member

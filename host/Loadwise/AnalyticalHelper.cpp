@@ -22,7 +22,7 @@ Owner<AnalyticalRegenHelper> AnalyticalHelper::getAnalyticalRegenHelper(GeomStep
 
 int AnalyticalHelper::getGStepUpgradeVersion(const GeomStep* step) const { return int(step->getVersion()); }
 
-// Each plane takes away the direction of its normal, as far as those before it have left it.
+// Each plane removes its normal from the remaining free directions.
 XYZ AnalyticalHelper::projectAMPointToPlanesIntersection(const XYZ& point, const Plane* first, const Plane* second,
                                                          const Plane* third) {
     XYZ found = point;
@@ -33,7 +33,7 @@ XYZ AnalyticalHelper::projectAMPointToPlanesIntersection(const XYZ& point, const
         XYZ free = plane->getNorm();
         for (const XYZ& direction : taken)
             free = free - vecDot(free, direction) * direction;
-        constexpr double parallel = 1e-6;  // sine of the angle below which two planes have no line worth the name
+        constexpr double parallel = 1e-6;  // sine of the angle below which two planes count as parallel
         if (vecLength(free) < parallel || vecUnit(&free))
             continue;
         found = found + (vecDot(plane->getOrigin() - found, plane->getNorm()) / vecDot(free, plane->getNorm())) * free;

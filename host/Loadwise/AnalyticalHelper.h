@@ -1,5 +1,5 @@
-// What a physical element knows about the line by which it is analysed. The module that knows the element makes the
-// helper; the geometry step of the analytical model asks it for parents and lets it do the work.
+// Connects a physical element with its analytical line. The helper is created by the module of the element; the
+// geometry step of the analytical model uses it to get its parents and to regenerate the line.
 #pragma once
 
 #include "Loadwise/AnalyticalEnumerations.h"
@@ -17,19 +17,19 @@ class GeomStep;
 class Outline;
 class Plane;
 
-// Watches one regeneration of a step; its end tells what came of it.
+// Observes one regeneration of a step; it is destroyed when that has finished.
 class AnalyticalRegenHelper {
 public:
     AnalyticalRegenHelper() = default;
     AnalyticalRegenHelper(const AnalyticalRegenHelper&) = delete;
     virtual ~AnalyticalRegenHelper() = default;
-    virtual void takeCurveOutline(const Outline&) {}  // of the new curve
+    virtual void takeCurveOutline(const Outline&) {}  // bounding box of the new curve
 };
 
 class AnalyticalHelper {
 public:
     using FactorySlot = HelperFactorySlot<AnalyticalHelper>;
-    // Null for what is not analysed.
+    // Null for elements that are not analysed.
     static Owner<AnalyticalHelper> newAnalyticalHelper(const Element* physical);
 
     explicit AnalyticalHelper(Element* element) : m_element(element) {}
@@ -39,28 +39,28 @@ public:
 
     virtual bool isAnalytical() const { return false; }
     virtual Owner<AnalyticalRegenHelper> getAnalyticalRegenHelper(GeomStep* step) const;
-    // Versions of the step: of a new one, and what an old one becomes.
+    // The version of new steps, and the version to which an old step is upgraded.
     virtual int getGStepCurrentVersion() const { return 0; }
     virtual int getGStepUpgradeVersion(const GeomStep* step) const;
     virtual Err regen(AnalyticalRegenHelper*, GeomStep*) { return Err_Success; }
     virtual void getGStepParents(Arr<Atom>*) const {}
     virtual void getGStepOrderOnlyParents(Arr<Atom>*) const {}
-    // The step for a new model of the element, and cells that go with it.
+    // Creates the step for a new model of the element, and any cells that belong to it.
     virtual void getAnalyticalModelGStepAndCells(AnalyticalModel*, Owner<GeomStep>& /*step*/, OwnerArr<Cell>&) const {}
-    // A plane that the element itself keeps for a direction; false when it keeps none.
+    // The plane that the element itself stores for a direction; false if it doesn't store one.
     virtual bool getPlane(AnalyticalDirection::Enum, ElementId* /*plane*/) const { return false; }
     virtual bool setPlane(AnalyticalDirection::Enum, ElementId /*plane*/) { return false; }
-    // So with the choice of rigid links.
+    // The same for the rigid links option.
     virtual bool hasRigidLinksOption(AnalyticalRigidLinksOption::Enum) const { return false; }
     virtual AnalyticalRigidLinksOption::Enum getRigidLinksOption() const {
         return AnalyticalRigidLinksOption::Disabled;
     }
     virtual void setRigidLinksOption(AnalyticalRigidLinksOption::Enum) {}
-    // The line in the planes that are chosen for it, before it is led to others; null without any.
+    // The line in the chosen planes, before it is extended to other members; null without any.
     virtual Owner<GCurve> getProjectedAnalyticalModel() const = 0;
 
-    // The point next to the given one in what the planes have in common. Null planes do not count, nor does a plane
-    // that is parallel to one before it.
+    // The point in the intersection of the planes that is closest to `point`. Null planes are ignored, and so is any
+    // plane parallel to a previous one.
     static XYZ projectAMPointToPlanesIntersection(const XYZ& point, const Plane* first, const Plane* second,
                                                   const Plane* third);
 

@@ -50,7 +50,7 @@ void AnalyticalModel::updateForDeletion(UpdateForDeletionArgs* args, const kvo::
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
-// ---- The line -----------------------------------------------------------------------------------------------------
+// ---- The analytical line ------------------------------------------------------------------------------------------
 
 const GeomStep* AnalyticalModel::getMainGeomStep() const {
     const OwnerArr<GeomStep>* steps = hasGeomSteps() ? &getGeomSteps().getGList(GStepType::NonSolid) : nullptr;
@@ -118,7 +118,7 @@ Err AnalyticalModel::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-// Its line is there with the member.
+// The line is visible if the member exists.
 bool AnalyticalModel::isVisible(const DBView* view) const {
     const Element* physical = getAnalyticalModelParent_();
     return !view ||
@@ -144,7 +144,7 @@ Owner<ParameterValue> AnalyticalModel::getParameterValueImpl(ElementId paramId) 
     return Owner<ParameterValue>(new DoubleParameterValue(length));
 }
 
-// The physical element gets the type.
+// The type is stored in the physical element.
 Err AnalyticalModel::setParameterValueImpl(ElementId paramId, const ParameterValue* value) {
     if (paramId != ANALYTICAL_MODEL_PHYSICAL_TYPE)
         return Element::setParameterValueImpl(paramId, value);
@@ -174,7 +174,7 @@ void AnalyticalModel::setProjectionDatumPlane_(Direction direction, ElementId pl
         step->markMyAtomTouched();
 }
 
-// The line is about to be made again.
+// The line must be recreated.
 ElementId AnalyticalModel::translateAndMigrateAnalyticalProjection_(Direction, ElementId stored) {
     if (const GeomStep* step = getMainGeomStep())
         step->markMyAtomTouched();

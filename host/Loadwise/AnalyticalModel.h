@@ -1,5 +1,5 @@
-// A structural member as analysis sees it: an element of its own that stands for the physical one and goes with it. Its
-// line is made by a geometry step, which asks the AnalyticalHelper of the physical element.
+// The analytical model of a structural member: a separate element that represents the physical one and is deleted with
+// it. Its line is created by a geometry step, which uses the AnalyticalHelper of the physical element.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -9,7 +9,7 @@
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
 
-// Which of a model's curves are meant.
+// Selects curves of a model.
 struct AnalyticalModelOptions {
     enum Which : int { MainCurve = 0, LinkAtStart = 1, LinkAtEnd = 2, AllCurves = 4 };
     Which which = MainCurve;
@@ -23,28 +23,28 @@ class AnalyticalModel : public Element, public AnalyticalQuestions {
 public:
     AnalyticalModel(ADocument* doc, ElementId physical) : Element(doc), m_elementId(physical) {}
 
-    ElementId getElementId() const { return m_elementId; }  // of the physical one
+    ElementId getElementId() const { return m_elementId; }  // id of the physical element
     const Element* getAnalyticalModelParent_() const;
     Element* getElementForWrite_();
     static const AnalyticalModel* getModelFromElem_(const Element* physical) {
         return physical ? physical->getAnalyticalModel() : nullptr;
     }
 
-    // ---- The line, which a step of the first list makes ---------------------------------------------------------
+    // ---- The analytical line, created by a step in the first list ----------------------------------------------
     const GeomStep* getMainGeomStep() const;
     int getMainGeomStepId_() const;  // -1: none
-    void addMainGeomStep();          // as the physical element wants it, which may have none
-    // Copies, with the ids of the originals.
+    void addMainGeomStep();          // as determined by the physical element, which may not have one
+    // Copies of the curves with the original ids.
     OwnerArr<GCurve> getCurvesImpl(const AnalyticalModelOptions& options) const { return getCurvesImpl_(options); }
     OwnerArr<GCurve> getCurves_(AnalyticalCurveType::Enum type) const;
     static Owner<GCurve> copyCurve(const GCurve& curve);
-    static int getMainCurveHistKey() { return CurveHistoryKind::AnalyticalShape; }  // first in the history of the line
+    static int getMainCurveHistKey() { return CurveHistoryKind::AnalyticalShape; }  // first in the line's history
     int getAnalyzeAs() const { return getAnalyzeAs_(); }
 
-    // ---- The planes into which the line is moved, by direction: a datum plane, or a value of AnalyticalPlaneCode --
+    // ---- Projection planes of the line, by direction: a datum plane, or a value of AnalyticalPlaneCode ---------
     ElementId getProjectionDatumPlane(Direction direction) const { return getProjectionDatumPlane_(direction); }
     void setProjectionDatumPlane(Direction direction, ElementId plane) { setProjectionDatumPlane_(direction, plane); }
-    // What the physical element is about to store for a direction: -1 for a datum plane that is gone.
+    // Converts the value to be stored for a direction: -1 if the datum plane was deleted.
     ElementId translateAndMigrateAnalyticalProjection(Direction direction, ElementId stored) {
         return translateAndMigrateAnalyticalProjection_(direction, stored);
     }
@@ -52,10 +52,10 @@ public:
     virtual bool isSurface() const { return false; }
     virtual bool shouldHaveAnalyticalCell() const { return false; }
 
-    // Element: it belongs to the category of the lines of its physical element, and shows its curves.
+    // Element. The category is that of the physical element's analytical lines, and the graphics are the curves.
     ElementId getCategoryId() const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
-    bool isVisible(const DBView* view) const override;  // drawings of the building leave it out
+    bool isVisible(const DBView* view) const override;  // hidden in drawings of the building
     Err listParams(Arr<ElementId>* ids) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
@@ -81,7 +81,7 @@ private:
     kvo::Map<int, ElementId> m_projectionPlanes;
 };
 
-// Keeps the model's id with the physical element.
+// Stores the id of the model in the physical element.
 class AnalyticalModelLink : public Cell {
     A_CLASS(AnalyticalModelLink)
 public:

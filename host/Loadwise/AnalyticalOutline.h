@@ -1,4 +1,4 @@
-// Where the last change of an analytical line was: a box, with smaller boxes for its parts.
+// The extent of the last change to an analytical line: a box, with smaller boxes for its parts.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,7 +15,7 @@ public:
     void addSubOutline(const Outline& part) { m_parts.push_back(part); }
     void setChangeFlags(unsigned char flags) { m_flags = flags; }
 
-    // The boxes of both curves, without one that is missing. False when there is none.
+    // The boxes of both curves, either of which may be missing. False if there is none.
     static bool determineCurveChangeOutlines(const GCurve* oldCurve, const GCurve* newCurve, Arr<Outline>* outlines);
 
 private:

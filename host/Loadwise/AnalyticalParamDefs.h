@@ -1,16 +1,16 @@
-// Parameters by which the line of an analytical model is laid into planes.
+// Parameters for the projection planes of an analytical line.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"
 
-// How the line is aligned. There is one way: along the physical element.
+// The alignment method of the line. There is only one: along the physical element.
 class AnalyticalParamDefAlignmentMethod : public ParamDefComboStatic {
     A_CLASS(AnalyticalParamDefAlignmentMethod)
 public:
     explicit AnalyticalParamDefAlignmentMethod(ElementId id = ElementId());
 };
 
-// The plane that the line lies in: a grid, or a reference plane with a name.
+// The projection plane of the line: a grid or a named reference plane.
 class AnalyticalParamDefGridsAndNamedRefPlanes : public ParamDefElementId {
     A_CLASS(AnalyticalParamDefGridsAndNamedRefPlanes)
 public:

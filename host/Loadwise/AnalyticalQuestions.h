@@ -1,5 +1,5 @@
-// What the application's analysis tools ask and set of any analytical model, most of which nobody here calls. A model
-// that does not know better answers as below: it has no choices, and nothing of it is found, adjusted or approximated.
+// Functions for the application's analysis tools; most of them are never called here. By default, a model has no
+// options, and nothing in it is detected, adjusted or approximated.
 #pragma once
 
 #include "Loadwise/AnalyticalEnumerations.h"
@@ -28,7 +28,7 @@ public:
     virtual bool isSingleCurve_() const { return false; }
     virtual Elements getAnalyticalModelSupports_() const { return {}; }
 
-    // ---- The planes into which the line is moved ------------------------------------------------------------------
+    // ---- Projection planes of the line ----------------------------------------------------------------------------
     virtual bool isValidDirectionForProjection_(Direction) const { return false; }
     virtual bool isValidProjectionType_(Selector, Direction, Projection) const { return false; }
     virtual bool isValidProjectionDatumPlane_(Direction, ElementId /*plane*/) const { return false; }
@@ -39,35 +39,35 @@ public:
     virtual void setProjectionType_(Direction, Projection) {}
     virtual ElementId getProjectionDatumPlane_(Direction) const { return ElementId(); }
     virtual void setProjectionDatumPlane_(Direction, ElementId /*plane*/) {}
-    // What the physical element is about to store for a direction.
+    // Converts the value to be stored for a direction.
     virtual ElementId translateAndMigrateAnalyticalProjection_(Direction, ElementId plane) { return plane; }
-    // For one part of the model.
+    // For a part of the model.
     virtual Projection getAnalyticalProjectionType_(Selector, Direction) const {
         return AnalyticalProjectionType::NotStored;
     }
     virtual void setAnalyticalProjectionType_(Selector, Direction, Projection) {}
 
-    // ---- How it is aligned ------------------------------------------------------------------------------------------
+    // ---- Alignment --------------------------------------------------------------------------------------------------
     virtual bool isValidDirectionForAlignment_(Direction) const { return false; }
     virtual bool isValidAlignmentMethod_(Direction, int /*method*/) const { return false; }
     virtual int getAlignmentMethod_(Direction) const { return 0; }
     virtual void setAlignmentMethod_(Direction, int /*method*/) {}
 
-    // ---- Rigid links to what it meets ------------------------------------------------------------------------------
+    // ---- Rigid links to adjacent members ---------------------------------------------------------------------------
     virtual bool canHaveRigidLinks_() const { return false; }
     virtual bool isValidRigidLinksOption_(RigidLinks) const { return false; }
     virtual RigidLinks getRigidLinksOption_() const { return AnalyticalRigidLinksOption::Disabled; }
     virtual void setRigidLinksOption_(RigidLinks) {}
     virtual bool hasRigidLinksWith_(ElementId) const { return false; }
 
-    // ---- Neighbours that it finds by itself -------------------------------------------------------------------------
+    // ---- Automatically detected neighbours --------------------------------------------------------------------------
     virtual bool isValidDirectionForAutoDetect_(Direction) const { return false; }
     virtual bool canDisableAutoDetect_() const { return false; }
     virtual bool isAutoDetectEnabled_(Direction) const { return false; }
     virtual void enableAutoDetect_(Direction, bool) {}
     virtual Elements getAutoDetectMatchedElements_(Direction) const { return {}; }
 
-    // ---- Adjustments by hand ----------------------------------------------------------------------------------------
+    // ---- Manual adjustments -----------------------------------------------------------------------------------------
     virtual bool supportsManualAdjustment_() const { return false; }
     virtual bool isValidManualAdjustmentSource_(const Pick&) const { return false; }
     virtual bool isValidManualAdjustmentTarget_(const Pick&) const { return false; }
@@ -78,7 +78,7 @@ public:
     virtual Elements getManualAdjustmentMatchedElements_() const { return {}; }
     virtual bool isTargetPickEndpoint_(const Pick&) const { return false; }
 
-    // ---- Straight pieces in place of curves -------------------------------------------------------------------------
+    // ---- Approximation of curves by straight segments ---------------------------------------------------------------
     virtual bool canApproximate_() const { return false; }
     virtual bool isApproximated_() const { return false; }
     virtual void approximate_(bool) {}

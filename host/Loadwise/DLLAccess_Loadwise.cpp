@@ -11,7 +11,7 @@ namespace {
 
 class AnalysisInterface : public DLLAccess_Loadwise {
 public:
-    // Until the user says otherwise, whatever has a model is analysed.
+    // Everything with a model is analysed, unless the user has disabled it.
     bool isAnalyticalElement(const Element* element) const override {
         if (!element || !element->getAnalyticalModelId().isValid())
             return false;

@@ -1,5 +1,5 @@
-// Structural analysis, as other modules reach it. The newest object counts; when it goes, the one before it comes
-// back.
+// The interface to structural analysis for other modules. The most recently created object is active; when it is
+// destroyed, the previous one takes over.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -24,16 +24,16 @@ public:
     virtual bool excludesDocument(const ADocument*) const { return false; }
     virtual bool canAttach(const Element*, const Element* /*other*/) const { return false; }
 
-    // The analytical model of an instance. New ones are the caller's, who adds them to the document.
+    // The analytical model of an instance. The caller owns new models and adds them to the document.
     virtual AnalyticalModel* createBeamModel(Element* /*instance*/) { return nullptr; }
     virtual AnalyticalModel* createBraceModel(Element* /*instance*/) { return nullptr; }
     virtual AnalyticalModel* createColumnModel(Element* /*instance*/) { return nullptr; }
     virtual AnalyticalModel* createFoundationModel(Element* /*instance*/) { return nullptr; }
-    virtual Err acceptInstance(Element* /*instance*/) { return Err_Success; }  // else the model is not linked
+    virtual Err acceptInstance(Element* /*instance*/) { return Err_Success; }  // on an error, the model isn't linked
     virtual ElementId getAnalyticalModelId(const Element* /*instance*/) const { return ElementId(); }
     virtual void setAnalyticalModelId(Element* /*instance*/, ElementId) {}
     virtual void addAnalyticalParents(const Element* /*instance*/, Arr<Atom>*) const {}
-    // As the member lies, without the user's adjustments. Nothing is written without one.
+    // The line without the user's adjustments. The output is unchanged if there is no model.
     virtual void getNoAutoAdjustCurve(const Element* /*instance*/, Owner<GCurve>*) const {}
 
 private:

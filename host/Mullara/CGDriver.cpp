@@ -132,13 +132,13 @@ static ElementId getMasterTypeOf(const ADocument* doc, ElementId memberId) {
     return CGDriver::getMasterTypeId(member ? doc->getElement(member->getTypeId()) : nullptr);
 }
 
-// Until the type of the host names another mullion.
+// Applies until the type of the host specifies another mullion.
 bool CGDriver::isEmptied(const GridPlace& place) const {
     const ElementId* typeId = place.isCell() ? nullptr : kvo::find(m_emptiedFor[place.kind], place.lines);
     return typeId && *typeId == getDrivingTypeId(place);
 }
 
-// Only unlocked mullions can be deleted by themselves. Others go with their type or a line, and come back.
+// Only unlocked mullions can be deleted individually. Others are deleted with their type or a line, and recreated.
 void CGDriver::noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted) {
     const ADocument* doc = getHost()->getDocument();
     for (const int kind : {GridPlace::OnUpright, GridPlace::OnLevel}) {
@@ -155,8 +155,8 @@ void CGDriver::noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted) {
 
 struct CGDriver::Change {
     GridPlace place;
-    ElementId memberId;  // -1: one is missing
-    ElementId typeId;    // -1: there is one too many
+    ElementId memberId;  // -1: missing
+    ElementId typeId;    // -1: one too many
 };
 
 Arr<CGDriver::Change> CGDriver::findChanges() const {
@@ -230,7 +230,7 @@ void CGDriver::deleteAll() {
 
 // ---- Regeneration -------------------------------------------------------------------------------------------------
 
-// The edges of a front stand beside the solid walls that it is joined to.
+// The edges of a curtain wall are beside the solid walls that it is joined to.
 void CGDriver::endBesideWalls(const VWall& wall, double (&span)[2]) const {
     const double taken[] = {getRoomTakenAtEnd(wall, 0), getRoomTakenAtEnd(wall, 1)};
     if (taken[0] + taken[1] >= span[1] - span[0])
@@ -257,7 +257,8 @@ CurtainGrid CGDriver::makeGrid() const {
     for (const GridPlace& place : grid.getPlaces(host->getId(), true)) {
         if (place.isCell())
             continue;
-        // The type that fits the length depends on the grid, and the grid on this one.
+        // The computed type for this length depends on the grid, and the grid on the mullion's type, so its master is
+        // used.
         const ElementId memberId = getMemberId(place);
         const Element* master = memberId.isValid() ? doc->getElement(getMasterTypeOf(doc, memberId))
                                 : isEmptied(place) ? nullptr
@@ -342,13 +343,13 @@ void CGDriver::getDetermRegenSteps(const Element* host, Arr<RegenStep*>* steps) 
     steps->push_back(cells.release());
 }
 
-// What the host's type puts into the cells, and the area of them all.
+// Depends on the parameters for members in the host's type, and on the total area.
 void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::CurtainGrid, host->getId(), 0));
     for (const ElementId param : {AUTO_PANEL, AUTO_PANEL_WALL, AUTO_MULLION_BORDER, AUTO_MULLION_LINE,
                                   AUTO_JOIN_CONDITION, AUTO_JOIN_CONDITION_WALL})
         parents->push_back(Atom(AtomType::Param, host->getTypeId(), param.getInt()));
-    // Walls in cells go back where they belong.
+    // Walls in cells are moved back to their position.
     for (const auto& [panelId, wallId] : m_wallIds)
         if (const auto* wall = host->getDocument()->getElementAs<VWall>(wallId))
             wall->addBodyParents(parents);
@@ -372,7 +373,7 @@ void CGDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set
             referenced->insert(typeId);
 }
 
-// A cell that lost its panel gets another one.
+// Cells that have lost their panel get a new one.
 bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kvo::Closure1<ElementId, bool>& isDeleted,
                                  ADocument* doc) {
     const auto isGone = [&](const auto& entry) { return isDeleted(entry.second); };
@@ -385,7 +386,7 @@ bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kv
     std::erase_if(m_wallIds, [&](const auto& entry) {
         Element* panel = doc->getElement(entry.first);
         if (panel && isDeleted(entry.second))
-            panel->markAtomTouched(AtomType::Finish);  // it shows again
+            panel->markAtomTouched(AtomType::Finish);  // visible again
         return isDeleted(entry.first) || isDeleted(entry.second);
     });
     if (count) {

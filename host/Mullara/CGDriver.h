@@ -1,8 +1,8 @@
-// Divides its host by a curtain grid, and knows what is where. The lines are elements of their own; panels and
-// mullions are instances of the types that the host's type names, unless they were unlocked and have one of their own.
+// Divides its host with a curtain grid, and knows all elements of the grid. The lines are separate elements; panels and
+// mullions are instances of the types specified by the host's type, unless they are unlocked and have a different type.
 //
-// A regeneration step lays the grid again when the face, a line, a mullion or the type changes, and panels and mullions
-// follow that. Afterwards cells get the panels that they lack.
+// A regeneration step updates the grid when the face, a line, a mullion or the type changes, and panels and mullions
+// follow it. Afterwards, missing panels are created.
 #pragma once
 
 #include "Mullara/CurtainGrid.h"
@@ -17,14 +17,14 @@ class CGDriver : public Cell {
     A_CLASS(CGDriver)
 public:
     CGDriver() = default;
-    // Null for hosts without a grid. What changes the driver touches its host.
+    // Null for hosts without a grid. Changing the driver touches its host.
     static CGDriver* find(const ADocument* doc, ElementId hostId);
     HostObj* getHost() const;
     const CurtainHostAttr* getType() const;
     const CurtainGrid& getCurtainGrid() const { return m_grid; }
-    void layAnew() const;  // with the next regeneration
-    // The face of the host in the frame from which the distances of lines count. It stays when the curve of a wall is
-    // reversed; the one before is given then.
+    void layAnew() const;  // touches the grid
+    // The face of the host, in the frame from which the distances of lines are measured. The frame stays the same when
+    // the curve of a wall is reversed; pass the previous frame to onReversed in that case.
     bool getFace(Trf* frame, double (*spans)[2]) const;
     void onReversed(const Trf& hostFrameBefore);
 
@@ -34,30 +34,30 @@ public:
     void addGridLine(ElementId lineId);
 
     // ---- Panels and mullions ------------------------------------------------------------------------------------
-    ElementId getMemberId(const GridPlace& place) const;          // -1 when there is none
-    bool takeMember(const GridPlace& place, ElementId memberId);  // false when there is no place for it
+    ElementId getMemberId(const GridPlace& place) const;          // -1 if there is none
+    bool takeMember(const GridPlace& place, ElementId memberId);  // false if the grid has no such place
     Arr<ElementId> getMullionsOnLine(const GridPlace& mullion) const;
-    // The parameter of the host's type that names the type at the place.
+    // The parameter of the host's type that specifies the type for this place.
     ElementId getTypeParam(const GridPlace& place) const;
     ElementId getDrivingTypeId(const GridPlace& place) const;
-    // The type that was chosen, of one that is made for its size. It alone has values of its own.
+    // The master of a computed type. Only the master has its own values.
     static ElementId getMasterTypeId(const Element* type);
-    // Unlocked ones keep their type when the host's changes.
+    // Unlocked members keep their type when the host's type changes.
     bool isUnlocked(ElementId memberId) const { return m_unlockedIds.count(memberId) != 0; }
     void setUnlocked(ElementId memberId, bool isUnlocked);
 
-    // ---- Walls that fill a cell in place of its panel (WallsInCells.cpp) --------------------------------------
-    ElementId getWallInCell(ElementId panelId) const;  // -1 when there is none
+    // ---- Walls that replace the panel of a cell (WallsInCells.cpp) --------------------------------------------
+    ElementId getWallInCell(ElementId panelId) const;  // -1 if there is none
     Arr<ElementId> getWallsInCells() const;
-    // Null for the type of the wall that is there: the panel shows again. Fails when the cell has no room.
+    // If `wallType` is null, the wall is removed, and the panel is visible again. Fails if the cell has no room.
     Err fillCellWithWall(const GridPlace& place, const HostObjAttr* wallType);
 
     // ---- Regeneration -------------------------------------------------------------------------------------------
     CurtainGrid makeGrid() const;
     void addGridParents(Arr<Atom>* parents) const;
-    bool setGrid(const CurtainGrid& grid);  // false when it is the same
+    bool setGrid(const CurtainGrid& grid);  // false if nothing has changed
     Err fillWithMembers();
-    void deleteAll();  // of its elements
+    void deleteAll();  // all elements of the grid
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
@@ -77,7 +77,7 @@ private:
     void noteEmptied(const kvo::Closure1<ElementId, bool>& isDeleted);
     void endBesideWalls(const VWall& wall, double (&span)[2]) const;
     struct Change;
-    Arr<Change> findChanges() const;  // by which the members come to be as the grid and the host's type want them
+    Arr<Change> findChanges() const;  // between the actual members and those required by grid and host type
     struct Seat;
     bool getSeat(const GridPlace& place, Seat* seat) const;
     kvo::Set<ElementId> getElementIds() const;  // lines, panels, mullions, and walls in cells
@@ -87,12 +87,12 @@ private:
 
     kvo::Map<int, ElementId> m_lineIds;  // by tag
     int m_nextTag = GridLineTag::FirstDrawn;
-    bool m_isReversed = false;                             // the host's frame has turned round
-    double m_shift = 0.0;                                  // from its origin, along its X axis
+    bool m_isReversed = false;                             // the host's frame was reversed
+    double m_shift = 0.0;                                  // offset from its origin along its X axis
     kvo::Map<GridPlace::Lines, ElementId> m_memberIds[3];  // by kind of place
     kvo::Set<ElementId> m_unlockedIds;
-    kvo::Map<GridPlace::Lines, ElementId> m_emptiedFor[2];  // where the user took a mullion away, and of which type
+    kvo::Map<GridPlace::Lines, ElementId> m_emptiedFor[2];  // mullions deleted by the user, and their type then
     kvo::Map<ElementId, ElementId> m_wallIds;               // by panel
-    Trf m_frameOfWalls;                                     // of the grid, when they were laid
+    Trf m_frameOfWalls;                                     // frame of the grid when the walls were last positioned
     CurtainGrid m_grid;
 };

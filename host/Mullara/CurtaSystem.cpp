@@ -38,7 +38,7 @@ CurtaSystem* CurtaSystem::create(ADocument* doc, const GeomRef& face, ElementId 
     return system.release();
 }
 
-// Level lines run along X; on a level face they do so along the X axis of its plane.
+// On horizontal faces, horizontal lines run along the X axis of the plane; otherwise along X.
 bool CurtaSystem::getGridFace(Trf* frame, double (*spans)[2]) const {
     const Element* carrier = getDocument()->getElement(m_face.getElementId());
     Trf placement;
@@ -71,7 +71,7 @@ bool CurtaSystem::getGridFace(Trf* frame, double (*spans)[2]) const {
             spans[axis][1] = std::max(spans[axis][1], at);
         }
     }
-    // Each side of a rectangle that lies as the grid does has both its ends on one edge of the box.
+    // If a rectangle is aligned with the grid, each of its sides has both ends on one edge of the box.
     for (int i = 0; i < 4; ++i) {
         const XYZ side = corners[(i + 1) % 4] - corners[i];
         if (std::min(std::abs(side.x), std::abs(side.z)) > kVecTolerance)
@@ -80,7 +80,7 @@ bool CurtaSystem::getGridFace(Trf* frame, double (*spans)[2]) const {
     return spans[0][1] > spans[0][0] + kVecTolerance && spans[1][1] > spans[1][0] + kVecTolerance;
 }
 
-// Without a grid nothing would be left of it.
+// Types without a grid are refused, because nothing would be left.
 Err CurtaSystem::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     return isTypeOfSystems(*getDocument(), newTypeId) ? HostObj::changeTypeIdImpl(newTypeId, out, resetDoorFlip)
                                                       : Err_InvalidInput;

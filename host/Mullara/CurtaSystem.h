@@ -1,4 +1,4 @@
-// A curtain grid on a rectangular, plane face of another element: a roof light, a sloping front.
+// A curtain grid on a planar rectangular face of another element, such as a rooflight or a sloping facade.
 #pragma once
 
 #include "TovelDB/Document/GeomRef.h"
@@ -7,7 +7,7 @@
 class CurtaSystem : public HostObj {
     A_CLASS(CurtaSystem)
 public:
-    // Null unless the reference is such a face and the type one with a grid.
+    // Null unless the reference is to such a face, and the type has a grid.
     static CurtaSystem* create(ADocument* doc, const GeomRef& face, ElementId typeId);
     const GeomRef& getFaceRef() const { return m_face; }
 

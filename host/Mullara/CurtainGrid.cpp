@@ -25,7 +25,7 @@ int getTagIn(const GridPlace::Lines& lines, int direction) {
 
 }  // namespace
 
-// ---- One direction ------------------------------------------------------------------------------------------------
+// ---- A single direction -------------------------------------------------------------------------------------------
 
 void GridAxis::addLine(double distance, int tag) {
     const Line line(distance, tag);
@@ -68,7 +68,7 @@ bool GridAxis::isEqual(const GridAxis& other) const {
                [](const Line& a, const Line& b) { return a.second == b.second && almostEqual(a.first, b.first); });
 }
 
-// ---- Both ---------------------------------------------------------------------------------------------------------
+// ---- Both directions ----------------------------------------------------------------------------------------------
 
 CurtainGrid::CurtainGrid(const Trf& frame, const double (*spans)[2], GridDirection::Enum through, bool isFlipped,
                          bool isReversed)
@@ -82,7 +82,7 @@ void CurtainGrid::setReach(const GridPlace& mullion, const Reach& reach) {
     m_reaches[mullion.kind][mullion.lines] = reach;
 }
 
-// Those that run through have one mullion for the whole line.
+// Continuous mullions have a single place for the whole line.
 Arr<GridPlace> CurtainGrid::getPlaces(ElementId hostId, bool withoutRoom) const {
     Arr<int> starts[2];
     for (const int direction : {0, 1}) {
@@ -127,7 +127,7 @@ bool CurtainGrid::hasLines(const GridPlace& place) const {
     return true;
 }
 
-// How far the mullion there reaches to both sides of its line. On the border it stands inside the edge.
+// The extent of the mullion on both sides of its line. On the border, it is inside the edge.
 CurtainGrid::Reach CurtainGrid::getReach(int direction, GridPlace::Lines lines) const {
     if (direction == m_through)
         (direction == GridDirection::Upright ? lines.second : lines.first) = m_axes[1 - direction].getFirstTag();
@@ -141,7 +141,7 @@ CurtainGrid::Reach CurtainGrid::getReach(int direction, GridPlace::Lines lines) 
                                                    : *reach;
 }
 
-// Along X, then up. A mullion has no width there: it stands on its line.
+// First along X, then up. A mullion has no width here, because it is on its line.
 bool CurtainGrid::getRoom(const GridPlace& place, std::pair<double, double> (&room)[2]) const {
     std::pair<int, int> ends[2];
     for (const int direction : {0, 1}) {
@@ -157,7 +157,7 @@ bool CurtainGrid::getRoom(const GridPlace& place, std::pair<double, double> (&ro
             return false;
         }
     }
-    // Panels begin beside the mullions of the border, mullions beside those that run through.
+    // Panels start beside the border mullions, other mullions beside the continuous ones.
     for (const int direction : {0, 1}) {
         if (place.kind == direction || place.kind == m_through)
             continue;

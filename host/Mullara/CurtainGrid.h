@@ -1,8 +1,8 @@
-// A curtain grid as it was divided last: where its lines lie, how far the mullions on them reach, and from that the
-// size and the frame of each panel and mullion. Beyond the edges of the face, lines and cells are there but have no
+// The current layout of a curtain grid: the positions of its lines and the widths of their mullions, which determine
+// the size and frame of each panel and mullion. Lines and cells beyond the edges of the face still exist, but have no
 // room.
 //
-// Everything is measured in the frame of the host: X along the face, Z up in it.
+// All values are measured in the frame of the host, with X along the face and Z up.
 #pragma once
 
 #include "Mullara/GridPlace.h"
@@ -10,29 +10,29 @@
 #include "Ostrel/Kvo.h"
 #include "Ostrel/Trf.h"
 
-// The lines that cross one direction.
+// The lines of one direction.
 class GridAxis {
     A_RECORD(GridAxis)
 public:
-    using Line = std::pair<double, int>;  // its distance and its tag
+    using Line = std::pair<double, int>;  // distance and tag
 
     GridAxis() = default;
     GridAxis(GridDirection::Enum direction, const double (&span)[2])
         : m_direction(direction), m_span(span[0], span[1]) {}
     void addLine(double distance, int tag);
 
-    const std::pair<double, double>& getSpan() const { return m_span; }  // of the face
+    const std::pair<double, double>& getSpan() const { return m_span; }  // extent of the face
     int getFirstTag() const { return m_direction == GridDirection::Upright ? GridLineTag::Left : GridLineTag::Bottom; }
     int getLastTag() const { return m_direction == GridDirection::Upright ? GridLineTag::Right : GridLineTag::Top; }
-    const Arr<Line>& getLines() const { return m_lines; }  // those that the user drew, ascending
-    // The room from a line to the next one, and the tags of the lines where it ends: the border where they lie beyond
-    // it. False when there is none, or no such line.
+    const Arr<Line>& getLines() const { return m_lines; }  // drawn by the user, in ascending order
+    // The distance from a line to the next one, and the tags of the lines at both ends; lines beyond the border are
+    // replaced with it. False if there is no room, or no such line.
     bool getRoom(int tag, std::pair<double, double>* room, std::pair<int, int>* ends = nullptr) const;
-    bool getDistance(int tag, double* distance) const;  // false for lines that do not lie within the face
+    bool getDistance(int tag, double* distance) const;  // false for lines outside the face
     bool isEqual(const GridAxis& other) const;
 
 private:
-    int m_direction = GridDirection::Upright;  // of the lines
+    int m_direction = GridDirection::Upright;  // direction of the lines
     std::pair<double, double> m_span;
     Arr<Line> m_lines;
 };
@@ -40,7 +40,7 @@ private:
 class CurtainGrid {
     A_RECORD(CurtainGrid)
 public:
-    using Reach = std::pair<double, double>;  // of a mullion, across its line: negative and positive, from the line on
+    using Reach = std::pair<double, double>;  // extent of a mullion on the negative and positive side of its line
 
     CurtainGrid() = default;
     CurtainGrid(const Trf& frame, const double (*spans)[2], GridDirection::Enum through, bool isFlipped,
@@ -50,18 +50,19 @@ public:
 
     const Trf& getFrame() const { return m_frame; }
     bool isFlipped() const { return m_isFlipped; }
-    const GridAxis& getAxis(int direction) const { return m_axes[direction]; }  // the lines of that direction
-    int getThroughDirection() const { return m_through; }                       // of the mullions that others end at
+    const GridAxis& getAxis(int direction) const { return m_axes[direction]; }  // lines of this direction
+    int getThroughDirection() const { return m_through; }                       // direction of the continuous mullions
 
-    // All cells, and all pieces of lines that can have a mullion. Those without room are left out, or are not.
+    // All cells, and all line segments that can have a mullion. `withoutRoom` includes those without room.
     Arr<GridPlace> getPlaces(ElementId hostId, bool withoutRoom) const;
-    bool hasLines(const GridPlace& place) const;  // and the mullion may begin where it does
+    bool hasLines(const GridPlace& place) const;  // and whether a mullion may start there
 
-    // A panel's width and height; a mullion's length, and 0. False when there is no room for it.
+    // The width and height of a panel, or the length of a mullion and 0. False if there is no room.
     bool getSize(const GridPlace& place, double* width, double* height) const;
-    // The middle of the panel's lower edge, with Z up; the start of the mullion, with Z along it. X lies in the face.
+    // The middle of a panel's bottom edge with Z up, or the start of a mullion with Z along it. X is in the plane of
+    // the face.
     bool getPlacement(const GridPlace& place, Trf* placement) const;
-    // The tag of the line, or of the border, at that side of the cell which is nearest to the point.
+    // The tag of the line or border on the side of the cell that is closest to the point.
     int getLineNear(const GridPlace& cell, const XYZ& point) const;
     bool isEqual(const CurtainGrid& other) const;
 
@@ -73,6 +74,6 @@ private:
     GridAxis m_axes[2];
     int m_through = GridDirection::Upright;
     bool m_isFlipped = false;
-    bool m_isReversed = false;                       // the wall runs against X, and panels lie as it does
-    kvo::Map<GridPlace::Lines, Reach> m_reaches[2];  // by the direction of the mullion
+    bool m_isReversed = false;  // the wall runs against X, and the panels are oriented like the wall
+    kvo::Map<GridPlace::Lines, Reach> m_reaches[2];  // by direction of the mullion
 };

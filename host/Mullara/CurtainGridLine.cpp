@@ -25,7 +25,7 @@
 namespace {
 
 constexpr double kLeastRoom = 0.01;  // between lines, and to the border
-constexpr int kLineHistory = 311;    // of the line's curve
+constexpr int kLineHistory = 311;    // history of the line's curve
 
 // Draws the line from edge to edge.
 class GridLineGStep : public GeomStep {
@@ -97,7 +97,7 @@ CurtainGridLine* CurtainGridLine::create(HostObj* host, GridDirection::Enum dire
     return line.release();
 }
 
-// Within the face, and not too near to another line. A new line may go anywhere there.
+// Must be within the face, and not too close to another line. A new line can be placed between any others.
 bool CurtainGridLine::hasRoomAt(double distance) const {
     Trf frame;
     double spans[2][2] = {};
@@ -115,7 +115,7 @@ bool CurtainGridLine::hasRoomAt(double distance) const {
         if (other->m_distance >= reference)
             high = std::min(high, other->m_distance);
     }
-    return distance >= low + kLeastRoom && distance <= high - kLeastRoom;  // no number is not either
+    return distance >= low + kLeastRoom && distance <= high - kLeastRoom;  // also false for NaN
 }
 
 Err CurtainGridLine::setDistance(double distance) {
@@ -154,7 +154,7 @@ bool CurtainGridLine::isVisible(const DBView* view) const {
     return !view || !getDocument() || view->isElementVisible(getDocument()->getElement(m_hostId));
 }
 
-// In a damaged file it may have a direction that there is not.
+// A damaged file may contain an invalid direction.
 void CurtainGridLine::fieldsReplaced_() {
     if (m_direction != GridDirection::Upright)
         m_direction = GridDirection::Level;

@@ -1,4 +1,4 @@
-// The type of walls and curtain systems that a grid divides: it names what stands in the cells and on the lines.
+// The type of walls and curtain systems with a grid. It specifies the types of panels and mullions.
 #pragma once
 
 #include "Mullara/GridPlace.h"
@@ -9,14 +9,14 @@ class CurtainHostAttr : public HostObjAttr {
 public:
     CurtainHostAttr(ADocument* doc, ElementId categoryId);  // OST_Walls or OST_CurtaSystem
 
-    // By parameter: AUTO_PANEL_WALL or AUTO_PANEL, AUTO_MULLION_BORDER and AUTO_MULLION_LINE. -1: none is put there.
+    // The type for AUTO_PANEL_WALL, AUTO_PANEL, AUTO_MULLION_BORDER or AUTO_MULLION_LINE. -1: no member is created.
     ElementId getMemberTypeId(ElementId paramId) const;
-    // Err_InvalidInput, and no change, for types that can't stand there.
+    // Err_InvalidInput, without changes, if the type isn't suitable.
     Err setMemberTypeId(ElementId paramId, ElementId typeId);
-    // In a damaged file it may name its own kind as a panel, and so itself.
+    // In a damaged file, the type may specify itself as its panel, directly or indirectly.
     bool isPanelTypeRecursive() const;
     ElementId getPanelParam() const;
-    // The mullions that run from edge to edge; the others end at them.
+    // The continuous mullions, which run from edge to edge; the others end at them.
     GridDirection::Enum getThroughDirection() const { return m_through; }
     void setThroughDirection(GridDirection::Enum direction);
 

@@ -1,12 +1,12 @@
-// Ids of the parameters and categories of curtain grids. BuiltInIds.cpp lists them with all others.
+// Ids of parameters and categories for curtain grids. BuiltInIds.cpp lists them with all others.
 #pragma once
 
 #include "Ostrel/ElementId.h"
 
-// Of the type of a host: the mullions that stand on its border and on its lines
+// Host types: the mullions on the border and on the lines
 inline constexpr ElementId AUTO_MULLION_BORDER{-9000460};
 inline constexpr ElementId AUTO_MULLION_LINE{-9000461};
-// Of a type of mullions
+// Mullion types
 inline constexpr ElementId MULLION_IS_CORNER{-9000462};
 inline constexpr ElementId MULLION_PROFILE{-9000463};
 inline constexpr ElementId MULLION_PROFILE_ACROSS{-9000464};

@@ -93,22 +93,22 @@ Owner<GCurve> DLLAccess_Mullara::getProfileCurve(const Element* mullionType) con
     return Owner<GCurve>(new GLine({0, 0, 0}, {side, 0, 0}));
 }
 
-// ---- Changes of type ----------------------------------------------------------------------------------------------
+// ---- Changing the type --------------------------------------------------------------------------------------------
 
-// A locked one takes the type of its grid only.
+// A locked member can only have the type given by its grid.
 Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* target, ElementId* wallTypeId) const {
     const CGDriver* driver = findDriver(instance);
     const ADocument* doc = instance->getDocument();
     if (!driver)
         return asKindOf<HostObjAttr>(target) ? nullptr : target;
     if (doc->getRegenStepRepository()->getRunningElementId() == instance->getId())
-        return target;  // one that fits the size, and nobody's choice
+        return target;  // the computed type for this size, not chosen by the user
     if (const auto* wallType = asKindOf<HostObjAttr>(target)) {
         if ((!asKindOf<BasicWallType>(target) && !isCurtainWallType(*wallType)) || !placesInGridCell(instance) ||
             isControlledByCurtainGrid(instance))
             return nullptr;
         *wallTypeId = target->getId();
-        return doc->getElement(instance->getTypeId());  // the panel stays, hidden
+        return doc->getElement(instance->getTypeId());  // the panel is kept, but hidden
     }
     if (const Element* wall = doc->getElement(driver->getWallInCell(instance->getId())))
         *wallTypeId = wall->getId();
@@ -129,7 +129,7 @@ void DLLAccess_Mullara::onTypeChanged(Element* instance, ElementId wallTypeId, E
         *wallId = driver->getWallInCell(instance->getId());
 }
 
-// ---- Where panels and mullions stand ------------------------------------------------------------------------------
+// ---- Positions of panels and mullions -----------------------------------------------------------------------------
 
 bool DLLAccess_Mullara::placesInGridCell(const Element* instance) const {
     const GridPlace* place = findPlace(instance);
@@ -174,7 +174,7 @@ Err DLLAccess_Mullara::moveMullion(const Element* mullion, const double* vector,
     const GridPlace* place = findPlace(mullion);
     const CGDriver* driver = findDriver(mullion);
     Element* line = driver ? mullion->getDocument()->getElement(driver->getGridLineId(place->getLineTag())) : nullptr;
-    return line ? line->move(vector, atoms) : Err_Success;  // those of the border stay there
+    return line ? line->move(vector, atoms) : Err_Success;  // border mullions can't be moved
 }
 
 bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const MovePickPredicate& moved) const {
@@ -183,14 +183,14 @@ bool DLLAccess_Mullara::shouldSuppressMullionTrf(const Element* mullion, const M
     const ElementId lineId = driver ? driver->getGridLineId(place->getLineTag()) : ElementId();
     if (!lineId.isValid())
         return place && moved.isMoved(place->hostId);
-    // The first of those on a line takes it along.
+    // Only the first moved mullion on a line moves the line.
     const Arr<ElementId> onLine = driver->getMullionsOnLine(*place);
     return moved.isMoved(place->hostId) || moved.isMoved(lineId) ||
            std::any_of(onLine.begin(), onLine.end(),
                        [&](ElementId id) { return id < mullion->getId() && moved.isMoved(id); });
 }
 
-// ---- Who belongs to a grid ----------------------------------------------------------------------------------------
+// ---- Members of a grid --------------------------------------------------------------------------------------------
 
 namespace {
 

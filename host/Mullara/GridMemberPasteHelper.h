@@ -1,4 +1,4 @@
-// Lines of a curtain grid, and walls in its cells, are copied with it or not at all.
+// Lines of a curtain grid, and walls in its cells, are only copied together with it.
 #pragma once
 
 #include "TovelDB/Helpers/PasteHelper.h"

@@ -1,5 +1,5 @@
-// A panel can become a wall: an ordinary one, which fills the cell. The panel stays, hidden, and shows again when the
-// wall goes. The wall follows the cell, and what stands in it follows the wall.
+// A panel can be replaced with an ordinary wall that fills the cell. The panel is kept, but hidden, and visible again
+// when the wall is deleted. The wall follows the cell, and its inserts follow the wall.
 #include "Kernova/Curves/CurveDriver.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/VecOps.h"
@@ -80,7 +80,7 @@ Err CGDriver::fillCellWithWall(const GridPlace& place, const HostObjAttr* wallTy
     return Err_Success;
 }
 
-// Its Y axis leads to the outside, as the front has it: walls turn over with that.
+// The Y axis points to the exterior of the curtain wall, so the walls are flipped with it.
 Trf CGDriver::getFrameForWalls() const {
     Trf frame = m_grid.getFrame();
     if (m_grid.isFlipped())
@@ -100,7 +100,7 @@ bool CGDriver::areWallsInPlace() const {
     return true;
 }
 
-// They go where the grid goes first, so that doors do too. Then their ends are dragged to those of the cell.
+// First moves the walls with the grid, so that doors move as well. Then their ends are dragged to those of the cell.
 void CGDriver::layWalls() {
     ADocument* doc = getHost()->getDocument();
     preTouchElement();

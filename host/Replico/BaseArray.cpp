@@ -67,7 +67,7 @@ A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
 
-// A damaged file may name more copies than members, or fewer.
+// In a damaged file, the numbers of copies and members may not match.
 void BaseArray::fieldsReplaced_() {
     if (m_members.empty())
         m_members.push_back({});
@@ -78,7 +78,7 @@ void BaseArray::fieldsReplaced_() {
     Element::fieldsReplaced_();
 }
 
-// With their sketches and the like, and with the holes that were cut into walls and floors, then or later.
+// Includes sketches and similar elements, and openings cut into walls and floors at any time.
 static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<ElementId>& ids,
                                           const kvo::Set<ElementId>& leftOut = {}) {
     Arr<ElementId> all = withOpenings(doc, ids);
@@ -94,8 +94,7 @@ const Arr<ElementId>& BaseArray::getMember(int index) const {
     return none;
 }
 
-// Planes and dimensions hold a family together, views and types belong to the whole document: none of them stands in a
-// row.
+// Excludes planes and dimensions that constrain a family, and elements of the whole document, such as views and types.
 static bool canStandInRow(const Element* element) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     return element && (!module || (element->isInAFamily() ? module->isArrayableElement(element)
@@ -107,7 +106,7 @@ static const VWall* findWall(const ADocument& doc, ElementId id) {
     return insert ? doc.getElementAs<VWall>(insert->getHostId2Cut()) : nullptr;
 }
 
-// A door stays in its wall: across that, all would stand in one place. Signs may leave theirs.
+// A door stays in its wall, so copies moved perpendicular to the wall would all coincide. Signs can leave their wall.
 static bool leadsOffWall(const ADocument& doc, const Arr<ElementId>& ids, const Trf& step) {
     const XYZ way = step.getOrigin();
     if (!step.isTranslation() || std::abs(way.z) > kVecTolerance)
@@ -124,7 +123,7 @@ static bool leadsOffWall(const ADocument& doc, const Arr<ElementId>& ids, const 
     return false;
 }
 
-// Walls are repeated with what stands in them.
+// Walls are repeated together with their inserts.
 static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids) {
     Arr<ElementId> all = ids;
     for (const ElementId id : doc.getElement(ids[0])->isInAFamily() ? ids : withInserts(doc, ids))
@@ -137,7 +136,7 @@ constexpr FailureDefinitionId kArrayInArray{"3D7A90F4-1B5E-4C28-86F1-0A9E4B7CD26
 const RegisterFailureDefinition kDefinition =
     defineFailure(kArrayInArray, FailureSeverity::Error, {"String_Replico_ArrayInArray", 60608});
 
-// Their members would have to follow two of them.
+// Arrays can't be nested, because their members would have to follow two arrays.
 static bool refuseArrays(ADocument* doc, const Arr<ElementId>& ids) {
     for (const ElementId id : ids)
         if (doc->getElementAs<BaseArray>(id)) {
@@ -161,7 +160,7 @@ BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Tr
     return nullptr;
 }
 
-// An array that is moved with its members: its step turns with them, and a round one takes its centre along.
+// If an array is moved with its members, its step is rotated with them, and a polar array also moves its centre.
 class BaseArrayMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -197,8 +196,8 @@ kvo::Set<ElementId> listMembers(const BaseArray& array) {
     return ids;
 }
 
-// What stood on another member that was deleted, such as a screen on its desk. It would hang in the air, but in the
-// copies, which can't be made without the desk, it would not.
+// Elements hosted on another member that was deleted, such as a screen on its desk. The original would have no host,
+// while the copies could not be created without the desk.
 kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
     const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
     const Element* const* before = kvo::find(former, array.getId());
@@ -241,7 +240,7 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
-// In the first gap that a deleted copy has left, else at the end.
+// Adds the member in the first gap left by a deleted copy, otherwise at the end.
 Err BaseArray::addMember() {
     int index = 0;
     while (index < m_copies.size() && m_copies[index].m_place == index + 1)
@@ -265,7 +264,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
     const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
-    // Levels, ceilings and walls that the copy has found stay its own until it goes to another storey.
+    // The copy keeps the levels, ceilings and walls that it has found until it moves to another storey.
     const bool isNewRise = hasNewRise(former);
     const LevelPartners formerLevels = findLevelPartners(*doc, before, former);
     const LevelPartners levels = isNewRise ? LevelPartners() : formerLevels;
@@ -278,31 +277,31 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
         return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
     };
     const TwinIds ownHosts = findOwnHosts(index, former);
-    // On another storey it is as high above its level as the original above its own.
+    // On another storey, its height above the level is that of the original above its level.
     const bool isOnStorey =
         std::ranges::all_of(formerLevels, [](const auto& pair) { return pair.first == pair.second; });
     const double rise = isOnStorey ? m_copies[index - 1].m_place * getFormerStep(former).getOrigin().z : 0.0;
     const OwnSettings own(doc, before, ownHosts, rise, findOriginal);
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
-    // What the copy has no more goes last: by now nothing of it hangs on that.
+    // Elements that the copy no longer needs are deleted last, when nothing depends on them any more.
     Arr<ElementId> gone;
     for (const auto& [original, twin] : m_copies[index - 1].m_twins)
         if (originals.count(original) == 0)
             gone.push_back(twin);
     if (!gone.empty())
-        doc->deleteElementsAndChildren(gone);  // the array is notified, and forgets them
+        doc->deleteElementsAndChildren(gone);  // notifies the array, which removes them
     const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
     for (const auto& [original, twin] : twins) {
-        PEP::clearBindings(doc->getElement(twin));  // they follow the original, also where they stand higher
+        PEP::clearBindings(doc->getElement(twin));  // they follow the original, even if they are higher
         if (auto* form = doc->getElementAs<GenSweep>(twin))
             joinLikeOriginal(*doc->getElementAs<GenSweep>(original), form);
     }
     Element* group = doc->getElement(getGroupId());
     for (const auto& [original, twin] : twins)
         if (group && !doc->getElement(twin)->getGroupId().isValid())
-            group->getGroupHelperForWrite()->addMember(twin);  // to which the array belongs
-    preTouch();  // again: making and deleting elements asked the array what it refers to
+            group->getGroupHelperForWrite()->addMember(twin);  // the array's own group
+    preTouch();  // repeated, because creating and deleting elements queries the array's references
     m_members[index].clear();
     for (ElementId id : m_members[0])
         if (const ElementId* twin = kvo::find(twins, id))
@@ -313,7 +312,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
 }
 
-// The component itself, or what stands first in it, as the first support of a handrail.
+// The component itself, or its first part, such as the first support of a handrail.
 static const Instance* findComponent(const ADocument& doc, ElementId id) {
     if (const auto* owner = doc.getElementAs<MemberOwner>(id))
         for (const auto& [number, memberId] : owner->getMembers())
@@ -322,8 +321,8 @@ static const Instance* findComponent(const ADocument& doc, ElementId id) {
     return doc.getElementAs<Instance>(id);
 }
 
-// What was hung on another wall, while its copy is still on the old one; -1 when there is none. Walls that are repeated
-// with what hangs on them are no others.
+// A component that was moved to another wall, while its copy is still on the old one; -1 if there is none. Walls
+// repeated together with their components don't count.
 ElementId BaseArray::findWhatLeftItsWall() const {
     for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
         const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
@@ -334,8 +333,8 @@ ElementId BaseArray::findWhatLeftItsWall() const {
     return ElementId();
 }
 
-// What carries all members, such as a wall, may have been turned, and they with it: then the row has turned, too. So it
-// does with a component that goes to another wall. Moved as a whole, it knows that already.
+// If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
+// same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
 void BaseArray::followCarrier(const FormerOriginals& former) {
     if (!getFormerStep(former).isEqual(m_step))
         return;
@@ -343,7 +342,7 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         const Instance* now = findComponent(*getDocument(), id);
         const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
         if (!before || !*before)
-            return false;  // it is no component, or stands where it stood
+            return false;  // it isn't a component, or hasn't moved
         *way = now->getTrf() * hand * static_cast<const Instance*>(*before)->getTrf().invert();
         return true;
     };
@@ -356,9 +355,9 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
     };
     Trf way, mirror;
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->getSymbolMirrorTrf(&mirror);  // mirrored components show another type, and keep their right hand
+        module->getSymbolMirrorTrf(&mirror);  // mirrored components have another type, and stay right-handed
     const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
-    const auto isDrawnOnMoved = [&](const auto& pair) {  // then only the content of the component has gone
+    const auto isDrawnOnMoved = [&](const auto& pair) {  // in that case only the content of the component has moved
         const auto* plane = getDocument()->getElementAs<SketchPlane>(pair.first);
         const Element* const* before = plane && plane->isInAFamily() ? kvo::find(former, pair.first) : nullptr;
         if (!before || !*before || !asKindOf<HostObj>(plane->getRefElem_()))
@@ -387,7 +386,7 @@ kvo::Set<ElementId> BaseArray::listTwins() const {
     return ids;
 }
 
-// The first member may be given another type or size before the change ends.
+// The first member may still get another type or size in the same transaction.
 void BaseArray::noteOriginals(const kvo::Set<ElementId>& earlierTwins) {
     kvo::Map<ElementId, std::shared_ptr<const Element>> originals;
     for (const ArrayCopy& copy : m_copies)
@@ -440,15 +439,15 @@ Err BaseArray::updateCopies() {
         if (const Element* element = getDocument()->getElement(id))
             options.insert(element->getDesignOptionId());
     if (options.size() == 1 && !options.count(getDesignOptionId()))
-        setDesignOptionId(*options.begin());  // or it would be deleted with the one that they have left
+        setDesignOptionId(*options.begin());  // otherwise it would be deleted with the option that they have left
     if (const FamilyBase* family = getFamilyOf(this))
-        family->markAtomTouched(AtomType::FamilyParametricity);  // labels may have gone from the copies too
+        family->markAtomTouched(AtomType::FamilyParametricity);  // the copies may have lost their labels, too
     return Err_Success;
 }
 
-// Stored with the array, so it must be the same number on every machine. Without what copies do not take over, and
-// without the members of groups: those of one type follow each other. But those that have yet to find their ceiling
-// count, or copies that were made meanwhile would be left without one.
+// The checksum is stored, so it must be the same on every machine. It excludes settings that copies don't adopt, and
+// members of groups, which are updated through their group. Members that still have to find their ceiling are included;
+// otherwise copies created in the meantime would have none.
 std::int64_t BaseArray::describeFirstMember() const {
     std::uint64_t sum = 14695981039346656037u;
     const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
@@ -460,7 +459,7 @@ std::int64_t BaseArray::describeFirstMember() const {
         }
         const Owner<Element> copy = getDocument()->copyElement(id);
         copy->setGroupId(ElementId());
-        copy->setSharedGRep(SharedConst<GRep>());  // computed, and shared in other ways each time
+        copy->setSharedGRep(SharedConst<GRep>());  // computed data, shared in different ways
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
         ObjectWriter writer;
@@ -470,7 +469,7 @@ std::int64_t BaseArray::describeFirstMember() const {
     return static_cast<std::int64_t>(sum);
 }
 
-// Copies cannot be changed while the document regenerates.
+// Copies can't be changed during a regeneration.
 Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
         for (ElementId id : withBelongings(*getDocument(), m_members[0]))
@@ -478,8 +477,7 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
         if (getDocument()->isLoading() && !isInAFamily()) {
             preTouch();
-            m_firstMember =
-                now;  // an upgrade has changed the copies as well, and they keep what they have of their own
+            m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
         } else {
             getDocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
                                                       nullptr);
@@ -510,7 +508,7 @@ Err BaseArray::applyCount(int count) {
     if (!isInAFamily())
         noteOriginals(earlierTwins);
     const int wanted = err == Err_Success ? count : before;
-    // In a raster, which repeats a whole row, the others get as long.
+    // If a second array repeats the whole first one (a grid), its copies get the same number of members.
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); wanted > before && !it.isDone(); it.increment()) {
         auto* raster = static_cast<BaseArray*>(it.getElement());
         if (raster == this ||
@@ -527,7 +525,7 @@ Err BaseArray::applyCount(int count) {
         for (const auto& [original, twin] : m_copies[getCount() - 2].m_twins)
             last.push_back(twin);
         m_copies.removeAt(getCount() - 2);
-        m_members.removeAt(getCount() - 1);  // first, or the deletion would ask the array about it
+        m_members.removeAt(getCount() - 1);  // must come first, because the deletion queries the array
         getDocument()->deleteElementsAndChildren(last);
     }
     if (FamilyBase* family = getFamilyOf(this))
@@ -591,7 +589,7 @@ void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
     for (const Arr<ElementId>& member : m_members)
         for (const ElementId id : member)
             children->insert(id);
-    for (const ArrayCopy& copy : m_copies)  // also planes that their members have left
+    for (const ArrayCopy& copy : m_copies)  // including planes that their members no longer use
         for (const auto& [original, twin] : copy.m_twins)
             children->insert(twin);
     Element::addCopyChildren(args, children, copied);
@@ -677,7 +675,7 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         if (!left.empty())
             doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())), nullptr);
         if (i == 0) {
-            markAtomTouched(AtomType::Finish);  // has the copies lose the same
+            markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
             continue;
         }
         ArrayCopy& copy = m_copies[i - 1];

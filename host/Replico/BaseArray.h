@@ -1,7 +1,8 @@
-// Repeats elements by one step, a shift or a turn. Member 0 is what was drawn; the others are copies of it, made when
-// the count grows and deleted from the end when it shrinks, so that members that stay keep their ids. What is done to
-// member 0 later is done to the copies too, at the end of the same change, except for what was set on one alone. When
-// it is deleted, the next one takes its place. Members take the walls and floors that they get to.
+// Repeats elements with a constant step, either a translation or a rotation. Member 0 was drawn; the others are copies
+// of it. Copies are added when the count is increased and deleted from the end when it is reduced, so the remaining
+// members keep their ids. Later changes to member 0 are applied to the copies at the end of the same transaction,
+// except for values that were set on a single copy. If member 0 is deleted, the next one replaces it. Members are
+// hosted on the walls and floors at their position.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
@@ -13,9 +14,9 @@
 struct ArrayCopy {
     A_RECORD(ArrayCopy)
 public:
-    int m_place = 1;                         // how many steps from member 0; there are gaps where copies were deleted
-    kvo::Map<ElementId, ElementId> m_twins;  // of all that member 0 is made of
-    kvo::Set<ElementId> m_leftOut;           // of member 0: what was deleted from the copy alone
+    int m_place = 1;                         // number of steps from member 0; there are gaps after deletions
+    kvo::Map<ElementId, ElementId> m_twins;  // for everything that member 0 consists of
+    kvo::Set<ElementId> m_leftOut;           // elements of member 0 that were deleted in this copy only
 };
 
 class BaseArray : public Element {
@@ -24,30 +25,30 @@ public:
     static constexpr int kMinCount = 2;
     static constexpr int kMaxCount = 5000;  // more would take minutes
 
-    // Null when the elements cannot be copied, when the count is too small or too large, and for a step straight away
-    // from the wall in which one of them stands.
+    // Null if the elements can't be copied, if the count is out of range, or if the step leads away from the wall that
+    // contains one of them.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
     int getCount() const { return m_members.size(); }
-    const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, for an index outside the array
+    const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, if out of range
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
-    void turnStep(const Trf& way);     // as that turns; a shift changes nothing
-    bool hasCopy(ElementId id) const;  // made from something of member 0
+    void turnStep(const Trf& way);     // has no effect on translations
+    bool hasCopy(ElementId id) const;  // whether it is a copy of an element of member 0
 
-    // Refuses with Err_InvalidInput a count below two or above the largest. Fails without change when the copies cannot
-    // be made. With a label the parameter changes, and all that follows it.
+    // Err_InvalidInput if the count is out of range. Other failures leave the array unchanged if the copies can't be
+    // created. If the array is labelled, the parameter is changed, and everything that depends on it.
     Err setCount(int count);
-    Err applyCount(int count);  // as the parameter says
+    Err applyCount(int count);  // sets the value of the parameter
 
-    // The integer parameter of the family that the count follows; -1 for none.
+    // The family's integer parameter that controls the count; -1 if there is none.
     ElementId getCountParam() const { return m_countParamId; }
     void setCountParam(ElementId param);
 
-    // Makes the copies like member 0 if that changed since they were.
+    // Updates the copies if member 0 has changed since the last update.
     Err updateCopies();
     bool areCopiesBehind() const { return describeFirstMember() != m_firstMember; }
-    void leaveOutHolesWithoutTwins();  // older releases did not repeat them
+    void leaveOutHolesWithoutTwins();  // older versions didn't repeat them
 
     // Element
     MoveHelper* getMoveHelper() override;
@@ -64,7 +65,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
-    // How far members are from each other, when the step is a shift: a family's parameter can drive it.
+    // The distance between members, if the step is a translation. It can be driven by a family parameter.
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
@@ -78,7 +79,7 @@ private:
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     Err addMember();
     double getAngle(XYZ* axis) const;
-    // The originals that have changed, as they were when the copies were like them.
+    // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
     void followCarrier(const FormerOriginals& former);
     ElementId findWhatLeftItsWall() const;
@@ -100,15 +101,15 @@ private:
     std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;
-    Arr<ArrayCopy> m_copies;         // of member 0: one fewer than members
-    std::int64_t m_firstMember = 0;  // its description when the copies were last like it
+    Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members
+    std::int64_t m_firstMember = 0;  // checksum of member 0 when the copies were last updated
     Trf m_step;
-    XYZ m_axis;  // about which it turned when its angle was last set
+    XYZ m_axis;  // rotation axis when the angle was last set
     ElementId m_countParamId;
-    // For copies that are new in this change their originals as they were copied, by twin.
+    // The originals of copies created in this transaction, in their state at that time, by twin.
     kvo::Map<ElementId, std::shared_ptr<const Element>> m_copiedFrom;
-    // A change may update copies more than once, as in a raster, where one row follows the other: what the originals
-    // were like then counts, and not how they began.
+    // A transaction may update copies more than once, for example if another array repeats this one. Then the originals
+    // must be compared with their state at the last update, not with the initial one.
     class EarlierUpdate {
     public:
         EarlierUpdate() = default;

@@ -1,4 +1,4 @@
-// Where copies go, and what they stand in, stand on or hang from there.
+// Positions copies, and finds their hosts there.
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TwinCarriers.h"
@@ -24,7 +24,7 @@ Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
     return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
 }
 
-// Members of repeated groups go with these, which find their carriers by themselves.
+// Members of repeated groups are moved with their group, which finds their hosts itself.
 TwinIds BaseArray::listTwinsWithoutMembers(int index) const {
     const TwinIds& all = m_copies[index - 1].m_twins;
     TwinIds twins = all;
@@ -35,7 +35,7 @@ TwinIds BaseArray::listTwinsWithoutMembers(int index) const {
     return twins;
 }
 
-// By copy the wall, or the like, to which the row has brought it. Others were hung there by themselves.
+// The hosts determined by the array, by copy. Other hosts were chosen for a single copy.
 TwinIds BaseArray::findOwnHosts(int index, const FormerOriginals& former) const {
     const ADocument* doc = getDocument();
     TwinIds hosts;
@@ -62,7 +62,8 @@ bool BaseArray::hasNewRise(const FormerOriginals& former) const {
     return !almostEqual(getFormerStep(former).getOrigin().z, m_step.getOrigin().z);
 }
 
-// By the storeys of the originals those of the copy, also where these have no level of their own, as ducts and pipes.
+// Maps the storeys of the originals to those of the copy, including elements without their own level, such as ducts and
+// pipes.
 static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
                                  const kvo::Map<ElementId, const Element*>& former) {
     LevelPartners storeys = findLevelPartners(doc, twins, former);
@@ -76,7 +77,7 @@ static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
     return storeys;
 }
 
-// Levels may have been raised since. They tell of it as long as the originals stay on theirs.
+// The heights of levels may have changed since. This can be determined as long as the originals stay on their levels.
 Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
     const ADocument& doc = *getDocument();
     const ArrayCopy& copy = m_copies[index - 1];
@@ -111,7 +112,7 @@ Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& leve
     return err ? err : returnToFaces(doc, twins, way, ownFaces);
 }
 
-// What stands in a wall, on a floor or below a ceiling that is not repeated with it goes over to the one that is there.
+// If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
 Err BaseArray::findCarriers(int index, bool isRegenerated, const TwinIds& ownHosts) {
     const Trf way = getWayTo(index, {});
     TwinIds originals;

@@ -9,11 +9,11 @@
 #include <cmath>
 #include <numbers>
 
-// How far a member is from the next one; 0 for a step that turns.
+// The distance between adjacent members; 0 for rotations.
 static double getDistance(const Trf& step) { return step.isTranslation() ? vecLength(step.getOrigin()) : 0.0; }
 
-// How far it turns about the axis; 0 for a step that only shifts. Half a turn has no sense but the one that it had
-// before.
+// The angle between adjacent members; 0 for translations. The axis of a half turn is ambiguous, so the previous
+// direction is kept.
 double BaseArray::getAngle(XYZ* axis) const {
     double angle = 0.0;
     if (m_step.isTranslation() || m_step.extractRotationAxisAndAngle(axis, &angle))
@@ -23,7 +23,7 @@ double BaseArray::getAngle(XYZ* axis) const {
     return angle;
 }
 
-// The same about the same axis with another angle. What rises as it turns rises as before.
+// The same rotation with a different angle about the same axis. A rise along the axis is kept.
 static Trf getStepWithAngle(const Trf& step, const XYZ& axis, double before, double angle) {
     const XYZ rise = vecDot(step.getOrigin(), axis) * axis, shift = step.getOrigin() - rise;
     const XYZ center = 0.5 * (shift + 1.0 / std::tan(0.5 * before) * vecCross(axis, shift));
@@ -67,7 +67,7 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         m_axis = axis;
     m_step =
         isAngle ? getStepWithAngle(m_step, axis, before, now) : Trf::translation(now / before * m_step.getOrigin());
-    m_firstMember = 0;  // has the copies made again
+    m_firstMember = 0;  // causes the copies to be updated
     markAtomTouched(AtomType::Finish);
     return Err_Success;
 }

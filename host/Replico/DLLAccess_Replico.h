@@ -1,4 +1,5 @@
-// Arrays of elements, as others reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to arrays for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -18,10 +19,10 @@ public:
     static DLLAccess_Replico& getInstance() { return *s_pInstance; }
 
     virtual bool isArray(const Element*) const { return false; }
-    // The array that has made it, and lets it follow what is repeated; -1 for all others.
+    // The array that created and updates this copy; -1 for other elements.
     virtual ElementId getArrayOfCopy(const Element*) const { return ElementId(); }
     bool isCopyInArray(const Element* element) const { return getArrayOfCopy(element).isValid(); }
-    // A copy only follows what belongs to the same array.
+    // A copy only follows elements of the same array.
     bool mayFollow(const Element* element, const Element* leader) const {
         const ElementId array = getArrayOfCopy(element);
         return !array.isValid() || array == getArrayOfCopy(leader);
@@ -29,17 +30,16 @@ public:
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }
     virtual Err setCount(Element* /*array*/, ADocument*, int /*count*/) { return Err_Failure; }
-    // Makes the copies like what the array repeats. Commits do that by themselves; a regeneration on trial has none.
-    // True when they were not.
+    // Updates the copies. Commits do this automatically, but trial regenerations don't. True if something has changed.
     virtual bool updateCopies(Element* /*array*/) { return false; }
     virtual AString getBadCountText(const Element* /*array*/) const { return AString(); }
-    // The integer parameter that labels the array; -1 when it has none.
+    // The integer parameter that labels the array; -1 if there is none.
     virtual ElementId getCountParam(const Element* /*array*/) const { return ElementId(); }
     virtual void setCountParam(Element* /*array*/, ElementId) {}
-    // Those of which all members are among the elements: they move with them.
+    // Adds the arrays whose members are all among the elements, because they must move with them.
     virtual void addArraysOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
-    // What holds the element has taken it along on this way. A row that begins with it lies in the same thing, and
-    // turns with it.
+    // Call this when the host of an element has moved it. Arrays that start with the element are on the same host, and
+    // are rotated with it.
     virtual void turnArraysOf(const Element* /*first*/, const Element* /*holder*/, const Trf& /*way*/) {}
 
 private:

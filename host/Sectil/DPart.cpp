@@ -24,7 +24,7 @@
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/HostObj.h"
 
-// Copies the solid from the maker, and paints what has no material of its own.
+// Copies the solid from the maker, and assigns materials to faces without one.
 class DPartGStep : public GeomStep {
     A_CLASS(DPartGStep)
 public:
@@ -88,7 +88,7 @@ const Element* DPart::getSource() const {
     return maker ? getDocument()->getElement(maker->findSourceOfPart(getId())) : nullptr;
 }
 
-// Copied without its maker, or with one that makes parts of its own, it would be there twice.
+// If a part was copied without its maker, or if the copied maker creates its own parts, this one would be a duplicate.
 static void deleteWithoutData(DPart* part) {
     if (!part->getData())
         part->getDocument()->deleteElementAndChildren(part->getId());
@@ -96,7 +96,7 @@ static void deleteWithoutData(DPart* part) {
 static void leavePartsToMakers(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (const auto* part = doc->getElementAs<DPart>(id); part && !part->getData())
-            callLater<deleteWithoutData>(*part);  // its maker may yet come to know it
+            callLater<deleteWithoutData>(*part);  // its maker may still register it
 }
 static const RegisterCopyRepair kLeavePartsToMakers(leavePartsToMakers);
 
@@ -120,11 +120,11 @@ void DPart::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* p
                                kvo::Set<ElementId>* referenced) const {
     parents->insert(m_makerId);
     if (const Element* source = referenced ? getSource() : nullptr)
-        referenced->insert(source->getId());  // schedules name its type
+        referenced->insert(source->getId());  // schedules display its type
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
-// ---- For schedules and views ---------------------------------------------------------------------------------------
+// ---- Schedules and views -------------------------------------------------------------------------------------------
 
 Err DPart::listParams(Arr<ElementId>* ids) const {
     for (const ElementId id : {HOST_VOLUME_COMPUTED, HOST_AREA_COMPUTED, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM})
@@ -132,7 +132,7 @@ Err DPart::listParams(Arr<ElementId>* ids) const {
     return Element::listParams(ids);
 }
 
-// Its area is that in the middle of the layers, as of the whole wall or floor. It has no type but that of the source.
+// The area is measured in the middle of the layers, as for a whole wall or floor. The type is that of the source.
 Owner<ParameterValue> DPart::getParameterValueImpl(ElementId paramId) const {
     const auto* host = asKindOf<HostObj>(getSource());
     const double volume = getGeometry() ? getGeometry()->computeVolume() : 0.0;
@@ -153,7 +153,8 @@ Err DPart::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
     return Err_Success;
 }
 
-// Where a view cuts it, what it is a part of is seen, with the gaps between its parts. Links are not drawn themselves.
+// In cuts, the view displays the source with the gaps between its parts. Linked elements are not displayed by the link
+// itself.
 GRep* DPart::generateGRep(const DBView* view, bool* visible) {
     Owner<GRep> cut = makeGraphicsCutByView(this, view, visible);
     if (!cut || !getSource() || asKindOf<TvlLinkInstance>(getSource()))

@@ -1,4 +1,4 @@
-// A part of another element: it shows one of the solids that its maker gets from there.
+// A part of another element, which displays one of the solids created by its part maker.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -11,8 +11,8 @@ class DPart : public Element {
 public:
     DPart(ADocument* doc, const PartMaker& maker);
     const PartMaker* getPartMaker() const;
-    const DPartData* getData() const;  // null when its maker makes it no more
-    const Element* getSource() const;  // the first, when it is made of several; a link for what stands in that
+    const DPartData* getData() const;  // null if the maker no longer creates it
+    const Element* getSource() const;  // the first one if there are several; the link for elements in a link
 
     // Element
     GRep* generateGRep(const DBView* view, bool* visible) override;

@@ -1,4 +1,4 @@
-// What becomes one part: its key, which of the bodies of that key it is, and its solid.
+// The data of one part: its key, the index among the solids with this key, and its solid.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -16,7 +16,7 @@ public:
     const Geometry* getSolid() const { return m_solid.get(); }
     bool isSamePart(const DPartData& other) const { return m_body == other.m_body && !m_key->compare(*other.m_key); }
 
-    // One for each body of the solid that hangs together, counted on from the first.
+    // Creates one object per connected component of the solid, starting with index `first`.
     static OwnerArr<DPartData> createFromGeomComponents(const DPartKey& key, Owner<Geometry> solid, int first = 0);
 
 private:
@@ -26,6 +26,6 @@ private:
     Owner<DPartKey> m_key;
     Owner<Geometry> m_solid;
     int m_body = 0;
-    ElementId m_partId;        // the element that shows it
-    bool m_isLeftOut = false;  // the user has deleted that element
+    ElementId m_partId;        // the element that displays it
+    bool m_isLeftOut = false;  // that element was deleted by the user
 };

@@ -1,4 +1,4 @@
-// Names a part for as long as it can be made again: by what it is made of.
+// Identifies a part by its sources, so that it can be recognised when it is recreated.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -11,7 +11,7 @@ class DPartKey : public AObject {
     A_CLASS(DPartKey)
 public:
     Owner<DPartKey> clone() const { return clone_(); }
-    int compare(const DPartKey& other, bool flag = false) const;  // by class first
+    int compare(const DPartKey& other, bool flag = false) const;  // compares the class first
     void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
     bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
@@ -19,10 +19,10 @@ protected:
     virtual Owner<DPartKey> clone_() const = 0;
     virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
     virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
-    virtual int specializedCompare_(const DPartKey& other, bool flag) const = 0;  // of the same class
+    virtual int specializedCompare_(const DPartKey& other, bool flag) const = 0;  // for keys of the same class
 };
 
-// A part that is made from one element only.
+// A part with a single source element.
 class DPartKeyWithUniqueSource : public DPartKey {
     A_CLASS(DPartKeyWithUniqueSource)
 public:

@@ -1,5 +1,5 @@
-// A gap of some width, and the curves that bound it when volumes are divided along it. Null: the profile has no such
-// curve.
+// A gap of a certain width, and its boundary curves for dividing volumes. A curve is null if the profile doesn't have
+// it.
 #pragma once
 
 #include "Formex/CurveLoop.h"

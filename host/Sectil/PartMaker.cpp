@@ -75,7 +75,7 @@ ElementId PartMaker::findSourceOfPart(ElementId partId) const {
     return sources.empty() ? ElementId() : sources.begin()->hostId();
 }
 
-// ---- Keeping the parts up to date --------------------------------------------------------------------------------
+// ---- Updating the parts ------------------------------------------------------------------------------------------
 
 class UpdateDPartsStep : public RegenStep {
 public:
@@ -124,13 +124,13 @@ void PartMaker::updateParts() {
     callLater<&PartMaker::addMissingParts>(*this);
 }
 
-// They are built and demolished with what they are parts of, and belong to its option and its level.
+// Parts have the phases, design option and level of their source.
 void PartMaker::addMissingParts() {
     for (DPartData* data : m_parts) {
         if (data->m_partId.isValid() || data->m_isLeftOut)
             continue;
         const ElementId id = getDocument()->addElement(new DPart(getDocument(), *this));
-        preTouch();  // not before: adding an element may ask on whom all others depend
+        preTouch();  // must come last: adding an element may query the dependencies of all others
         data->m_partId = id;
     }
     for (const ElementId id : getPartIds()) {
@@ -145,9 +145,9 @@ void PartMaker::addMissingParts() {
     }
 }
 
-// ---- Copies ------------------------------------------------------------------------------------------------------
+// ---- Copying -----------------------------------------------------------------------------------------------------
 
-// Named, they would count as parts that the user has deleted where the copy comes to another document.
+// Otherwise, in another document they would count as parts deleted by the user.
 void PartMaker::forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
     if (auto* maker = asKindOf<PartMaker>(copy))
         for (DPartData* data : maker->m_parts)
@@ -161,11 +161,11 @@ static void tellOfLostDividers(const PartMaker& maker) {
     for (const HostOrLinkElementId& source : maker.getSourceElementIds_())
         sources.insert(source.hostId());
     Owner<FailureMessage> message(new FailureMessage(kLostDividers, sources));
-    message->setShouldIgnoreAtoms(true);  // the copies are yet to be made
+    message->setShouldIgnoreAtoms(true);  // the copies don't exist yet
     maker.getDocument()->postFailure(std::move(message));
 }
 
-// Those that the original leaves out go when the parts are made the next time.
+// Parts that are omitted in the original are removed when the parts are next updated.
 void PartMaker::keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* before = asKindOf<const PartMaker>(&former);
     auto* maker = asKindOf<PartMaker>(copy);
@@ -216,7 +216,7 @@ static Arr<const PartMaker*> findMakers(const Element& source) {
     return makers;
 }
 
-// What divides several elements is not copied with one of them.
+// A maker with several sources is not copied with a single one of them.
 void PartMaker::divideLikeOriginal(const Element* before, const Element& original, Element* copy) {
     if (before || !isPartOfBuilding(*copy) || copy->isInAFamily())
         return;
@@ -240,7 +240,7 @@ void PartMaker::divideLikeOriginal(const Element* before, const Element& origina
 static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                                     PartMaker::divideLikeOriginal);
 
-// ---- In views ----------------------------------------------------------------------------------------------------
+// ---- Views -------------------------------------------------------------------------------------------------------
 
 static std::vector<const PartMakerMethodToDivideVolumes*> findDivisions(const HostObj& host) {
     std::vector<const PartMakerMethodToDivideVolumes*> found;
@@ -293,7 +293,7 @@ void PartMaker::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 
 void PartMaker::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
-    // The others stay divided when one of them is deleted.
+    // If one source is deleted, the others remain divided.
     DependencySets::DependencySet all;
     for (const HostOrLinkElementId& source : m_sources)
         all.weights.emplace_back(source.hostId(), 1);

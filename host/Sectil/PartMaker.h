@@ -1,5 +1,5 @@
-// Makes parts from other elements and keeps them up to date. Its method says what becomes a part; a part stays the same
-// element for as long as its key comes back.
+// Creates parts from other elements and keeps them up to date. Its method determines the parts; as long as a key
+// recurs, the part remains the same element.
 #pragma once
 
 #include "Ostrel/HostOrLinkElementId.h"
@@ -15,20 +15,20 @@ class PartMaker : public Element {
     A_CLASS(PartMaker)
 public:
     PartMaker(const ControlledDocAccess& doc, PartMakerMethod* method,
-              ElementId = ElementId());  // takes the method over
+              ElementId = ElementId());  // takes ownership of the method
     ~PartMaker() override;
 
     void addToSourceElements_(const HostOrLinkElementId& source);
     const kvo::Set<HostOrLinkElementId>& getSourceElementIds_() const { return m_sources; }
     const PartMakerMethod* getPartMakerMethod_() const;
     PartMakerMethod* getPartMakerMethodForWrite_();
-    // Names the faces of all parts.
+    // Assigns the ids of all part faces.
     const GeomGenerator* getUpdateDPartsGenerator() const;
 
     Arr<ElementId> getPartIds() const;
     const DPartData* findDataOfPart(ElementId partId) const;
-    ElementId findSourceOfPart(ElementId partId) const;  // the first, when it is made of several
-    // What was copied is divided as well, into parts of its own.
+    ElementId findSourceOfPart(ElementId partId) const;  // the first one if there are several
+    // Copies of divided elements are divided, too, and get their own parts.
     static void forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals);
     static void leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
     static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
@@ -49,7 +49,7 @@ protected:
 
 private:
     friend class UpdateDPartsStep;
-    void updateParts();  // their data; elements are added and deleted afterwards
+    void updateParts();  // updates the data only; elements are added and deleted afterwards
     void addMissingParts();
 
     kvo::Set<HostOrLinkElementId> m_sources;

@@ -1,4 +1,4 @@
-// How a part maker gets parts from its sources; each kind of source has a method of its own.
+// Determines how a part maker creates parts from its sources. There is a method for each kind of source.
 #pragma once
 
 #include "Ostrel/HostOrLinkElementId.h"
@@ -27,7 +27,7 @@ public:
     virtual bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const = 0;
     virtual kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const = 0;
     virtual void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const = 0;
-    virtual bool beforeRegenAllDPartDataChecksImpl_() { return false; }  // true: no parts are made
+    virtual bool beforeRegenAllDPartDataChecksImpl_() { return false; }  // true if no parts must be created
     virtual OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) = 0;
     virtual void afterRegenAllDPartDataChecksImpl_() {}
     virtual HostOrLinkElementId getMaterialOfDPart_(const DPartKey&) const { return HostOrLinkElementId(); }

@@ -74,13 +74,13 @@ void PartMakerMethodToDivideVolumes::getParentsForUpdateDPartsStep_(Arr<Atom>* p
         parents->push_back(Atom(AtomType::Finish, id));
 }
 
-// Parts look like what they are parts of, whose faces have other ids.
+// Parts have the same materials as their source, whose faces have other ids.
 static void keepMaterials(const PatternHelper& patterns, const Geometry& source, Geometry* copy) {
     for (int i = 0; i < copy->getNumFaces(); ++i)
         copy->getFace(i)->setRenderStyleId(patterns.getSubstitutedFaceMaterial(*source.getFace(i)));
 }
 
-// Without a generator, the solid is only looked at.
+// Without a generator, the solid is only used temporarily.
 Owner<Geometry> PartMakerMethodToDivideVolumes::makeSolidOfSource(const HostOrLinkElementId& source,
                                                                   GeomGenerator* generator) const {
     const Element* element = getOtherElement_(source.hostId());
@@ -119,7 +119,7 @@ OwnerArr<DPartData> PartMakerMethodToDivideVolumes::regenerateAllDPartData_(Geom
     return parts;
 }
 
-// ---- Divided ------------------------------------------------------------------------------------------------------
+// ---- Division -----------------------------------------------------------------------------------------------------
 
 std::vector<VolumeCut> PartMakerMethodToDivideVolumes::findCuts(const Geometry& solid) const {
     std::vector<VolumeCut> cuts;
@@ -130,7 +130,7 @@ std::vector<VolumeCut> PartMakerMethodToDivideVolumes::findCuts(const Geometry& 
 }
 
 bool PartMakerMethodToDivideVolumes::beforeRegenAllDPartDataChecksImpl_() {
-    constexpr int kMostProfiles = 20;  // some are kept that may be wanted again
+    constexpr int kMostProfiles = 20;  // unused profiles are kept for later use, up to this number
     m_profiles.clear();
     const auto* maker = static_cast<const PartMaker*>(getElement_());
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();

@@ -1,5 +1,5 @@
-// Makes the bodies of any elements into parts, and divides them along levels and reference planes. Neighbours stay
-// apart by a gap; a profile shapes the faces that they turn to each other.
+// Turns the solids of any elements into parts, and divides them along levels and reference planes. There can be a gap
+// between adjacent parts, and a profile can determine the shape of the faces between them.
 #pragma once
 
 #include "Sectil/DivisionProfileRequest.h"
@@ -17,12 +17,12 @@ public:
 
     const kvo::Set<ElementId>& getDividerIds() const { return m_dividerIds; }
     void addDivider(const DatumPlane* plane);  // a level or a reference plane; sketched lines can't divide
-    // True once for a copy that came without some of them.
+    // True once for a copy that has lost some of its dividing elements.
     bool takeLostDividers() { return std::exchange(m_hasLostDividers, false); }
-    Err setGap(double width);  // of a profile with two sides it is as drawn
+    Err setGap(double width);  // profiles with two sides have their own gap
     ElementId getProfileTypeId() const { return m_profileTypeId; }
     void setProfileTypeId(ElementId id);
-    // One hidden instance of the profile for each thickness that is divided.
+    // One hidden instance of the profile per thickness.
     const kvo::Set<ElementId>& getProfileInsts() const { return m_profileInstances; }
     kvo::Set<ElementId>& getProfileInstsFW();
 
@@ -35,7 +35,7 @@ public:
     bool canMakePartsFromElementImpl_(const HostOrLinkElementId& source) const override;
     kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const override;
     void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const override;
-    bool beforeRegenAllDPartDataChecksImpl_() override;  // the parts stay as they are until their profiles are made
+    bool beforeRegenAllDPartDataChecksImpl_() override;  // parts stay unchanged until their profiles have been created
     OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) override;
 
     // Cell
@@ -55,6 +55,6 @@ private:
     double m_gap = 0.0;
     ElementId m_profileTypeId;
     kvo::Set<ElementId> m_profileInstances;
-    Arr<DivisionProfileRequest> m_profiles;  // for each thickness
+    Arr<DivisionProfileRequest> m_profiles;  // one per thickness
     bool m_hasLostDividers = false;          // not stored
 };

@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr double kMargin = 1.0;  // how far the cut goes beyond the body
+constexpr double kMargin = 1.0;  // how far the cutting solid extends beyond the body
 
-// Of two equal sides it does not matter which comes first.
+// Makes the direction independent of which of two equal sides comes first.
 XYZ lookForwards(const XYZ& direction) {
     for (int axis = 0; axis < 3; ++axis)
         if (std::fabs(direction[axis]) > kVecTolerance)
@@ -26,7 +26,7 @@ XYZ lookForwards(const XYZ& direction) {
     return direction;
 }
 
-// The largest side that the plane crosses, unless the body is rounder than flat, and not along the plane.
+// The largest side: a planar one perpendicular to the cutting plane, or a cylindrical one.
 const Face* findLargestSide(const Geometry& body, const XYZ& normal) {
     const Face* found = nullptr;
     double largest = 0.0;
@@ -71,10 +71,10 @@ VolumeCut::VolumeCut(const Geometry& body, const Plane& plane) {
         followRoundBody(body, *round);
 }
 
-// Its thickness lies between the sides that have the same axis. A round post has one alone, and no profile.
+// The thickness is the distance between the sides with this axis. A round post only has one side, and no profile.
 void VolumeCut::followRoundBody(const Geometry& body, const Cylinder& side) {
     const XYZ &normal = m_frame.getX(), &y = m_frame.getY();
-    const auto findFoot = [&](const XYZ& point) {  // on the plane
+    const auto findFoot = [&](const XYZ& point) {  // projected onto the plane
         return point + vecDot(m_frame.getOrigin() - point, normal) * normal;
     };
     const XYZ center = findFoot(side.getCenter());
@@ -95,7 +95,7 @@ void VolumeCut::followRoundBody(const Geometry& body, const Cylinder& side) {
     m_crossings.push_back({0.0, thickness});
 }
 
-// Where a line across it goes in and out at half its height, whatever was cut out of it there.
+// Intersects the body with a line at half its height, ignoring openings there.
 void VolumeCut::findCrossingsOfRoundBody(const Geometry& body, const XYZ& up) {
     const auto height = body.getReach(up);
     const XYZ& origin = m_frame.getOrigin();
@@ -121,7 +121,7 @@ std::vector<double> VolumeCut::getThicknesses() const {
     return all;
 }
 
-// All that lies on one side of the profiles. Beyond the body their ends go on straight.
+// The area on one side of the profiles, which are extended beyond the body in a straight line.
 Owner<CurveLoop> VolumeCut::makeOutlineBeyond(const FindProfile& findProfile, double gap, bool isSecond) const {
     Owner<CurveLoop> chain(new CurveLoop);
     const auto getLast = [&] { return chain->getCurve(chain->getNumCurves() - 1)->getEnd(1); };
@@ -158,7 +158,7 @@ Owner<CurveLoop> VolumeCut::makeOutlineBeyond(const FindProfile& findProfile, do
     return chain->transformLoop(m_frame);
 }
 
-// All that lies inside the outline.
+// Removes everything inside the outline.
 Err VolumeCut::cutAway(Geometry* part, const CurveLoop& outline, int index) const {
     BooleanOptions options;
     options.index = index;

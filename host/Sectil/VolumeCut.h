@@ -1,6 +1,6 @@
-// One plane that divides a body, and the faces that the parts on both sides of it turn to each other. They follow a
-// profile, which is drawn across the body's thickness: its X leads from one part to the other. A plane that crosses a
-// round wall twice meets its thickness twice; along a level, the profile follows the wall round its axis.
+// A plane that divides a body, and the faces between the resulting parts. These follow a profile drawn across the
+// thickness of the body, with X pointing from one part to the other. A plane may cross the thickness of a curved wall
+// twice; a horizontal plane divides it with a profile that follows the axis of the wall.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -15,27 +15,27 @@ class DivisionProfileRequest;
 
 class VolumeCut {
 public:
-    // Across the largest side of the body that the plane crosses.
+    // Perpendicular to the largest side of the body that the plane crosses.
     VolumeCut(const Geometry& body, const Plane& plane);
     std::vector<double> getThicknesses() const;
 
-    // The profile for a thickness; null for a straight face.
+    // The profile for a thickness; null for a planar face.
     using FindProfile = std::function<const DivisionProfileRequest*(double thickness)>;
-    // The bodies on both sides. With one side of a profile alone, the parts fit into each other, and stay as far apart
-    // as the gap is wide. What can't be divided stays whole. The index names the new faces.
+    // Returns the bodies on both sides. With a single-sided profile, the parts fit together with a distance of `gap`.
+    // If the body can't be divided, it stays whole. `index` identifies the new faces.
     void divide(const FindProfile& findProfile, double gap, int index, std::vector<Owner<Geometry>>* bodies) const;
 
 private:
     struct Crossing {
-        double middle, thickness;  // along the frame's Y
+        double middle, thickness;  // along the frame's Y axis
     };
     void findCrossingsOfRoundBody(const Geometry& body, const XYZ& up);
     void followRoundBody(const Geometry& body, const Cylinder& side);
     Owner<CurveLoop> makeOutlineBeyond(const FindProfile& findProfile, double gap, bool isSecond) const;
     Err cutAway(Geometry* part, const CurveLoop& outline, int index) const;
 
-    Trf m_frame;            // of the profiles, which lead along its Z
-    double m_radius = 0.0;  // or from there round an axis, which lies so far against its Y
+    Trf m_frame;            // frame of the profiles, which are extruded along Z
+    double m_radius = 0.0;  // or rotated about an axis at this distance in the -Y direction
     std::vector<Crossing> m_crossings;
     double m_reach = 0.0, m_reachAcross = 0.0;
 };

@@ -1,4 +1,4 @@
-// Faces that are made where a solid is cut for a view have tags of their own, from the first one downwards.
+// Faces created by cutting a solid for a view have their own tags, which count down from the first one.
 #pragma once
 
 struct CutFaceTags {

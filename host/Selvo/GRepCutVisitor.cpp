@@ -62,7 +62,7 @@ GRepCutVisitor::GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node)
 
 GRepCutVisitor::~GRepCutVisitor() = default;
 
-// ---- The walk -----------------------------------------------------------------------------------------------------
+// ---- Traversal ----------------------------------------------------------------------------------------------------
 
 int GRepCutVisitor::visitNested(const GNode* node) {
     if (isExcluded(node))
@@ -90,16 +90,16 @@ Owner<GRep> GRepCutVisitor::getCutGRep() {
     return Owner<GRep>(asKindOf<GRep>(root.get()) ? static_cast<GRep*>(root.release()) : nullptr);
 }
 
-// ---- What becomes of each kind of node ----------------------------------------------------------------------------
+// ---- Handling of each kind of node --------------------------------------------------------------------------------
 
-// A node that need not be cut is kept or dropped here.
+// Handles nodes that needn't be cut: these are either kept or removed.
 bool GRepCutVisitor::settleWhole(const GNode* node, const Outline& box) {
     if (isSymbolic()) {
         attachToResult(node->deepCopy());
         markAsCopied(node);
         return true;
     }
-    if (box.isEmpty()) {  // controls and the like go with the rest, and tell nothing about it
+    if (box.isEmpty()) {  // controls and the like are kept with the rest, but don't affect the result
         attachToResult(node->deepCopy());
         return true;
     }
@@ -146,7 +146,7 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
     node->addToBBox(&box);
     const auto* solid = asKindOf<Geometry>(node);
     if (!solid || solid->isHidden() || self.settleWhole(node, box))
-        return 0;  // faces that only others refer to are found in the element's own graphics
+        return 0;  // faces that are only there to be referenced are found in the element's own graphics
     Owner<Geometry> rest(new Geometry(*solid));
     Arr<Face*> newFaces;
     bool isCut = false;
@@ -154,7 +154,7 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
         const double beyond = rest->getReach(plane.getNorm()).high - vecDot(plane.getOrigin(), plane.getNorm());
         Face* made = nullptr;
         if (!rest->hasFaces() || trimByPlane(rest.get(), plane, nullptr, &made))
-            continue;  // where one plane cannot cut, the others still do
+            continue;  // if one plane fails to cut, the others still do
         isCut = isCut || beyond > rest->getEpsCntrl().getVertexEps();
         if (made)
             newFaces.push_back(made);
@@ -164,7 +164,7 @@ int GRepCutVisitor::cutSolid(GVisitor& visitor, const GNode* node) {
         return 0;
     }
     for (Face* face : newFaces)
-        if (face->isActive())  // a later plane may have taken it away again
+        if (face->isActive())  // a later plane may have removed it
             face->setTag(std::max(self.m_result->nextFaceId--, CutFaceTags::Last));
     for (Face* face : newFaces)
         if (face->isActive())
@@ -221,8 +221,7 @@ int GRepCutVisitor::cutInstance(GVisitor& visitor, const GNode* node) {
     return 0;
 }
 
-// The type's graphics are cut in their own coordinates; an instance that the cutter leaves whole still follows its
-// type.
+// The type's graphics are cut in their own coordinates. An instance that isn't cut still refers to its type.
 void GRepCutVisitor::cutGInstanceImpl(const GInstance* instance) {
     Outline box;
     GOutliner::computeOutline(instance, &box);
@@ -255,7 +254,7 @@ int GRepCutVisitor::keepOrDrop(GVisitor& visitor, const GNode* node) {
     auto& self = static_cast<GRepCutVisitor&>(visitor);
     Outline box;
     GOutliner::computeOutline(node, &box);
-    if (!self.settleWhole(node, box)) {  // it cannot be cut
+    if (!self.settleWhole(node, box)) {  // it can't be cut
         self.attachToResult(node->deepCopy());
         self.markAsInside(node);
     }

@@ -1,5 +1,5 @@
-// Walks through graphics and makes what a cutter leaves of them: nodes go, stay whole, or are cut. Solids are closed
-// where they are cut; each new face is handed to a finisher once.
+// Creates the cut graphics of an element: nodes are removed, kept or cut. Solids are closed at the cut, and each new
+// face is passed to a finisher once.
 #pragma once
 
 #include "Pictal/GVisitor.h"
@@ -16,14 +16,14 @@ class GenericFaceFinisherBase;
 
 class GRepCutVisitor : public GVisitor {
 public:
-    // Null when nothing is left.
+    // Null if nothing is left.
     static Owner<GRep> cutGRep(const Element* element, const GenericCutterBase& cutter,
                                GenericFaceFinisherBase& finisher, const GRep* grep, const DBView* view,
                                int options = 4);
 
     GRepCutVisitor(const Element* element, const GenericCutterBase& cutter, GenericFaceFinisherBase& finisher,
                    const DBView* view, int options);
-    GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node);  // one level deeper, for the same result
+    GRepCutVisitor(const GRepCutVisitor& outer, const GNode* node);  // one level deeper, with the same result
 
     int visitNested(const GNode* node) override;
     int visitNode(const GNode* node) override;
@@ -38,14 +38,14 @@ public:
     virtual bool hasUsableCutResult() const;
     virtual bool hasBeenReallyCut() const;
 
-    Owner<GRep> getCutGRep();  // once the root has been visited
+    Owner<GRep> getCutGRep();  // call this after visiting the root
     void attachToResult(Owner<GNode> node);
 
     const Element* getElement() const { return m_element; }
     const GenericCutterBase& getCutter() const { return *m_cutter; }
 
 protected:
-    // Symbolic content, which views show for their own sake, is copied instead of cut.
+    // Symbolic content is copied instead of cut.
     bool isSymbolic() const { return m_flags & 1; }
     void setSymbolic(bool isSymbolic) { m_flags = (m_flags & ~1u) | unsigned(isSymbolic); }
     bool isRoot() const { return m_parentIndex == -1; }
@@ -68,6 +68,6 @@ private:
     int m_options;
     int m_parentIndex = -1;
     unsigned m_flags = 0;
-    GGroup* m_target = nullptr;        // what is attached goes there
-    std::shared_ptr<Result> m_result;  // one for all levels
+    GGroup* m_target = nullptr;        // receives attached nodes
+    std::shared_ptr<Result> m_result;  // shared by all levels
 };

@@ -1,4 +1,4 @@
-// What a view leaves of the model: all that lies behind every one of some planes.
+// Defines the part of the model that a view shows: everything behind all of its planes.
 #pragma once
 
 #include "Formex/Plane.h"
@@ -16,14 +16,14 @@ public:
     virtual ~GenericCutterBase() = default;
     virtual Owner<GenericCutterBase> copy() const = 0;
 
-    // Each plane takes away what lies on the side of its normal.
+    // Each plane removes everything on the side of its normal.
     const Arr<Plane>& getPlanes() const { return m_planes; }
     Position getPosition(const Outline& box) const;
     bool isAllRemoved(const GRep& grep) const;
     bool isAllKept(const GRep& grep) const;
 
     void transform(const Trf& trf);
-    // A local cutter stands in the coordinates of a type, not of the model.
+    // A local cutter is in the coordinates of a type instead of the model.
     void setLocal(bool isLocal = true) { m_isLocal = isLocal; }
 
 protected:
@@ -35,14 +35,14 @@ private:
     bool m_isLocal = false;
 };
 
-// A section: keeps what lies behind the plane, seen from where its normal points, down to a depth.
+// For sections: keeps everything behind the plane, seen from the tip of its normal, up to a depth.
 class PlaneCutter : public GenericCutterBase {
 public:
-    explicit PlaneCutter(const Plane& plane, double depth = 0);  // 0: without end
+    explicit PlaneCutter(const Plane& plane, double depth = 0);  // 0: unlimited
     Owner<GenericCutterBase> copy() const override { return Owner<GenericCutterBase>(new PlaneCutter(*this)); }
 };
 
-// Keeps what lies in a box.
+// Keeps everything within a box.
 class BoxCutter : public GenericCutterBase {
 public:
     explicit BoxCutter(const Outline& box, const Trf& trf = Trf());

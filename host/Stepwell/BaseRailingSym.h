@@ -1,15 +1,15 @@
-// The type of a railing: which supports hold it, and how far apart they stand.
+// The type of a railing, with the type and spacing of its supports.
 #pragma once
 #include "TovelDB/Document/ElementType.h"
 
 class BaseRailingSym : public ElementType {
     A_CLASS(BaseRailingSym)
 public:
-    // Null unless the type is that of a support (OST_RailingSupport) and the spacing a length.
+    // Null unless `supportTypeId` is a support type (OST_RailingSupport) and the spacing is valid.
     static BaseRailingSym* create(ADocument* doc, const AString& name, ElementId supportTypeId, double spacing);
 
     ElementId getSupportTypeId() const { return m_supportTypeId; }
-    Err setSupportTypeId(ElementId typeId);  // supports that railings hold follow
+    Err setSupportTypeId(ElementId typeId);  // updates locked supports
     double getSpacing() const { return m_spacing; }
     Err setSpacing(double spacing);
 
@@ -19,7 +19,7 @@ public:
                             kvo::Set<ElementId>* referenced) const override;
     Purging::Enum getPurging() const override { return Purging::WhenUnused; }
 
-    static constexpr int kOwnValues = 1;  // touched with the atom of geometry steps when one of the two has changed
+    static constexpr int kOwnValues = 1;  // touched with the atom for geometry steps when either value has changed
 
 protected:
     BaseRailingSym() = default;

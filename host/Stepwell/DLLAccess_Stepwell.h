@@ -1,5 +1,5 @@
-// Stairs and railings, as other modules reach them. The newest object counts; when it goes, the one before it comes
-// back.
+// The interface to stairs and railings for other modules. The most recently created object is active; when it is
+// destroyed, the previous one takes over.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,7 +15,7 @@ public:
     static DLLAccess_Stepwell& getInstance() { return *s_pInstance; }
 
     virtual bool ownsType(const Element* /*type*/) const { return false; }
-    // What a railing stands on, asked with the railing itself or with one of its supports.
+    // The host of a railing; also works for one of its supports.
     virtual ElementId getHostOfRailing(const Element*) const { return ElementId(); }
     virtual void setRailingSupportLocked(ADocument*, ElementId /*instance*/, bool /*lock*/) {}
 

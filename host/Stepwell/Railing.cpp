@@ -48,7 +48,7 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
     railing->setAssocLevelId_Internal(levelId);
     if (railing->setEnds(start, end))
         return nullptr;
-    railing->m_isMirrored = false;  // whatever its floor is
+    railing->m_isMirrored = false;  // regardless of its floor
     doc->addElement(railing.get());
     return railing.release();
 }
@@ -93,9 +93,9 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     return err;
 }
 
-// ---- The floor, roof or wall that it stands on ----------------------------------------------------------------------
+// ---- Host floor, roof or wall ---------------------------------------------------------------------------------------
 
-// Taken to another storey, it leaves that. Pitched roofs are drawn on no level.
+// A railing that is moved to another storey loses its host. Pitched roofs don't belong to a level.
 const HostObj* Railing::getCarrier() const {
     const auto* host = m_isCarried ? getDocument()->getElementAs<HostObj>(m_hostId) : nullptr;
     Trf frame;
@@ -117,7 +117,7 @@ static const Upgrade kFormerFiles("leaveHandrailsOnTheirLevel", ReleaseVersion::
                                           railing.leaveCarrier();
                                   });
 
-// A copy leaves a pitched roof that was not copied with it.
+// A copied railing loses its pitched roof, unless that was copied, too.
 static const RegisterCopyRepair kCopies(
     [](ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (const ElementId id : copies) {
@@ -147,13 +147,13 @@ double Railing::getGround() const {
     return carrier && carrier->getTopAt(getStart(), &top) ? top : LevelMemberOwner::getGround() + m_aboveLevel;
 }
 
-// When that is deleted, the railing stays where it was.
+// If the host is deleted, the railing stays in place.
 void Railing::noteCarrier() {
     const HostObj* carrier = getCarrier();
     Trf frame;
     if (!carrier && m_isCarried && getDocument()->getElementAs<HostObj>(m_hostId)) {
         preTouch();
-        m_hostId = getAssocLevelId();  // for good, also when it comes back to that storey
+        m_hostId = getAssocLevelId();  // permanently, even if it returns to that storey
     }
     if (!carrier || !carrier->getBodyFrame(&frame))
         return;
@@ -169,7 +169,7 @@ void Railing::noteCarrier() {
     m_aboveLevel = aboveLevel;
 }
 
-// ---- Its supports -------------------------------------------------------------------------------------------------
+// ---- Supports -----------------------------------------------------------------------------------------------------
 
 Arr<int> Railing::getPlaceNumbers() const {
     const BaseRailingSym* type = getType();
@@ -219,7 +219,7 @@ double Railing::getHeight() const {
 
 namespace {
 
-// Its supports follow it in the next round.
+// Its supports follow in the next round.
 void followPhasesOfCarrier(Railing* railing) {
     const ADocument* doc = railing->getDocument();
     const Element* carrier = doc->getElement(railing->getCarrierId());

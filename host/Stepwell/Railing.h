@@ -1,4 +1,4 @@
-// A handrail along a line. Its type says which supports hold it, and how far apart they stand.
+// A handrail along a line. Its type specifies the supports and their spacing.
 #pragma once
 
 #include "Kernova/Instances/LevelMemberOwner.h"
@@ -10,16 +10,16 @@ class HostObj;
 class Railing : public LevelMemberOwner {
     A_CLASS(Railing)
 public:
-    // On a level, or on something that belongs to one: floors, roofs and walls take it along. The heights of the ends
-    // don't count; null when the line is too short.
+    // The host is a level, or a floor, roof or wall, which the railing then follows. The heights of the ends are
+    // ignored. Null if the line is too short.
     static Railing* create(ADocument* doc, const BaseRailingSym* type, ElementId hostId, const XYZ& start,
                            const XYZ& end);
 
-    Err setEnds(const XYZ& start, const XYZ& end);    // the last support is up to a spacing away from the end
-    ElementId getHostId() const { return m_hostId; }  // what it stands on
+    Err setEnds(const XYZ& start, const XYZ& end);    // the last support is less than a spacing from the end
+    ElementId getHostId() const { return m_hostId; }  // level or host element
 
     ElementId getCarrierId() const override;
-    void leaveCarrier();  // from now on only its level takes it along
+    void leaveCarrier();  // from now on it only follows its level
 
     // MemberOwner
     Arr<int> getPlaceNumbers() const override;
@@ -46,18 +46,18 @@ private:
     Railing() = default;
     explicit Railing(ADocument* doc);
     const BaseRailingSym* getType() const;
-    const HostObj* getCarrier() const;  // null on a level
-    Trf getWayOfCarrier() const;        // in plan, since the ends were noted
+    const HostObj* getCarrier() const;  // null if it is on a level
+    Trf getWayOfCarrier() const;        // in plan, since the ends were stored
     XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
     XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
     void noteCarrier();
     bool isMirrored() const;
-    double getHeight() const;  // that of its supports: the rail lies on them
+    double getHeight() const;  // height of its supports, which carry the rail
 
     XYZ m_start, m_end;  // in plan
     ElementId m_hostId;
-    bool m_isCarried = false;   // not in old files: there it stands on the level of what is below it
-    Trf m_carrierFrame;         // when the ends were noted
-    double m_aboveLevel = 0.0;  // the ground, as last seen
-    bool m_isMirrored = false;  // when the ends were noted: then supports beside the line are on its other side
+    bool m_isCarried = false;   // missing in old files, where it is on the level of the element below
+    Trf m_carrierFrame;         // when the ends were stored
+    double m_aboveLevel = 0.0;  // height of the ground when last updated
+    bool m_isMirrored = false;  // when the ends were stored; if it differs now, supports beside the line change sides
 };

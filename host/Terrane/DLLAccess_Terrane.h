@@ -1,4 +1,5 @@
-// The site, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
+// The interface to the site for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,12 +19,12 @@ public:
     static DLLAccess_Terrane& getInstance() { return *s_pInstance; }
 
     virtual bool isSurface(const Element*) const { return false; }
-    // Where a ray meets the surface; false, and nothing written, when it does not.
+    // Intersects the surface with a ray. False, with unchanged outputs, if there is no intersection.
     virtual bool intersectSurface(const Element* /*surface*/, const GLine& /*ray*/, XYZOut /*point*/, XYZOut /*normal*/,
                                   int* /*hit*/) const {
         return false;
     }
-    // The surfaces above and below a point.
+    // Finds the surfaces above and below a point.
     virtual void findSurfacesAt(const ADocument*, const XYZ& /*point*/, ElementId /*unplacedOwner*/,
                                 kvo::Set<ElementId>*) const {}
     virtual bool canHost(const Element*, ElementId /*group*/) const { return false; }

@@ -13,7 +13,7 @@
 A_CLASS_DEF(SiteSurface, Element, A_CREATE)
 A_FIELDS(SiteSurface, 1, A_F(m_oOutline))
 
-// Without a face when the outline is unfit.
+// Contains no face if the outline is invalid.
 static Owner<Geometry> makeFace(const CurveLoop& outline) {
     Owner<Geometry> geometry(new Geometry);
     XYZ normal;
@@ -44,7 +44,7 @@ void SiteSurface::fieldsReplaced_() {
 }
 
 bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
-    if (!m_oOutline)  // in a damaged file
+    if (!m_oOutline)  // happens in damaged files
         return false;
     if (!m_oFace)
         m_oFace = makeFace(*m_oOutline);
@@ -55,7 +55,7 @@ bool SiteSurface::intersect(const GLine& line, XYZ* point, XYZ* normal) const {
     const double slope = vecDot(line.getDirection(), plane->getNorm());
     if (std::fabs(slope) <= kVecTolerance)
         return false;
-    const XYZ start = line.getOrigin();  // it may be unbounded
+    const XYZ start = line.getOrigin();  // the line may be unbounded
     const XYZ hit = start - plane->signedDistance(start) / slope * line.getDirection();
     if (!face->isPntWithinFace(hit, kVecTolerance))
         return false;

@@ -1,4 +1,4 @@
-// The ground of a site: a flat piece, level or sloped, inside a closed outline.
+// The ground of a site: a planar surface, horizontal or sloping, with a closed outline.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -11,11 +11,11 @@ class Geometry;
 class SiteSurface : public Element {
     A_CLASS(SiteSurface)
 public:
-    // Null for an outline that spans no area in a plane, and for an upright one.
+    // Null if the outline isn't planar, has no area, or is vertical.
     static SiteSurface* create(ADocument* doc, Owner<CurveLoop> outline);
     ~SiteSurface() override;
 
-    // Where a line meets it, however long the line is; the normal points upwards.
+    // Intersects the surface with a line of any length; the normal points up.
     bool intersect(const GLine& line, XYZ* point, XYZ* normal) const;
 
 protected:
@@ -26,5 +26,5 @@ private:
     SiteSurface(ADocument* doc, Owner<CurveLoop> outline);
 
     Owner<CurveLoop> m_oOutline;
-    mutable Owner<Geometry> m_oFace;  // made on demand
+    mutable Owner<Geometry> m_oFace;  // created on demand
 };

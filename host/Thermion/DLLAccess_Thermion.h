@@ -1,4 +1,5 @@
-// Energy analysis, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
+// The interface to energy analysis for other modules. The most recently created object is active; when it is destroyed,
+// the previous one takes over.
 #pragma once
 
 class ADocument;
@@ -12,7 +13,7 @@ public:
     DLLAccess_Thermion(const DLLAccess_Thermion&) = delete;
     static DLLAccess_Thermion& getInstance() { return *s_pInstance; }
 
-    // A construction of the built-in table; false, with the output as it was, when no construction has the name.
+    // Finds a construction in the built-in table. False, with an unchanged output, if there is none with this name.
     virtual bool findAnalyticConstruction(const ADocument* doc, const AString& name,
                                           FamilyThermalProperties* out) const;
 

@@ -19,7 +19,7 @@ A_FIELDS(BeamSystem, 1, A_F(m_from), A_F(m_along), A_F(m_across), A_F(m_spacing)
 
 namespace {
 
-constexpr double kShortest = 0.01;  // a joist, and the gap between two
+constexpr double kShortest = 0.01;  // minimum length of a joist, and minimum gap
 
 XYZ inPlan(const XYZ& vector) { return {vector.x, vector.y, 0.0}; }
 
@@ -40,7 +40,7 @@ BeamSystem* BeamSystem::create(ADocument* doc, ElementId typeId, ElementId level
     return system.release();
 }
 
-// ---- Its shape ----------------------------------------------------------------------------------------------------
+// ---- Shape --------------------------------------------------------------------------------------------------------
 
 Err BeamSystem::setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing) {
     if (!DoubleValidation::isPoint_(from) || !DoubleValidation::isPoint_(from + along + across) ||
@@ -107,7 +107,7 @@ Err BeamSystem::setBeamTypeId(ElementId typeId) {
     return Err_Success;
 }
 
-// ---- Its joists ---------------------------------------------------------------------------------------------------
+// ---- Joists -------------------------------------------------------------------------------------------------------
 
 Arr<int> BeamSystem::getPlaceNumbers() const { return countUp(countPlaces(vecLength(m_across), m_spacing)); }
 

@@ -1,5 +1,5 @@
-// A floor of joists: a rectangle on a level, filled with beams of one type that lie side by side. They meet girders and
-// walls like all other beams.
+// A floor of joists: a rectangle on a level, filled with parallel beams of one type. They are joined to girders and
+// walls like other beams.
 #pragma once
 
 #include "Kernova/Instances/LevelMemberOwner.h"
@@ -7,20 +7,20 @@
 class BeamSystem : public LevelMemberOwner {
     A_CLASS(BeamSystem)
 public:
-    // Between two corners, the first of which says where the first joist begins; their heights don't count. Null unless
-    // there is a level, and the joists have a length and a way to lie.
+    // The rectangle is given by two corners. The first joist starts at `from`; heights are ignored. Null unless there
+    // is a level, and the joists have a valid length and direction.
     static BeamSystem* create(ADocument* doc, ElementId typeId, ElementId levelId, const XYZ& from, const XYZ& to,
                               const XYZ& direction, double spacing);
 
-    // A refused change changes nothing.
+    // If a change is refused, nothing has changed.
     Err setCorners(const XYZ& from, const XYZ& to);
-    Err setDirection(const XYZ& direction);  // of the joists, within the same two corners
-    // In plan, at an end of its joists: 0 at the first of them, 1 on the far side.
+    Err setDirection(const XYZ& direction);  // direction of the joists, with the same corners
+    // A point in plan at one end of the joists: `across` is 0 at the first joist, and 1 on the far side.
     XYZ getEdge(int end, double across) const { return m_from + end * m_along + across * m_across; }
     double getSpacing() const { return m_spacing; }
     Err setSpacing(double spacing);
     ElementId getBeamTypeId() const { return m_beamTypeId; }
-    Err setBeamTypeId(ElementId typeId);  // its held joists follow
+    Err setBeamTypeId(ElementId typeId);  // updates its locked joists
 
     // MemberOwner
     Arr<int> getPlaceNumbers() const override;
@@ -42,8 +42,8 @@ private:
     Err setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing);
 
     // In plan
-    XYZ m_from;    // where the first joist begins
-    XYZ m_along;   // the way of a joist
+    XYZ m_from;    // start of the first joist
+    XYZ m_along;   // from one end of a joist to the other
     XYZ m_across;  // from the first joist to the far side
     double m_spacing = 1.0;
     ElementId m_beamTypeId;

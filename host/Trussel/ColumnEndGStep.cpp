@@ -25,7 +25,7 @@ namespace {
 ElementId getStyleParam(int end) { return end == 0 ? SLANTED_COLUMN_BASE_CUT_STYLE : SLANTED_COLUMN_TOP_CUT_STYLE; }
 ElementId getExtensionParam(int end) { return end == 0 ? SLANTED_COLUMN_BASE_EXTENSION : SLANTED_COLUMN_TOP_EXTENSION; }
 
-// The family module knows how far an end reaches beyond its plane, or stays back from it. The normal points out.
+// The family module determines the extension or set-back relative to the end plane. The normal points outwards.
 bool findCutPlane(const Element* column, int end, Plane* plane) {
     Owner<Plane> inwards;
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
@@ -93,7 +93,7 @@ Err ColumnEndGStep::getPlane(const Element* column, int end, XYZ* normal, XYZ* o
         return Err_Success;
     }
     if (std::fabs(intoColumn.z) <= kVecTolerance)
-        return Err_Failure;  // a level plane never ends it
+        return Err_Failure;  // a horizontal plane can't cut it
     *normal = XYZ(0.0, 0.0, intoColumn.z > 0.0 ? -1.0 : 1.0);
     return Err_Success;
 }
@@ -106,14 +106,14 @@ void ColumnEndGStep::getParents(Arr<Atom>* parents) const {
             parents->push_back(Atom(type, id, end));
     for (int end = 0; end < 2; ++end)
         parents->push_back(Atom(AtomType::ColumnEndPlane, id, end));
-    parents->push_back(Atom(AtomType::CurveControl, id, m_end));  // on a beam it stays back from the same plane
+    parents->push_back(Atom(AtomType::CurveControl, id, m_end));  // on a beam, the set-back uses the same plane
     for (const ElementId param :
          {getStyleParam(m_end), getExtensionParam(m_end),
           m_end == 0 ? COLUMN_BASE_ATTACHMENT_OFFSET_PARAM : COLUMN_TOP_ATTACHMENT_OFFSET_PARAM})
         parents->push_back(Atom(AtomType::Param, id, param));
 }
 
-// A column that lies beyond its plane as a whole, or along it, stays as it is.
+// A column that is parallel to its plane, or entirely beyond it, isn't changed.
 Err ColumnEndGStep::regen(Element* column) {
     Plane plane;
     if (!column->getGRep() || !findCutPlane(column, m_end, &plane))

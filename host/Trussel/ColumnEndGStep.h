@@ -1,5 +1,5 @@
-// Cuts a column off at the planes that end it: flat on what it is attached to or else level, or square to its axis when
-// it is set so.
+// Cuts a column at its end planes: flush with what it is attached to, otherwise horizontal, or perpendicular to its
+// axis if so set.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"
@@ -12,17 +12,17 @@ class ColumnEndGStep : public GeomStep {
 public:
     ColumnEndGStep(Element* column, int end);
 
-    // The column's step for an end; null when it has none.
+    // The column's step for an end; null if there is none.
     static const ColumnEndGStep* find(const Element* column, int end);
 
-    // What a column's cut style says: a whole number in the parameter of the end.
+    // The cut style of an end, stored as an integer parameter.
     enum CutStyle { Level = 0, Square = 1 };
     static bool isSquare(const Element* column, int end);
-    // Users choose the cut style of an end, and how far it reaches beyond its plane.
+    // Parameters for the cut style of each end, and its extension beyond the plane.
     static void addParams(Element* column);
     static void removeParams(Element* column);
-    // Through the end of the driving curve, or where it meets the beam that holds it; the normal points out of the
-    // column. Fails without such a curve.
+    // The plane goes through the end of the driving curve, or through its intersection with the supporting beam. The
+    // normal points out of the column. Fails without a driving curve.
     static Err getPlane(const Element* column, int end, XYZ* normal, XYZ* origin);
 
     int getEnd() const { return m_end; }

@@ -28,7 +28,8 @@ DLLAccess_Trussel* DLLAccess_Trussel::s_pInstance = nullptr;
 
 namespace {
 
-// A column stands or leans. Leaning, it needs an end of its own: one that hangs between two beams goes where they go.
+// A column is either vertical or slanted. A slanted one needs a free end, because one held by beams at both ends can't
+// keep its angle.
 bool isHeldByFraming(const Element* column, int end) {
     Arr<EndInfo> members;
     column->getCurveDriver()->getElemsAtControlJoin(end, &members);
@@ -38,7 +39,8 @@ bool isHeldByFraming(const Element* column, int end) {
     });
 }
 
-// Members lead where they come first in the order of the join, or make a mitre; columns really end at their planes.
+// A member leads at a joint if it comes first in the order of the join, or is mitred. Columns always end at their
+// planes.
 class StructureInterface : public DLLAccess_Trussel {
 public:
     FamInstUserData* createFramingUserData(Element*) override { return new FramingUserData; }
@@ -50,7 +52,7 @@ public:
         return asKindOf<const FoundationUserData>(data);
     }
 
-    // ---- Floors of joists, and trusses. Members are held while they are locked.
+    // ---- Beam systems and trusses. They only control members that are locked.
     bool isJoistSystemBeam(const Element* member, bool* isHeld) const override {
         return asKindOf<const BeamSystem>(MemberOwner::getOwnerOf(member, isHeld));
     }
@@ -73,7 +75,7 @@ public:
     void setTrussMemberLocked(Element* truss, ElementId memberId, bool lock) override {
         takeBack(truss, memberId, lock);
     }
-    // Their system may place them where a group holds them.
+    // The system can position its members even if a group constrains them.
     bool isConstChild(const Element* member, const Atom& atom) const override {
         return (atom.getType() == AtomType::BeamSystemMember || atom.getType() == AtomType::BeamSystemPlacement) &&
                placesItself(member);
@@ -82,7 +84,7 @@ public:
         if (MemberOwner* owner = MemberOwner::getOwnerOf(old))
             owner->replaceMember(old, by);
     }
-    // Neither half fills the place.
+    // Neither half fits the original place.
     void onMemberSplit(ADocument*, Element* member, Element* copy) override {
         if (MemberOwner* owner = MemberOwner::getOwnerOf(member))
             for (Element* half : {member, copy})
@@ -122,8 +124,8 @@ public:
             joined->insert(EndInfo(truss->getId(), end));
     }
 
-    // Braces that lead stay back from their joint all the same, and only their mitre makes them longer: what ends there
-    // has to ask how far they reach without it.
+    // Leading braces still have a set-back from their joint, and are only lengthened by their mitre. Members that end
+    // there need their length without it.
     bool isMiterCandidate(const Element* member, int end, bool flag) const override {
         return isPrimaryAtEnd(member, end, flag) && !DLLAccess_Tarnhold::getInstance()->isStructuralBrace(member);
     }
@@ -184,7 +186,7 @@ public:
     }
     Err cutColumnEnd(Element* column, int end, bool cuts, bool* didNothing) override {
         if (!cuts || ColumnEndGStep::find(column, end))
-            return Err_Success;  // the step follows its plane by itself
+            return Err_Success;  // the step follows its plane itself
         addColumnEndCell(column);
         if (didNothing)
             *didNothing = false;

@@ -1,4 +1,5 @@
-// Structure, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
+// The interface to structure for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -27,12 +28,12 @@ public:
     static DLLAccess_Trussel& getInstance() { return *s_pInstance; }
 
     // ---- Types
-    virtual void onTypeCreated(Element* /*type*/) {}  // notified of every new column and framing type
-    // The cross-section of a type. It is kept with the type; the answer is a copy, or null. Null takes it away.
+    virtual void onTypeCreated(Element* /*type*/) {}  // called for every new column and framing type
+    // The cross-section of a type, which is stored with the type. Returns a copy, or null. Setting null removes it.
     virtual Owner<AObject> getStructuralSection(const ADocument* doc, ElementId typeId) const;
     virtual void setStructuralSection(ADocument* doc, ElementId typeId, const AObject* section);
 
-    // ---- What framing, columns and foundations add to their instances; the caller's
+    // ---- Additional data of framing, columns and foundations; the caller owns the objects
     virtual FamInstUserData* createFramingUserData(Element* /*instance*/) { return nullptr; }
     virtual FamInstUserData* createColumnUserData(Element* /*instance*/) { return nullptr; }
     virtual FamInstUserData* createFoundationUserData(Element* /*instance*/) { return nullptr; }
@@ -40,25 +41,25 @@ public:
     virtual bool isColumnUserData(const FamInstUserData*) const { return false; }
     virtual bool isFoundationUserData(const FamInstUserData*) const { return false; }
 
-    // ---- Who leads at a join: the primary member goes through
+    // ---- Order at a joint: the primary member continues through it
     virtual bool isPrimaryAtEnd(const Element*, int /*end*/, bool = true) const { return false; }
-    // The order that the user gives a joint stays when it is joined again.
+    // An order set by the user is kept when the joint is recreated.
     virtual void makePrimaryAtEnd(Element*, int /*end*/, bool /*byUser*/ = true) {}
     virtual void makeSecondaryAtEnd(Element*, int /*end*/, bool /*byUser*/ = true) {}
-    virtual void updateColumn(Element*) {}  // before the order at its ends is decided
+    virtual void updateColumn(Element*) {}  // called before the order at its ends is determined
 
-    // ---- Systems and trusses
-    virtual bool placesItself(const Element*) const { return false; }  // its system says where the member lies
+    // ---- Beam systems and trusses
+    virtual bool placesItself(const Element*) const { return false; }  // its position is determined by its system
     virtual bool isTrussOwner(const Element*) const { return false; }
     virtual bool isStructuralHost(const Element*) const { return false; }
     virtual bool isMemberOfHost(const Element* /*host*/, ElementId) const { return false; }
     virtual bool isJoistSystemBeam(const Element*, bool* /*flag*/) const { return false; }
     virtual bool isMemberOfSystem(const Element*) const { return false; }
-    virtual void releaseFromSystem(Element*, int /*end*/) {}  // -1: both
+    virtual void releaseFromSystem(Element*, int /*end*/) {}  // -1: both ends
     virtual void setBeamSystemMemberLocked(Element* /*system*/, ElementId, bool /*lock*/) {}
     virtual void setTrussMemberLocked(Element* /*truss*/, ElementId, bool /*lock*/) {}
 
-    // ---- Curves that join by themselves
+    // ---- Automatic curve joins
     virtual bool joinsItself(const Element*) const { return false; }
     virtual void joinToColumn(ADocument*, Element*, Element* /*column*/, kvo::Set<EndInfo>* /*joined*/,
                               bool* /*changed*/) {}
@@ -66,29 +67,29 @@ public:
     virtual bool getPlaneOfCurveElement(const Element*, XYZOut /*normal*/, XYZOut /*origin*/) const { return false; }
 
     // ---- Mitres
-    // Two ends that are joined share their corner, and both lead there, until one is made to lead or to follow.
+    // Both ends must be joined. They share the corner, and both lead, until one of them is made primary or secondary.
     virtual Err makeMiter(Element* /*member*/, int /*end*/, Element* /*other*/, int /*otherEnd*/) {
         return Err_NotApplicable;
     }
     virtual bool isMiterCandidate(const Element*, int /*end*/, bool = true) const { return false; }
     virtual bool usesLogicalJoins(const Element* /*joined*/) const { return false; }
-    // The corners between two that lead.
+    // The corners between two leading members.
     virtual Err computeMiter(const Element* member, int end, const Element* other, int otherEnd,
                              Arr<XYZ>* points) const;
 
     // ---- Slanted columns
-    virtual Err isColumnStyleAllowed(const Element*, int* answer) const {  // whether it may lean; -1: not
+    virtual Err isColumnStyleAllowed(const Element*, int* answer) const {  // whether it may be slanted; -1 if not
         *answer = -1;
         return Err_NotApplicable;
     }
     virtual bool isEndCutSquare(const Element*, int /*end*/) const { return false; }
-    virtual void onColumnConverted(Element*, int /*end*/) {}  // -1: both
+    virtual void onColumnConverted(Element*, int /*end*/) {}  // -1: both ends
     virtual void notifyColumnAttached(Element*) {}
-    // Gives a new slanted column what cuts off its ends; non-zero when it cannot.
+    // Adds the steps that cut off the ends of a new slanted column; non-zero on failure.
     virtual int addColumnEndCell(Element* /*column*/) { return 0; }
     virtual Err removeColumnTrimCell(Element* /*column*/) { return Err_Success; }
-    // The plane that ends the column. The flags keep their values unless the column is cut otherwise, or already has
-    // its failure.
+    // The end plane of the column. The flags are only changed if the column is cut differently, or if a failure was
+    // already posted.
     virtual Err getColumnEndPlane(const Element* /*column*/, int /*end*/, XYZOut /*normal*/, XYZOut /*origin*/,
                                   bool* /*cuts*/, bool* /*hasFailed*/) const {
         return Err_NotApplicable;
@@ -97,9 +98,9 @@ public:
         return Err_Success;
     }
 
-    // ---- Controls; the caller's
+    // ---- Controls, owned by the caller
     virtual bool hidesControls(const ADocument*) const { return false; }
-    // At an end (0, 1), in the middle of an arc (2), or at a quarter of a closed curve (3 to 6).
+    // At an end (0, 1), at the midpoint of an arc (2), or at a quarter point of a closed curve (3 to 6).
     virtual Element* createEndControl(ADocument*, ElementId /*instance*/, int /*place*/) { return nullptr; }
     virtual Element* createDragControl(ADocument*, const DBView*, ElementId /*instance*/, int /*tag*/) {
         return nullptr;
@@ -108,7 +109,7 @@ public:
     virtual TrimExtendAdapter* createTrimExtendAdapter(const Element* member) const;
     virtual TrimExtendAdapter* createTrimExtendAdapterFw(Element* member) const;
 
-    // ---- Changes of members
+    // ---- Changes to members
     virtual bool fixesJustification(const Element*) const { return false; }
     virtual void onMemberReplaced(Element* /*old*/, Element* /*by*/) {}
     virtual void onMemberAboutToSplit(ADocument*, Element*) {}
@@ -118,7 +119,7 @@ public:
     virtual void setBeamEndExtended(Element*, int /*end*/, bool) {}
     virtual void updateBeamEnd(Element*, int /*end*/) {}
 
-    // ---- Analysis, and links
+    // ---- Analysis and links
     virtual void addAnalyticalCell(AnalyticalModel*) {}
     virtual Err getAnalyticalOrderParents(const Element*, kvo::Set<ElementId>*) const { return Err_NotApplicable; }
 

@@ -35,7 +35,7 @@ bool isOfConcrete(const Element& member) {
     return family && family->getStructMaterialType() == StructuralMaterialType::Concrete;
 }
 
-// The one that leads decides how all others at the joint end.
+// The leading member determines the ends of all others at the joint.
 void touchJoint(const Element& member, int end) {
     Arr<EndInfo> joint;
     member.getCurveDriver()->getElemsAtControlJoin(end, &joint);
@@ -72,7 +72,7 @@ bool findMiterPlane(const Element& member, int end, const Element& other, int ot
     return true;
 }
 
-// The outermost ones that look along the member.
+// The outermost faces with a normal along the member.
 Arr<Face*> findEndFaces(Geometry* solid, const XYZ& outward) {
     Arr<Face*> faces;
     double furthest = -1e30;
@@ -149,7 +149,7 @@ void MiterGStep::getParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::CurveControl, getElement()->getId(), m_end));
 }
 
-// A member that can't be cut so ends square, as it did before.
+// If the member can't be mitred, it keeps its square end.
 Err MiterGStep::regen(Element* member) {
     Plane plane;
     XYZ outward;

@@ -1,4 +1,4 @@
-// Lets a member end at the plane through both corners where it makes a mitre with another: both lead at their joint.
+// Cuts a mitred member at the plane through both corners of the joint. Both members lead there.
 #pragma once
 
 #include "Wallix/PairBaseGStep.h"
@@ -6,10 +6,10 @@
 class MiterGStep : public PairBaseGStep {
     A_CLASS(MiterGStep)
 public:
-    // The member's mitre at an end; null without one, and while the two are not joined there.
+    // The member's mitre at an end; null if there is none, or while the members aren't joined.
     static const MiterGStep* find(const Element* member, int end);
 
-    // Both ends must be joined to each other. Members of concrete share their corners anyway.
+    // Both ends must be joined to each other. Concrete members share their corners anyway.
     static Err make(Element* member, int end, Element* other, int otherEnd);
     static void undo(Element* member, int end);
 

@@ -1,4 +1,4 @@
-// Keeps the cross-section of a framing or column type. What a section is made of, other modules know.
+// Stores the cross-section of a framing or column type. Other modules know what a section consists of.
 #pragma once
 
 #include "Ostrel/ADDTable.h"

@@ -49,7 +49,7 @@ bool StructuralUserData::updateForDeletionIfNeeded(UpdateForDeletionArgs*, Famil
     return false;
 }
 
-// ---- Members of trusses -------------------------------------------------------------------------------------------
+// ---- Truss members ------------------------------------------------------------------------------------------------
 
 static const MemberOwner* findTruss(const FamilyInstance* instance, bool* isHeld) {
     const Element* member = DLLAccess_Tarnhold::getInstance()->asInstance(instance);
@@ -95,9 +95,9 @@ bool FramingUserData::isShapeHandlePick(const Pick& pick, int* end) const {
     return isHandle;
 }
 
-// ---- The cut ------------------------------------------------------------------------------------------------------
+// ---- Cut graphics -------------------------------------------------------------------------------------------------
 
-// Members that reach further than a foot to both sides of the section are cut like all else.
+// Members that extend more than a foot on both sides of the section are cut normally.
 static bool reachesThrough(const Instance& member, const DBView& section) {
     XYZ origin, eye;
     section.getProjectionPlane(&origin, nullptr, nullptr, &eye);
@@ -155,7 +155,7 @@ Err StructuralUserData::setParameterValue(FamilyInstance* instance, ElementId pa
     return Err_Success;
 }
 
-// Heights are measured from the zero of the project, which is that of the survey, too.
+// Heights are relative to the project's origin, which is also the survey origin.
 Owner<ParameterValue> FoundationUserData::getParameterValue(const FamilyInstance* instance, ElementId paramId) const {
     const bool isSize = isOneOf(paramId, {CONTINUOUS_FOOTING_LENGTH, CONTINUOUS_FOOTING_WIDTH});
     const bool isHeight = isOneOf(paramId, {STRUCTURAL_ELEVATION_AT_TOP_SURVEY, STRUCTURAL_ELEVATION_AT_BOTTOM_SURVEY});

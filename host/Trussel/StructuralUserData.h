@@ -1,5 +1,4 @@
-// What structure adds to its instances. It keeps the id of the element by which analysis knows the member, and whether
-// the member is analysed.
+// Additional data of structural instances: the id of the analytical element, and whether the member is analysed.
 #pragma once
 
 #include "Kernova/Instances/FamInstUserData.h"
@@ -14,10 +13,10 @@ public:
     bool updateForDeletionIfNeeded(UpdateForDeletionArgs* args, FamilyInstance* instance,
                                    const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc,
                                    const Access& access) override;
-    // The cut itself, where a section goes through a column, or through a member that lies along it.
+    // The cut graphics, if a section goes through a column, or through a member parallel to the section.
     GGroup* generateCutGRep(const FamilyInstance* instance, const DBView* view, const GenericCutterBase* cutter,
                             bool* visible) const override;
-    // Whether the member is analysed: it is until the user says otherwise.
+    // The parameter that determines whether the member is analysed, which is true by default.
     Err listParams(const FamilyInstance* instance, Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValue(const FamilyInstance* instance, ElementId paramId) const override;
     Err setParameterValue(FamilyInstance* instance, ElementId paramId, const ParameterValue* value,
@@ -36,13 +35,13 @@ class FramingUserData : public StructuralUserData {
     A_CLASS(FramingUserData)
 public:
     FramingUserData() = default;
-    // Held: its truss says where it lies.
+    // `isHeld` is set if the truss determines its position.
     bool isTrussMember(const FamilyInstance* instance, bool* isHeld) const override;
     void getTrussMemberIds(const FamilyInstance* instance, kvo::Set<ElementId>& ids) const override;
     bool shouldCreateLocationCurveOffsettingControls(const ADocument*) const override {
         return false;
-    }  // grips at the ends
-    // Short lines at both ends of the solid, by which it is made longer or shorter.
+    }  // it has grips at the ends instead
+    // Short lines at both ends of the solid, with which its length can be changed.
     bool addShapeHandles(const FamilyInstance* instance, GRep* graphics) const override;
     bool isShapeHandlePick(const Pick& pick, int* end) const override;
 };
@@ -55,6 +54,6 @@ class FoundationUserData : public StructuralUserData {
     A_CLASS(FoundationUserData)
 public:
     FoundationUserData() = default;
-    // Its size in plan, the longer side being the length, and between which heights it stands.
+    // The size in plan, with the longer side as length, and the heights of its top and bottom.
     Owner<ParameterValue> getParameterValue(const FamilyInstance* instance, ElementId paramId) const override;
 };

@@ -106,9 +106,9 @@ Truss* Truss::create(ADocument* doc, ElementId trussTypeId, ElementId beamTypeId
     return truss;
 }
 
-// ---- The lines of its members -------------------------------------------------------------------------------------
+// ---- Lines of the members -----------------------------------------------------------------------------------------
 
-// As the family draws them: x runs along the truss, y upwards.
+// As drawn in the family: X along the truss, Y up.
 struct Truss::Shape {
     std::map<int, std::pair<XYZ, XYZ>> lines;  // by tag
     double from = 1e30, to = -1e30;
@@ -179,7 +179,7 @@ int Truss::getMemberAtomType() const { return AtomType::TrussMember; }
 int Truss::getOwnAtomType() const { return AtomType::TrussMember; }
 
 Instance* Truss::makeMember(const MemberPlace& place) {
-    constexpr int kByOrigin = 2;  // by their middles, posts would lose the chords that they stand between
+    constexpr int kByOrigin = 2;  // placed by their centre, posts would not touch their chords
     Instance* member = DLLAccess_Tarnhold::getInstance()->createFraming(getDocument(), place.start, place.end,
                                                                         m_beamTypeId, place.isBrace);
     const IntegerParameterValue justification(kByOrigin);
@@ -188,7 +188,7 @@ Instance* Truss::makeMember(const MemberPlace& place) {
     return member;
 }
 
-// ---- Its corners --------------------------------------------------------------------------------------------------
+// ---- Corners ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -198,7 +198,7 @@ struct MemberEnd {
     XYZ point, inwards;
 };
 
-// A chord, or what runs past.
+// Whether the member is a chord, or continues past the point.
 bool carries(const MemberPlace& place, const XYZ& point) {
     double distance = 0.0;
     const bool isThere = !GLine(place.start, place.end).closestPoint(point, nullptr, nullptr, false, &distance) &&
@@ -206,7 +206,7 @@ bool carries(const MemberPlace& place, const XYZ& point) {
     return isThere && !(place.isBrace && (vecAlmostEqual(place.start, point) || vecAlmostEqual(place.end, point)));
 }
 
-// The two that come nearest to one line share the corner, and the others end at them.
+// The two members that are closest to collinear share the corner, and the others end at them.
 void shareCorner(const std::vector<MemberEnd>& ends) {
     const MemberEnd* pair[2] = {};
     double widest = 1.0;
@@ -225,7 +225,7 @@ void shareCorner(const std::vector<MemberEnd>& ends) {
 
 void Truss::onMembersAdded() { callLater<&Truss::shareCorners>(*this); }
 
-// As at a ridge: there is no chord at which its members could end.
+// For corners without a chord at which the members could end, such as a ridge.
 void Truss::shareCorners() {
     std::vector<MemberPlace> places;
     std::vector<MemberEnd> ends;
@@ -249,7 +249,7 @@ void Truss::shareCorners() {
     }
 }
 
-// ---- Changing it --------------------------------------------------------------------------------------------------
+// ---- Changes ------------------------------------------------------------------------------------------------------
 
 Err Truss::setEnds(const XYZ& start, const XYZ& end) {
     if (!canCarryTruss(start, end))
@@ -271,7 +271,7 @@ Err Truss::setTrussTypeId(ElementId typeId) {
     if (!drawing || !former || !isTypeOf(getDocument(), typeId, OST_Truss))
         return Err_InvalidInput;
     if (former->getSymbolFamilyId() != type->getSymbolFamilyId())
-        clearPlaces();  // its lines have other meanings
+        clearPlaces();  // the lines of the new family are unrelated
     const Err err = drawing->changeTypeIdInternal(typeId, nullptr, false);
     touchPlaces();
     return err;
@@ -296,7 +296,7 @@ void Truss::joinAnew() const {
     autoJoinLater(getDocument(), ids);
 }
 
-// It leaves columns that stay behind, and joins those that it finds.
+// It is detached from columns that are not moved, and joined to those at its new position.
 Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->push_back(Atom(AtomType::Curve, getId()));
@@ -309,7 +309,8 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
         for (ElementId& column : m_columnIds)
             if (!moved.isMoved(column))
                 column = ElementId();
-        // Its members leave their columns when they have been laid, and can join others only after that.
+        // The members are only detached from their columns when they are updated, and can't be joined to others before
+        // that.
         if (std::ranges::any_of(m_columnIds, [](ElementId column) { return !column.isValid(); }))
             callLater<&Truss::joinAnew>(*this);
     }
@@ -341,11 +342,11 @@ Err Truss::move(const double* vector, Arr<Atom>* atoms) {
     return getMoveHelper()->transform(Trf::translation(XYZ(vector)), atoms);
 }
 
-// ---- On columns ---------------------------------------------------------------------------------------------------
+// ---- Supporting columns -------------------------------------------------------------------------------------------
 
 namespace {
 
-// The ends stay over the axes of the columns that they rest on.
+// Keeps the ends above the axes of the supporting columns.
 class StandOnColumnsStep : public RegenStep {
 public:
     explicit StandOnColumnsStep(ElementId truss) : RegenStep(AtomType::TrussMember, truss) {}
@@ -440,7 +441,7 @@ void Truss::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chil
     MemberOwner::addCopyChildren(args, children, copied);
 }
 
-// A copy rests on the copies of its columns only.
+// A copy is only supported by copies of its columns.
 struct TrussCopies {
     static void leaveColumns(ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (ElementId id : copies)

@@ -1,5 +1,5 @@
-// A truss: its family draws the lines of its members, and the truss stretches them to its own length. It stands upright
-// on its line, and its ends go where the columns go that it rests on. The nearest level takes it up and down.
+// A truss: its family contains the lines of its members, which are stretched to the length of the truss. It is vertical
+// above its line, and its ends follow the columns that support it. Its height follows the closest level.
 #pragma once
 
 #include "Kernova/Instances/MemberOwner.h"
@@ -11,26 +11,26 @@ class Truss : public MemberOwner {
     A_CLASS(Truss)
 public:
     ~Truss() override;
-    // Null unless the types are those of a truss and of a beam, and the line is long enough and not upright.
+    // Null unless the types are valid for a truss and a beam, and the line is long enough and not vertical.
     static Truss* create(ADocument* doc, ElementId trussTypeId, ElementId beamTypeId, const XYZ& start, const XYZ& end);
 
     Err setEnds(const XYZ& start, const XYZ& end);
     ElementId getTrussTypeId() const;
     Err setTrussTypeId(ElementId typeId);
     ElementId getBeamTypeId() const { return m_beamTypeId; }
-    Err setBeamTypeId(ElementId typeId);  // its held members follow
+    Err setBeamTypeId(ElementId typeId);  // updates its locked members
 
     ElementId getColumnId(int end) const { return m_columnIds[end]; }
     bool restsOn(ElementId id) const { return id.isValid() && (m_columnIds[0] == id || m_columnIds[1] == id); }
-    // True when an end of the truss newly rests on the column.
+    // True if the column has become the support of an end.
     bool joinToColumn(const Instance& column, int* end);
 
-    void joinAnew() const;  // with its members, once the regeneration is over
+    void joinAnew() const;  // including its members, after the regeneration
 
     Err transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
 
     // MemberOwner
-    Arr<int> getPlaceNumbers() const override;  // the tags of the lines
+    Arr<int> getPlaceNumbers() const override;  // tags of the lines
     bool getPlace(int number, MemberPlace* place) const override;
     void getPlaceParents(Arr<Atom>* parents) const override;
     int getMemberAtomType() const override;
@@ -65,7 +65,7 @@ private:
     const Instance* getDrawing() const;
 
     Owner<CurveDriver> m_oDriver;
-    ElementId m_drawingId;  // an instance of the truss type that nobody sees
+    ElementId m_drawingId;  // a hidden instance of the truss type
     ElementId m_beamTypeId;
     ElementId m_columnIds[2];
 };

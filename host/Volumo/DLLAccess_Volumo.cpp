@@ -6,7 +6,7 @@
 
 DLLAccess_Volumo* DLLAccess_Volumo::s_pInstance = nullptr;
 
-// Its presence says that the instance is a mass.
+// Marks an instance as a mass.
 class MassUserData : public FamInstUserData {
     A_CLASS(MassUserData)
 public:
@@ -21,7 +21,7 @@ class MassingInterface : public DLLAccess_Volumo {
 public:
     FamInstUserData* createMassUserData(Element*) override { return new MassUserData; }
     bool isMassUserData(const FamInstUserData* data) const override { return asKindOf<const MassUserData>(data); }
-    // Whoever makes it a mass gives it new data.
+    // Code that turns an element into a mass adds new data.
     void updateForMassCategoryChange(ADocument*, Element* element) override {
         if (auto* instance = asKindOf<Instance>(element)) {
             instance->preTouch();

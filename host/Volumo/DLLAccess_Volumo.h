@@ -1,4 +1,5 @@
-// Massing, as other modules reach it. The newest object counts; when it goes, the one before it comes back.
+// The interface to massing for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -20,7 +21,7 @@ public:
     virtual bool ownsElement(const ADocument*, ElementId) const { return false; }
     virtual bool doesViewShowMasses(const DBView*) const { return false; }
 
-    // What masses add to their instances; the caller's, may be null.
+    // Additional data of a mass instance; the caller owns it. May be null.
     virtual FamInstUserData* createMassUserData(Element* /*instance*/) { return nullptr; }
     virtual bool isMassUserData(const FamInstUserData*) const { return false; }
     virtual void updateForMassCategoryChange(ADocument*, Element* /*instance*/) {}

@@ -42,12 +42,12 @@ A_FIELDS(DividedSurfaceTile, 1, A_F(m_isPartial), A_F(m_area), A_F(m_loops), A_F
 
 namespace {
 
-// What the ids of the surface's geometry stand for.
+// The history entries of the surface's geometry.
 struct GridHistory {
     enum Enum : int {
-        Tile = 301,       // then its place in the pattern
-        TileCurve = 302,  // then the tile, the loop and the number in it
-        Node = 303,       // then its place in the grid
+        Tile = 301,       // followed by its place in the pattern
+        TileCurve = 302,  // followed by the tile, the loop and the index in the loop
+        Node = 303,       // followed by its place in the grid
     };
 };
 
@@ -112,7 +112,7 @@ void DividedSurface::store(T* field, const T& value) {
         step->markMyAtomTouched();
 }
 
-// Not so small that the tiles could not be counted.
+// The size must not be so small that there are too many tiles.
 bool DividedSurface::isSizeFit(double size) const {
     const Face* face = getFace();
     return DoubleValidation::isLength_(size) && size > 1e-3 &&
@@ -137,7 +137,7 @@ void DividedSurface::setBorderTileMode(BorderTileMode::Enum mode) { store(&m_bor
 
 namespace {
 
-// The panels learn that the surface was flipped.
+// Flips the panels with the surface.
 void flipPanels(const DividedSurface* surface) {
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
         for (const auto& [tile, panelId] : surface->getPanels())
@@ -161,7 +161,7 @@ void DividedSurface::setShouldDisplayComponents(bool show) {
     markAtomTouched(AtomType::Appearance);
 }
 
-// ---- Its panels ----------------------------------------------------------------------------------------------------
+// ---- Panels --------------------------------------------------------------------------------------------------------
 
 ElementId DividedSurface::getFamilyOfType(ElementId typeId) const {
     return RestrictedSymbolAccess::getSymbolFamilyId(ElemRecAccess(getDocument(), typeId));
@@ -200,7 +200,7 @@ void DividedSurface::setPanel(int tileTag, ElementId panelId) {
     m_panelIds[tileTag] = panelId;
 }
 
-// Tiles that want a panel, in ascending order.
+// Tiles that should have a panel, in ascending order.
 Arr<int> DividedSurface::getTilesToFill() const {
     Arr<int> tags;
     const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(this, nullptr);
@@ -211,7 +211,7 @@ Arr<int> DividedSurface::getTilesToFill() const {
     return tags;
 }
 
-// A panel may have another type than the others. It may not fit any more when its tile is cut off otherwise.
+// Panels may have different types. Finds one that no longer fits, because its tile is now clipped differently.
 Element* DividedSurface::findMisfit() const {
     for (const auto& [tile, panelId] : m_panelIds) {
         Element* panel = getDocument()->getElement(panelId);
@@ -222,7 +222,8 @@ Element* DividedSurface::findMisfit() const {
     return nullptr;
 }
 
-// The family of the type may have been loaded again, with other points. Then only the panels that are there stay.
+// The type's family may have been reloaded with different points. In that case existing panels are kept, but no others
+// are created.
 bool DividedSurface::needsPanels() const {
     const Arr<int> tiles = getTilesToFill();
     if (!fitsTiles(m_panelTypeId))
@@ -319,7 +320,7 @@ void DividedSurface::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
                                         DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     kvo::Set<ElementId> needed;
     Element::addDeletionParents(args, &needed, dependencies, referenced);
-    needed.erase(m_panelTypeId);  // it can do without panels
+    needed.erase(m_panelTypeId);  // it can exist without panels
     parents->insert(needed.begin(), needed.end());
     parents->insert(getHostId());
     parents->insert(m_patternId);
@@ -337,7 +338,7 @@ void DividedSurface::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
     if (isDeleted(m_panelTypeId))
         m_panelTypeId = ElementId();
     if (std::erase_if(m_panelIds, [&](const auto& panel) { return isDeleted(panel.second); }))
-        markAtomTouched(AtomType::Finish);  // its tile gets another one
+        markAtomTouched(AtomType::Finish);  // its tile gets a new panel
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
@@ -350,7 +351,7 @@ void DividedSurface::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
 
 namespace {
 
-// A face is divided once: without a face of its own the copy has no place.
+// A face can only be divided once, so a copy without its own face is deleted.
 const RegisterCopyRepair kRepair([](ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (const auto* surface = doc->getElementAs<DividedSurface>(id); surface && !copies.count(surface->getHostId()))
@@ -363,7 +364,7 @@ const RegisterCopyRepair kRepair([](ADocument* doc, const kvo::Set<ElementId>& c
 
 namespace {
 
-// Upright faces have level rows; others go along their longest side.
+// Rows are horizontal on vertical faces; on horizontal ones they follow the longest side.
 XYZ findDirection(const std::vector<XYZ>& outline, const XYZ& normal) {
     XYZ level = vecCross(XYZ(0, 0, 1), normal);
     if (vecLength(level) > 1e-6)
@@ -388,7 +389,7 @@ Trf makeGrid(const std::vector<XYZ>& outline, const XYZ& x, const XYZ& normal) {
     return Trf(x, y, normal, u * x + v * y + vecDot(outline[0], normal) * normal);
 }
 
-// Finds the move that lays all points onto others.
+// Finds a rigid transform between two sets of points.
 bool findMove(const Arr<XYZ>& from, const std::vector<XYZ>& to, Trf* move) {
     if (from.size() != static_cast<int>(to.size()))
         return false;
@@ -409,7 +410,7 @@ bool findMove(const Arr<XYZ>& from, const std::vector<XYZ>& to, Trf* move) {
 
 void DividedSurface::layGrid(const Face& face, bool isNew) {
     std::vector<XYZ> corners;
-    std::map<int, XYZ> middles;  // of the sides, by their tags, which they keep
+    std::map<int, XYZ> middles;  // midpoints of the sides by tag; tags are permanent
     for (const EdgeUse& use : face.getFirstLoop()->getUses()) {
         corners.push_back(use.start());
         if (const Owner<GCurve> side = use.edge->convertToCrv(&face))
@@ -430,13 +431,14 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
     } else if (findMove(m_sides, sides, &move) && vecsAreParallel(move.mapVector(m_grid.getZ()), normal)) {
         m_grid = move * m_grid;
         if (vecDot(m_grid.getZ(), normal) < 0) {
-            // Only a mirror turns the sides over and not the face. The tiles stay who they are, the other way round.
+            // Only mirroring reverses the sides without flipping the face. The tiles keep their tags, in the opposite
+            // direction.
             m_grid.setVec(2, normal);
             m_isMirrored = !m_isMirrored;
             callLater<flipPanels>(*this);
         }
     } else {
-        // The shape has changed. Nodes stay where they are on their host, as far as they lie in the face.
+        // The shape has changed. Nodes keep their position on the host, as far as they are on the face.
         if (!m_place.empty() && !place.empty() && (m_place[0].det() < 0) == (place[0].det() < 0))
             m_grid = place[0] * m_place[0].invert() * m_grid;
         XYZ x = m_grid.getX() - vecDot(m_grid.getX(), normal) * normal;
@@ -496,7 +498,7 @@ void DividedSurfaceCellGStep::getParents(Arr<Atom>* parents) const {
     parents->push_back(Atom(AtomType::Finish, static_cast<const DividedSurface*>(getElement())->getHostId()));
 }
 
-// Everything is made again, but nothing is touched when it has come out as it was.
+// Everything is recreated, but nothing is touched if the result is the same.
 Err DividedSurfaceCellGStep::regen(Element* element) {
     auto* surface = static_cast<DividedSurface*>(element);
     const Face* face = surface->getFace();

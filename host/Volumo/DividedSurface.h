@@ -1,6 +1,5 @@
-// A planar face divided into tiles, each of which holds a panel. Tiles and nodes have their tags from their place in
-// the grid, so that panels stay when the face grows. At the border tiles are cut off, and their curves belong to the
-// surface.
+// A planar face divided into tiles, each with a panel. The tags of tiles and nodes depend on their place in the grid,
+// so panels are kept when the face grows. Tiles are clipped at the border, with curves that belong to the surface.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -22,9 +21,9 @@ struct DividedTile;
 
 struct BorderTileMode {
     enum Enum : int {
-        Empty = 0,    // no panel where the face cuts a tile off
-        Partial = 1,  // panels are fitted or cut
-        Overhang = 2  // panels stand over the edge
+        Empty = 0,    // no panels on clipped tiles
+        Partial = 1,  // panels are fitted or trimmed
+        Overhang = 2  // panels extend beyond the edge
     };
 };
 
@@ -33,33 +32,33 @@ class DividedSurface : public Element {
 public:
     ~DividedSurface() override;
 
-    // Null unless the reference is a planar face and the size a length.
+    // Null unless the reference is to a planar face and the size is valid.
     static DividedSurface* create(ADocument* doc, const GeomRef& face, ElementId patternId, double tileSize);
 
     ElementId getHostId() const { return m_face.getElementId(); }
     const GeomRef& getFaceRef() const { return m_face; }
-    const Face* getFace() const;  // in the model's coordinates; null when it is gone
+    const Face* getFace() const;  // in model coordinates; null if it no longer exists
     Err getPlaneForPoint(const XYZ& point, Plane* plane) const;
 
     ElementId getTilePatternId() const { return m_patternId; }
     const TilePatternType* getTilePattern() const;
-    // Err_InvalidInput, and no change, if it isn't a pattern. Panels that don't fit its tiles go.
+    // Err_InvalidInput, without changes, if it isn't a pattern. Panels that don't fit the new tiles are deleted.
     Err setTilePatternId(ElementId patternId);
     Err setTileSize(double size);
     BorderTileMode::Enum getBorderTileMode() const { return m_borderMode; }
     void setBorderTileMode(BorderTileMode::Enum mode);
-    // 0: the pattern is mirrored, 1: the panels are turned over.
+    // 0: the pattern is mirrored, 1: the panels are flipped.
     bool isFlipped(int direction) const { return direction ? m_isTurnedOver : m_isMirrored; }
     void setFlipped(int direction, bool flipped);
 
-    // The type of its panels; with -1 it has none.
+    // The type of the panels; -1 for no panels.
     ElementId getPanelTypeId() const { return m_panelTypeId; }
-    // Err_InvalidInput, and no change, when its points are not as many as a tile has nodes.
+    // Err_InvalidInput, without changes, unless it has as many points as a tile has nodes.
     Err setPanelTypeId(ElementId typeId);
     bool shouldDisplayComponents() const { return m_showComponents; }
     void setShouldDisplayComponents(bool show);
 
-    // By tile. After each regeneration tiles get the panels that they lack, and those of lost tiles go.
+    // By tile. After each regeneration, missing panels are created, and those of missing tiles are deleted.
     const kvo::Map<int, ElementId>& getPanels() const { return m_panelIds; }
     void setPanel(int tileTag, ElementId panelId);
     bool needsPanels() const;
@@ -79,7 +78,7 @@ public:
     const PartitionHelper* getPartitionHelper() const override;
 
 protected:
-    // Its type is that of its panels, so that a parameter of a family can choose it.
+    // The type of the element is that of its panels, so that a family parameter can control it.
     ElementId getTypeId_() const override { return m_panelTypeId; }
     Err changeTypeIdImpl(ElementId newTypeId, ElementId*, bool) override { return setPanelTypeId(newTypeId); }
     bool isValidTypeImpl(const ElemRecAccess& candidate) const override;
@@ -89,14 +88,14 @@ private:
     DividedSurface();
     explicit DividedSurface(ADocument* doc);
     template <class T>
-    void store(T* field, const T& value);  // and divides the face again
+    void store(T* field, const T& value);  // also divides the face again
     bool isSizeFit(double size) const;
     ElementId getFamilyOfType(ElementId typeId) const;
     bool fitsTiles(ElementId typeId) const;
     Arr<int> getTilesToFill() const;
     Element* findMisfit() const;
     Trf getFrame(const XYZ& point) const;        // along the cells
-    void layGrid(const Face& face, bool isNew);  // a face that was moved or mirrored takes its grid along
+    void layGrid(const Face& face, bool isNew);  // the grid follows a face that was moved or mirrored
 
     GeomRef m_face;
     ElementId m_patternId;
@@ -107,9 +106,9 @@ private:
     ElementId m_panelTypeId;
     bool m_showComponents = true;
     kvo::Map<int, ElementId> m_panelIds;
-    Trf m_grid;        // X and Y along its cells, Z out of the face; left-handed once the face was mirrored
-    Arr<XYZ> m_sides;  // the middles of the face's sides, when the grid was laid
-    Arr<Trf> m_place;  // and what its host answered for the place of the face; none when it has no answer
+    Trf m_grid;        // X and Y along the cells, Z out of the face; left-handed if the face was mirrored
+    Arr<XYZ> m_sides;  // midpoints of the face's sides when the grid was created
+    Arr<Trf> m_place;  // position of the face as given by its host; empty if the host doesn't support this
     mutable Owner<Face> m_oFace;
 };
 
@@ -124,18 +123,18 @@ private:
     Arr<int> m_nodes;
 };
 
-// Divides the face, and answers for the tiles.
+// Divides the face, and contains the resulting tiles.
 class DividedSurfaceCellGStep : public GeomStep {
     A_CLASS(DividedSurfaceCellGStep)
 public:
     explicit DividedSurfaceCellGStep(Element* surface) : GeomStep(surface) {}
 
     static const DividedSurfaceCellGStep* getCellGStep(const DividedSurface* surface,
-                                                       int* stepId);  // null before it ran
+                                                       int* stepId);  // null before the first run
 
     Arr<int> getTileTags() const;
-    // Whether the face cuts the tile off. The loops, which may be null, get the tags of the curves that bound what is
-    // left: each runs as the nodes do, and begins at the first of them that is left.
+    // Whether the tile is clipped by the face. `loops`, which may be null, receives the tags of the curves round the
+    // remaining area. They have the order of the nodes, and start at the first remaining one.
     bool isPartialBorderTile(int tileTag, Arr<Arr<int>>* loops) const;
     double getTileArea(int tileTag) const;
 
@@ -151,10 +150,10 @@ private:
     Owner<GNode> addTile(const FaceDivider& divider, const DividedTile& tile);
 
     kvo::Map<int, DividedSurfaceTile> m_tiles;  // by tag
-    Arr<double> m_shape;                        // of all that they were made from
+    Arr<double> m_shape;                        // input data, for detecting changes
 };
 
 struct DividedSurfaceCellUtils {
-    // The nodes of a tile, in the order of its pattern, also those beyond the border. References to points.
+    // References to the nodes of a tile, in the order of its pattern, including those beyond the border.
     static Err getPointGeomRefsFromTile(const DividedSurface* surface, int tileTag, Arr<GeomRef>* refs);
 };

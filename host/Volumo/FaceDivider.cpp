@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double kTouch = 1e-6;  // what comes no further into a tile only touches it
+constexpr double kTouch = 1e-6;  // smaller overlaps only count as touching
 
 using Node = TilePatternType::Node;
 
@@ -28,7 +28,7 @@ double getArea(const std::vector<XYZ>& corners) {
     return 0.5 * twice;
 }
 
-// Two lines of which one goes on the other are one side.
+// Merges adjacent collinear lines into a single side.
 void joinLines(std::vector<Owner<GCurve>>* curves) {
     const auto lineAt = [&](std::size_t i) { return asKindOf<GLine>((*curves)[i % curves->size()].get()); };
     for (std::size_t i = 0; i < curves->size() && curves->size() > 2;) {
@@ -46,7 +46,7 @@ void joinLines(std::vector<Owner<GCurve>>* curves) {
 
 FaceDivider::FaceDivider(const Face& face, const Trf& grid, double size, const Arr<Node>& nodes, bool isMirrored)
     : m_face(face), m_grid(grid), m_toGrid(grid.invert()), m_size(size), m_nodes(nodes) {
-    // Opposite sides of a tile lead from one to the next. Triangles fill the grid with others that are turned round.
+    // The vectors to the adjacent tiles connect opposite sides. Triangles alternate with rotated ones.
     const int first = nodes.size() == 6 ? 2 : 1, second = nodes.size() == 6 ? 4 : nodes.size() - 1;
     m_steps[0] = nodes[first] - nodes[0];
     m_steps[1] = nodes[second] - nodes[0];
@@ -85,7 +85,8 @@ std::vector<DividedTile> FaceDivider::divide() const {
         low = {std::min(low.x, side.from.x), std::min(low.y, side.from.y), 0};
         high = {std::max(high.x, side.from.x), std::max(high.y, side.from.y), 0};
     }
-    // All places whose tiles can reach the face: its box, widened by a tile, seen from the steps.
+    // Finds all places whose tiles can overlap the face: its bounding box, enlarged by one tile, in terms of these
+    // vectors.
     const auto [a, b] = m_steps;
     const double area = a.first * b.second - a.second * b.first;
     double from[2] = {1e30, 1e30}, to[2] = {-1e30, -1e30};
@@ -130,7 +131,7 @@ std::vector<DividedTile> FaceDivider::divide() const {
     return tiles;
 }
 
-// A side crosses the tile when a part of it lies on the inner side of all sides of the tile, which is convex.
+// A side crosses the tile if a part of it is on the inner side of all sides of the tile, which is convex.
 bool FaceDivider::isCrossed(const std::vector<XYZ>& corners) const {
     const double sense = getArea(corners) > 0 ? 1 : -1;
     return std::any_of(m_sides.begin(), m_sides.end(), [&](const Side& side) {
@@ -160,7 +161,7 @@ bool FaceDivider::isInside(const XYZ& point) const {
     return isInside;
 }
 
-// What tile and face share. False when that is nothing.
+// The intersection of face and tile. False if it is empty.
 bool FaceDivider::cutOff(const std::vector<XYZ>& corners, DividedTile* tile) const {
     LocalGeomGenerator ids, columnIds;
     Geometry shared, column;

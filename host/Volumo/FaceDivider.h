@@ -1,4 +1,4 @@
-// Lays a pattern of tiles over a planar face, and cuts off the tiles that reach beyond it.
+// Divides a planar face with a pattern of tiles, and clips the tiles that extend beyond it.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -10,25 +10,25 @@
 class Face;
 
 struct DividedTile {
-    int place[3] = {0, 0, 0};          // in the pattern; the third is 1 for those that are turned round
-    Arr<TilePatternType::Node> nodes;  // of the grid, in the order of the pattern
-    double area = 0.0;                 // of what is left
-    // Only of tiles that are cut off. Outer loops come first. They run as the nodes do, and begin at the first that is
-    // left.
+    int place[3] = {0, 0, 0};          // in the pattern; the third is 1 for rotated tiles
+    Arr<TilePatternType::Node> nodes;  // grid nodes, in the order of the pattern
+    double area = 0.0;                 // remaining area
+    // Only for clipped tiles. Outer loops come first. The curves have the order of the nodes, and start at the first
+    // remaining one.
     OwnerArr<CurveLoop> loops;
 };
 
 class FaceDivider {
 public:
-    // The grid has its nodes at multiples of the size along X and Y. A mirrored pattern has the same tiles, whose nodes
-    // run the other way round.
+    // The nodes of the grid are at multiples of `size` along X and Y. A mirrored pattern has the same tiles, with their
+    // nodes in the opposite order.
     FaceDivider(const Face& face, const Trf& grid, double size, const Arr<TilePatternType::Node>& nodes,
                 bool isMirrored);
 
     static constexpr int kMaxTiles = 100000;
-    std::vector<DividedTile> divide() const;  // nothing when there would be more
+    std::vector<DividedTile> divide() const;  // empty if there would be more than kMaxTiles
     XYZ getPoint(const TilePatternType::Node& node) const;
-    const std::vector<XYZ>& getOutline() const { return m_outline; }  // the corners, and points of round sides
+    const std::vector<XYZ>& getOutline() const { return m_outline; }  // the corners, and points on curved sides
 
 private:
     struct Side {
@@ -43,7 +43,7 @@ private:
     const Trf m_toGrid;
     const double m_size;
     Arr<TilePatternType::Node> m_nodes;
-    TilePatternType::Node m_steps[2];  // from a tile to the next ones
-    std::vector<Side> m_sides;         // seen from the grid
+    TilePatternType::Node m_steps[2];  // vectors to the adjacent tiles
+    std::vector<Side> m_sides;         // in the coordinates of the grid
     std::vector<XYZ> m_outline;
 };

@@ -1,5 +1,5 @@
-// Columns bound the rooms in which they stand: the area of these is without them, unless a column's parameter says
-// otherwise (WALL_ATTR_ROOM_BOUNDING).
+// Columns bound the rooms that contain them: their area is excluded, unless a column's parameter disables this
+// (WALL_ATTR_ROOM_BOUNDING).
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -9,5 +9,5 @@ class Element;
 class Outline;
 
 bool isRoomBoundary(const Element& element);
-// Those that do, and stand there as seen from above, or near by.
+// The room-bounding columns at or near this place, in plan.
 Arr<const Element*> findColumnsNear(const ADocument* doc, const Outline& place);

@@ -27,7 +27,7 @@ public:
     bool mayBoundRooms(const Element* element) const override {
         return isOneOf(element->getCategoryId(), {OST_Columns, OST_StructuralColumns});
     }
-    // What stands on a floor is in the room above it, not in the one below that ends there or reaches higher.
+    // An element on a floor is in the room above, even if the room below extends to that floor or higher.
     ElementId findRoomAt(const ADocument* doc, const XYZ& point, ElementId phase,
                          const Arr<ElementId>& options) const override {
         for (const XYZ& tested : {point + XYZ(0.0, 0.0, 1e-3), point}) {
@@ -44,9 +44,8 @@ public:
         const auto* room = doc->getElementAs<RoomElem>(id);
         return room && findRoomAt(doc, point, room->getCreatedPhaseId(), {room->getDesignOptionId()}) == id;
     }
-    // A room is there until it is demolished. Where another one is drawn in a later phase, that takes its place from
-    // then on, except for one that stands free in it. Rooms that were drawn before there were phases are older than all
-    // others.
+    // A room exists until it is demolished. A room drawn in a later phase replaces it from then on, unless the old one
+    // is free-standing inside it. Rooms drawn before the project had phases are the oldest.
     static ElementId findRoomAround(const ADocument* doc, const XYZ& point, ElementId phase, const ElementId* option) {
         const AllProjectPhases* phases = AllProjectPhases::get(doc);
         const RoomElem* found = nullptr;
@@ -79,7 +78,7 @@ public:
         rooms[0] = findRoomAt(doc, trf.getOrigin() - way, phase, options);
         rooms[1] = findRoomAt(doc, trf.getOrigin() + way, phase, options);
     }
-    // The walls swallow the more light the higher the lamp hangs and the narrower the room is.
+    // The higher the lamp and the narrower the room, the more light is absorbed by the walls.
     bool computeUtilization(const Element* element, const Element* lamp, double* coefficient) const override {
         constexpr double workingHeight = 2.5, ofWalls = 0.16;
         const auto* room = asKindOf<RoomElem>(element);

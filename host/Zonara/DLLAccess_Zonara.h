@@ -1,4 +1,5 @@
-// Rooms, as other modules reach them. The newest object counts; when it goes, the one before it comes back.
+// The interface to rooms for other modules. The most recently created object is active; when it is destroyed, the
+// previous one takes over.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,26 +16,26 @@ public:
     DLLAccess_Zonara(const DLLAccess_Zonara&) = delete;
     static DLLAccess_Zonara& getInstance() { return *s_pInstance; }
 
-    virtual bool mayBoundRooms(const Element*) const { return false; }  // by its category, if no value says otherwise
-    // Whether the element bounds rooms at a height, within the tolerance.
+    virtual bool mayBoundRooms(const Element*) const { return false; }  // default for the category
+    // Whether the element bounds rooms at this height, within the tolerance.
     virtual bool isBoundaryAt(const Element*, double /*elevation*/, double /*tolerance*/, bool) const { return true; }
 
-    // Which room a point lies in that is there in a phase; in any phase with -1. Of several the one with the highest
-    // floor, then that of the latest phase, then the lowest id. The design options are tried in their order, -2 stands
-    // for the main model; without any, all rooms count.
+    // The room that contains a point in a phase, or in any phase if it is -1. If there are several, the one with the
+    // highest floor is used, then that of the latest phase, then the one with the lowest id. Design options are
+    // searched in order, with -2 for the main model; if there are none, all rooms count.
     virtual ElementId findRoomAt(const ADocument*, const XYZ& /*point*/, ElementId /*phase*/,
                                  const Arr<ElementId>& /*options*/ = {}) const {
         return ElementId();
     }
     virtual bool isPointInRoom(const ADocument*, ElementId /*room*/, const XYZ& /*point*/) const { return false; }
-    // On the two sides of a door or window: behind it, and where it faces.
+    // The rooms on both sides of a door or window: first behind it, then in front.
     virtual void findRoomsBeside(const Element* /*opening*/, ElementId /*phase*/, ElementId (&/*rooms*/)[2],
                                  const Arr<ElementId>& /*options*/ = {}) const {}
-    // How much of the light of a lamp gets to where people work: between 0 and 1. False without such a room.
+    // The fraction of a lamp's light that reaches the working height, between 0 and 1. False if this isn't a room.
     virtual bool computeUtilization(const Element* /*room*/, const Element* /*lamp*/, double* /*coefficient*/) const {
         return false;
     }
-    // What stands for a room in questions of phases.
+    // The element that determines the phases of a room.
     virtual ElementId getPhaseElementId(const ADocument*, ElementId room) const { return room; }
 
 private:

@@ -1,4 +1,4 @@
-// Where one room reaches into another, the areas of both count what they share. Drawing or moving one brings a warning.
+// If rooms overlap, both areas include the shared part. Posts a warning when a room is drawn or moved like that.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
@@ -37,9 +37,9 @@ double getSharedArea(const RoomElem& a, const RoomElem& b) {
                : shared->computeVolume();
 }
 
-// One that stands within the other has its own area, and one of a later phase takes the place of former ones.
+// Ignores a room inside the other, whose area is excluded anyway, and rooms of later phases, which replace older ones.
 bool overlap(const RoomElem& a, const RoomElem& b) {
-    constexpr double kLeast = 1.0;  // walls that are a little askew, or drawn by their faces and by their middles
+    constexpr double kLeast = 1.0;  // tolerates slightly slanted walls, and outlines drawn along faces or centre lines
     return &a != &b && std::abs(a.getBase() - b.getBase()) < kVecTolerance &&
            a.getCreatedPhaseId() == b.getCreatedPhaseId() && elemsCoexist(&a, &b) && !standsWithin(a, b) &&
            !standsWithin(b, a) && getSharedArea(a, b) > kLeast;

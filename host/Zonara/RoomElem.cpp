@@ -47,7 +47,7 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
         return nullptr;
     auto* room = new RoomElem(doc, std::move(outline), height);
     doc->addElement(room);
-    if (phaseId.isValid())  // or else that in which is built
+    if (phaseId.isValid())  // otherwise, the current phase
         room->setPhaseCreated_(phaseId);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(room);
@@ -64,7 +64,7 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
     return room;
 }
 
-// In groups and rows each room has its own number.
+// In groups and arrays, each room keeps its own number.
 static void keepOwnNumber(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const Owner<ParameterValue> number =
         asKindOf<const RoomElem>(&former) ? former.getParameterValue(ROOM_NUMBER) : nullptr;
@@ -78,7 +78,7 @@ static std::string getNumber(const Element& room) {
     return number && number->isString() ? number->asString().c_str() : "";
 }
 
-// 101 becomes 102, 1.9 becomes 1.10, and what has no number at its end gets one.
+// 101 becomes 102, 1.9 becomes 1.10, and a text without a number at its end gets one.
 static std::string getNextNumber(const std::string& number) {
     const size_t end = number.find_last_not_of("0123456789") + 1;
     const std::string digits = number.substr(end);
@@ -88,7 +88,7 @@ static std::string getNextNumber(const std::string& number) {
     return number.substr(0, end) + std::string(digits.size() - std::min(digits.size(), next.size()), '0') + next;
 }
 
-// No two rooms have the same number: copies get the next ones that are free.
+// Room numbers are unique, so copies get the next free ones.
 static void numberAnew(ADocument* doc, const kvo::Set<ElementId>& copies) {
     std::set<std::string> taken;
     Arr<RoomElem*> rooms;
@@ -119,7 +119,7 @@ public:
     }
 };
 
-// For commands that take rooms from one level to another.
+// Used by commands that move rooms to another level.
 class RoomHeightHelper : public HeightHelper {
 public:
     using HeightHelper::HeightHelper;
@@ -134,7 +134,7 @@ public:
     double getLevelOffset(bool base) const override { return base ? room().m_heightAboveLevel : 0.0; }
     int getNumLevels() const override { return room().getAssocLevelId().isValid() ? 1 : 0; }
     ElementId getLevelId(int index) const override { return index == 0 ? room().getAssocLevelId() : ElementId(); }
-    // The room stays where it is, and counts its height again.
+    // The room stays in place, and its height is measured from the new level.
     Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
         const auto* level = doc->getElementAs<Level>(levelId);
         if (index != 0 || !level)
@@ -162,7 +162,7 @@ Err RoomElem::setHeight(double height) {
         return Err_Success;
     preTouch();
     m_height = height;
-    markAtomTouched(AtomType::Finish);  // others stand in it now
+    markAtomTouched(AtomType::Finish);  // it may contain other elements now
     return Err_Success;
 }
 
@@ -173,7 +173,7 @@ bool RoomElem::hasOutlineOf(const RoomElem& other) const {
     if (!own || !theirs || own->getNumCurves() != theirs->getNumCurves())
         return own == theirs;
     for (int i = 0; i < own->getNumCurves(); ++i) {
-        for (const double place : {0.0, 0.5}) {  // round ones may only have another radius
+        for (const double place : {0.0, 0.5}) {  // for arcs, the midpoint shows a different radius
             const XYZ away = own->getCurve(i)->getPoint(place) - theirs->getCurve(i)->getPoint(place);
             if (std::hypot(away.x, away.y) > kVecTolerance)
                 return false;
@@ -197,7 +197,7 @@ bool RoomElem::followWalls(Owner<CurveLoop> outline) {
     m_oOutline = std::move(outline);
     m_oFloor.reset();
     m_hasFollowedWalls = true;
-    markAtomTouched(AtomType::Finish);  // others stand in it now
+    markAtomTouched(AtomType::Finish);  // it may contain other elements now
     return true;
 }
 
@@ -210,7 +210,7 @@ bool RoomElem::transformOutline(const Trf& trf) {
     Owner<CurveLoop> moved = m_oOutline ? m_oOutline->transformLoop(trf) : Owner<CurveLoop>();
     if (!moved || std::abs(trf.getZ().x) > kVecTolerance || std::abs(trf.getZ().y) > kVecTolerance ||
         !makeFloor(*moved)->hasFaces())
-        return false;  // it must stay level
+        return false;  // it must stay horizontal
     preTouch();
     m_oOutline = std::move(moved);
     m_oFloor.reset();
@@ -227,7 +227,7 @@ Err RoomElem::transformRoom(const Trf& trf, Arr<Atom>* atoms) {
     if (!transformOutline(trf))
         return Err_InvalidInput;
     m_heightAboveLevel += getBase() - before;
-    markAtomTouched(AtomType::Finish);  // others stand in it now
+    markAtomTouched(AtomType::Finish);  // it may contain other elements now
     return Err_Success;
 }
 
@@ -243,7 +243,7 @@ Err RoomElem::finishOrGetParents(Arr<Atom>* parents) {
 
 const Geometry& RoomElem::getFloor() const {
     if (!m_oFloor) {
-        m_oFloor = m_oOutline ? makeFloor(*m_oOutline) : Owner<Geometry>(new Geometry);  // none in a damaged file
+        m_oFloor = m_oOutline ? makeFloor(*m_oOutline) : Owner<Geometry>(new Geometry);  // missing in a damaged file
         m_floorBox.setEmpty();
         m_oFloor->addToBBox(&m_floorBox);
     }

@@ -16,28 +16,28 @@ struct WallsAround;
 class RoomElem : public Element {
     A_CLASS(RoomElem)
 public:
-    // Null for an outline that spans no level area, and for a height that isn't valid.
+    // Null if the outline has no horizontal area, or if the height is invalid.
     static RoomElem* create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId = ElementId());
     ~RoomElem() override;
 
     const CurveLoop& getOutline() const { return *m_oOutline; }
-    bool hasOutlineOf(const RoomElem& other) const;  // at whatever height
-    bool setOutline(Owner<CurveLoop> outline);       // false, and no change, for one that spans no level area
-    // Null except for outlines that were drawn in this change, and not moved since.
+    bool hasOutlineOf(const RoomElem& other) const;  // at any height
+    bool setOutline(Owner<CurveLoop> outline);       // false, without changes, if the outline has no horizontal area
+    // Only available if the outline was drawn in the current transaction and not moved since; otherwise null.
     const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
-    // As setOutline, but the room still counts as drawn where it was before.
+    // Like setOutline, but keeps the walls stored when the room was drawn.
     bool followWalls(Owner<CurveLoop> outline);
     bool hasFollowedWalls() const { return m_hasFollowedWalls; }
-    void forgetWalls();  // at the end of a change
+    void forgetWalls();  // called at the end of a transaction
     double getHeight() const { return m_height; }
-    Err setHeight(double height);  // Err_InvalidInput, and no change, if it isn't valid
+    Err setHeight(double height);  // Err_InvalidInput, without changes, if the height is invalid
     double getBase() const;
     double getOutlineArea() const;
     const Outline& getFloorBox() const;     // empty for a damaged room
-    bool contains(const XYZ& point) const;  // also on its boundary
+    bool contains(const XYZ& point) const;  // including its boundary
 
     // Element
-    ElementId getCategoryId() const override { return OST_Rooms; }  // also of rooms that were stored without one
+    ElementId getCategoryId() const override { return OST_Rooms; }  // also for rooms stored without a category
     bool supportAssocLevelId() const override { return true; }
     Err move(const double* vector, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
@@ -62,6 +62,6 @@ private:
     double m_heightAboveLevel = 0.0;  // of the outline
     Owner<WallsAround> m_oWallsWhenDrawn;
     bool m_hasFollowedWalls = false;
-    mutable Owner<Geometry> m_oFloor;  // the area inside the outline, made on demand
-    mutable Outline m_floorBox;        // most points are asked of all rooms, and lie far from them
+    mutable Owner<Geometry> m_oFloor;  // the area inside the outline, created on demand
+    mutable Outline m_floorBox;        // for fast rejection: all rooms are queried for most points
 };

@@ -1,4 +1,4 @@
-// Finds rooms by their place, and asks only those around it.
+// Finds rooms by position, so that only nearby ones are queried.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -7,5 +7,5 @@ class ADocument;
 class Outline;
 class RoomElem;
 
-// Those whose floor may lie below or above the place, in ascending order.
+// The rooms whose floor may be above or below this place, in ascending order.
 Arr<const RoomElem*> findRoomsNear(const ADocument* doc, const Outline& place);

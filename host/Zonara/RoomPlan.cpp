@@ -20,13 +20,13 @@ constexpr XYZ kUp{0.0, 0.0, 1.0};
 
 double getDefaultOffset(double width, bool isGlass) { return isGlass ? 0.0 : width / 2; }
 
-// Of those that stand for the same point of an arc.
+// Of the parameters for the same point of an arc, the one closest to `to`.
 double getNearest(const GCurve& curve, double param, double to) {
     double period = 0.0;
     return curve.isParamCyclic(&period) ? param + period * std::round((to - param) / period) : param;
 }
 
-// From one point to the other, also beyond the ends. Null when they are one.
+// The part between two points, which may be beyond the ends. Null if the points coincide.
 Owner<GCurve> makePart(const GCurve& curve, const XYZ& from, const XYZ& to) {
     double start = 0.0, end = 0.0;
     Owner<GCurve> part = curve.copy();
@@ -36,11 +36,11 @@ Owner<GCurve> makePart(const GCurve& curve, const XYZ& from, const XYZ& to) {
     return part->boundCurve(std::min(start, end), std::max(start, end)) ? nullptr : std::move(part);
 }
 
-// A wall that stands along an edge.
+// A wall along an edge.
 struct Lining {
     double start, end;  // raw parameters of the edge
-    double offset;      // of the edge off the line of the wall, to the left
-    bool isReversed;    // the edge runs against the wall
+    double offset;      // distance of the edge from the location line, to the left
+    bool isReversed;    // the edge has the opposite direction to the wall
 };
 
 std::optional<Lining> findLining(const GLine& edge, const GLine& wall, double width) {
@@ -84,7 +84,7 @@ bool liesOn(const CurveLoop& outline, const CurveLoop& other, double tolerance) 
     });
 }
 
-// A point is on it or off it at whatever height.
+// The area of an outline in plan, ignoring heights.
 class Floor {
 public:
     explicit Floor(const CurveLoop& outline)
@@ -112,7 +112,8 @@ Owner<CurveLoop> makeCounterClockwise(const CurveLoop& outline) {
     return loop;
 }
 
-// Round walls run counter-clockwise, and straight ones as they did before, so that the same hand is the same side.
+// Makes curved walls run counter-clockwise, and gives straight walls their former direction, so that left and right
+// remain comparable.
 void alignWall(PlanWall* wall) {
     for (WallLine* line : {&wall->before, &wall->now})
         if (const auto* arc = asKindOf<GArc>(line->curve.get()); arc && arc->getNorm().z < 0.0)
@@ -122,7 +123,7 @@ void alignWall(PlanWall* wall) {
         wall->now.curve->flip();
 }
 
-// From a frame at one end of the wall, which looks along it, to the same at an end of where it stands now.
+// The transform from one end of the wall, with the wall's direction, to an end of its current position.
 Trf getWay(const PlanWall& wall, int endNow, bool isMirrored) {
     const auto getFrame = [](const GCurve& curve, int end, double hand) {
         XYZ along = curve.getEnd(1 - end) - curve.getEnd(end);
@@ -158,7 +159,7 @@ XYZ findPointWithin(const CurveLoop& outline) {
     return findPointBeside(**std::ranges::max_element(outline, {}, &GCurve::approxLength), Floor(outline));
 }
 
-// A wall that ends within one of them may stand beside the middle of an edge.
+// Checks the midpoints of all edges. A few may be outside, beside a wall that ends inside one of the outlines.
 bool liesWithin(const CurveLoop& place, const CurveLoop& outline) {
     const Floor own(place), around(outline);
     const auto numWithin =
@@ -185,7 +186,7 @@ RoomPlan::RoomPlan(const CurveLoop& outline, std::vector<PlanWall> walls)
 }
 RoomPlan::~RoomPlan() = default;
 
-// The walls along a room stand round it the other way about when all of them have gone through one mirror.
+// If all walls along a room were mirrored together, the order of the walls round it is reversed.
 void RoomPlan::followMirror() {
     std::vector<const PlanWall*> lining;
     for (const auto& [key, side] : m_sides)
@@ -204,7 +205,7 @@ void RoomPlan::followMirror() {
     if (!mirror)
         return;
     m_mirrored = makeCounterClockwise(*m_outline->transformLoop(*mirror));
-    for (PlanWall& wall : m_walls)  // so that the room is on the same hand as before
+    for (PlanWall& wall : m_walls)  // keeps the room on the same side as before
         if (const auto* before = asKindOf<GLine>(wall.before.curve.get()), *now = asKindOf<GLine>(wall.now.curve.get());
             before && now && vecDot(mirror->mapVector(before->getDirection()), now->getDirection()) > 0.0)
             wall.now.curve->flip();
@@ -221,7 +222,7 @@ bool RoomPlan::findOwnPlace() {
     return true;
 }
 
-// A hall may be drawn across a cabin that stands against its wall.
+// A hall may be drawn across a cabin that is against its wall.
 void RoomPlan::leaveOutWallsWithin() {
     const Floor floor(*m_outline);
     for (int i = 0; i < m_numWalls; ++i) {
@@ -259,7 +260,7 @@ void RoomPlan::readEdge(const GCurve& edge) {
 }
 
 bool RoomPlan::isAtWall(const XYZ& point) const {
-    constexpr double kCorner = 0.75;  // both walls of a corner are half as thick, at most
+    constexpr double kCorner = 0.75;  // at most half the thickness of each wall at a corner
     for (int i = 0; i < m_numWalls; ++i) {
         const WallLine& wall = m_walls[i].before;
         double distance = 0.0;
@@ -272,7 +273,7 @@ bool RoomPlan::isAtWall(const XYZ& point) const {
     return false;
 }
 
-// In a passage it is as if the wall beside it went on.
+// At an opening, the edge is treated like a continuation of the adjacent wall.
 void RoomPlan::addOpenEdge(const GCurve& edge, double start, double end, int beside) {
     if (end - start <= kNear)
         return;
@@ -297,7 +298,7 @@ void RoomPlan::addOpenEdge(const GCurve& edge, double start, double end, int bes
     m_walls.push_back(std::move(open));
 }
 
-// It goes on to where it ended before.
+// It is extended to its former end.
 XYZ RoomPlan::findEndNow(const WallLine& line, int end, const GCurve& now) const {
     XYZ point = line.curve->getEnd(end);
     double nearest = 1e30;
@@ -322,7 +323,8 @@ XYZ RoomPlan::findEndNow(const WallLine& line, int end, const GCurve& now) const
     return point;
 }
 
-// A wall whose end has stayed while the one there was moved away: what is too narrow to walk through opens no room.
+// A wall whose end has stayed in place, while the adjacent wall was moved away. A gap that is too narrow to walk
+// through doesn't open the room.
 void RoomPlan::addMissingEnd(int wall, int end) {
     constexpr double kPassage = 1.5;
     const PlanWall& own = m_walls[wall];
@@ -346,7 +348,7 @@ void RoomPlan::addMissingEnd(int wall, int end) {
             ahead = point;
         else if (asKindOf<GArc>(own.now.curve.get()) &&
                  !other.now.curve->closestPoint(start, &point, nullptr, true, &distance) && distance <= kPassage)
-            aside = point;  // a round wall goes on elsewhere
+            aside = point;  // a curved wall continues in a different direction
     }
     if (!ahead && !aside)
         return;
@@ -358,7 +360,7 @@ void RoomPlan::addMissingEnd(int wall, int end) {
     m_walls.push_back(std::move(missing));
 }
 
-// ---- Places -------------------------------------------------------------------------------------------------------
+// ---- Enclosed areas -----------------------------------------------------------------------------------------------
 
 double RoomPlan::getOffset(int wall, bool isReversed) const {
     const auto side = m_sides.find({wall, isReversed});
@@ -374,7 +376,7 @@ double RoomPlan::getOffsetNow(int wall, bool isReversed) const {
     return getOffset(wall, isReversed) * seen.now.width / seen.before.width;
 }
 
-// Rooms may be drawn round a wall that ends within them, or through it.
+// Rooms may be drawn round a wall that ends inside them, or across it.
 WallFace RoomPlan::reduce(const WallFace& face) const {
     return withoutDeadEnds(face, [&](int wall) { return m_sides.count({wall, false}) || m_sides.count({wall, true}); });
 }
@@ -396,7 +398,7 @@ RoomPlan::Corners RoomPlan::findCorners(const WallFace& face) const {
     return corners;
 }
 
-// Where a third wall begins at the end of one, rooms may be drawn up to the face of that.
+// If a third wall starts at the end of a wall, rooms may be drawn up to its face.
 RoomPlan::Step RoomPlan::findStep(const WallStretch& stretch) const {
     const WallLine& wall = m_walls[stretch.wall].before;
     if (!wall.curve || m_steps.empty())
@@ -423,7 +425,7 @@ RoomPlan::Step RoomPlan::findStep(const WallStretch& stretch) const {
     return step;
 }
 
-// The third wall may have got thicker.
+// The thickness of the third wall may have changed.
 double RoomPlan::getAheadNow(const Step& step) const {
     const PlanWall* wall = step.wall >= 0 ? &m_walls[step.wall] : nullptr;
     return wall && wall->now.curve ? step.ahead * wall->now.width / wall->before.width : step.ahead;
@@ -504,7 +506,7 @@ bool RoomPlan::isMovedWithWalls(const CurveLoop& outline) const {
     });
 }
 
-// The part of an edge that has no wall now, or another one, is longer than what belongs to a corner.
+// Whether no part of an edge longer than a corner has lost its wall or has a different one.
 bool RoomPlan::isLinedAsBefore() const {
     double thickest = 0.0;
     for (const PlanWall& wall : m_walls)

@@ -1,5 +1,5 @@
-// A room and the walls round it, before a change of these and after it. Where its outline was that of a place between
-// them, it can be found again. An edge where no wall is, as towards an open kitchen, bounds the room as one would.
+// A room and its walls, before and after a change. If the outline was that of an area enclosed by walls, the new one
+// can be determined. An edge without a wall, for instance at an open kitchen, is treated like a wall.
 #pragma once
 
 #include "Zonara/WallFaces.h"
@@ -9,11 +9,11 @@
 #include <vector>
 
 struct PlanWall {
-    WallLine before, now;  // as high as the room; without a curve where it doesn't stand
+    WallLine before, now;  // at the height of the room; without a curve while the wall isn't there
     bool wasGlass = false, isGlass = false;
 };
 
-// Users draw less exactly than walls are moved.
+// The tolerance is large, because users draw less accurately than walls are moved.
 bool areAlike(const CurveLoop& a, const CurveLoop& b, double tolerance = 0.02);
 XYZ findPointWithin(const CurveLoop& outline);
 bool liesWithin(const CurveLoop& place, const CurveLoop& outline);
@@ -25,30 +25,30 @@ public:
 
     bool wasBetweenWalls() const { return !m_corners.empty(); }
     bool hasOpenEdges() const { return m_hasOpenEdges; }
-    // Null when the walls divide it now, or don't enclose it any more.
+    // Null if the walls now divide the room, or no longer enclose it.
     const CurveLoop* findOutline() const;
-    const CurveLoop* findOutlineAround(const XYZ& point) const;  // as the walls are now
+    const CurveLoop* findOutlineAround(const XYZ& point) const;  // for the current walls
     bool isBetweenWalls(const CurveLoop& outline) const;
-    std::vector<const CurveLoop*> findNewPlaces() const;    // that no walls enclosed before
-    bool isMovedWithWalls(const CurveLoop& outline) const;  // that which it has now
+    std::vector<const CurveLoop*> findNewPlaces() const;    // that were not enclosed before
+    bool isMovedWithWalls(const CurveLoop& outline) const;  // the current outline
     bool isLinedAsBefore() const;
-    std::vector<const GCurve*> findOpenEdges() const;  // those with walls along less than half of them
-    Owner<CurveLoop> makeOutlineWithWalls() const;     // up to their other side
-    Owner<CurveLoop> makeOutlineAtFaces() const;       // null where that leaves nothing
-    bool isInWalls() const;  // some edges lie within walls that have layers, and others at their faces
+    std::vector<const GCurve*> findOpenEdges() const;  // with walls along less than half their length
+    Owner<CurveLoop> makeOutlineWithWalls() const;     // up to the far side of the walls
+    Owner<CurveLoop> makeOutlineAtFaces() const;       // null if nothing remains
+    bool isInWalls() const;                            // some edges are inside walls with layers, others at their faces
 
 private:
     struct Side {
-        double length = 0.0, offset = 0.0;  // of the edge off the line of the wall, into the room
+        double length = 0.0, offset = 0.0;  // offset of the edge from the wall's location line, into the room
     };
     struct Place {
         WallFace face;
-        Owner<CurveLoop> outline;  // null when no walls enclose it
+        Owner<CurveLoop> outline;  // null if it isn't enclosed by walls
     };
-    // From the side of one wall to that of the next one, with the way to the step between them.
+    // The transition between the sides of two adjacent walls, which may have a step.
     struct Step {
-        double ahead = 0.0;  // of the end of the first wall
-        int wall = -1;       // at whose face it lies
+        double ahead = 0.0;  // distance from the end of the first wall
+        int wall = -1;       // the wall whose face contains the step
     };
     using Corners = std::map<std::pair<int, int>, Step>;
 
@@ -71,15 +71,15 @@ private:
     Corners findCorners(const WallFace& face) const;
 
     Owner<CurveLoop> m_outline;   // counter-clockwise
-    Owner<CurveLoop> m_mirrored;  // too, and null unless its walls have gone through a mirror
+    Owner<CurveLoop> m_mirrored;  // counter-clockwise; null unless the walls were mirrored
     std::vector<PlanWall> m_walls;
-    int m_numWalls;  // the others are edges where no wall is
+    int m_numWalls;  // the others are edges without a wall
     bool m_hasOpenEdges = false;
     std::map<int, int> m_partOf;                   // ends that are missing now
-    std::map<std::pair<int, bool>, Side> m_sides;  // along which the room lies, as seen running against the wall or not
-    std::vector<XYZ> m_steps;                      // the middles of edges at the ends of walls
+    std::map<std::pair<int, bool>, Side> m_sides;  // walls along the room, by index and whether they run backwards
+    std::vector<XYZ> m_steps;                      // midpoints of edges at the ends of walls
     std::vector<Place> m_placesBefore;
-    mutable std::vector<Place> m_placesNow;  // made on demand
-    WallFace m_face;                         // as it was
-    Corners m_corners;                       // from the side of one wall to that of the next one
+    mutable std::vector<Place> m_placesNow;  // created on demand
+    WallFace m_face;                         // before the change
+    Corners m_corners;                       // between the sides of adjacent walls
 };

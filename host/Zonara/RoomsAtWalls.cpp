@@ -1,5 +1,5 @@
-// Rooms follow their walls. Nothing ties the two together: a room that was drawn round a place between its walls is
-// drawn round it again when they have changed.
+// Updates rooms when their walls change. There is no stored relation: if the outline was that of an area enclosed by
+// walls, the room gets the new outline of that area.
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -36,7 +36,7 @@ namespace {
 
 constexpr double kNear = 0.01;
 constexpr XYZ kUp{0.0, 0.0, 1.0};
-// Glass has no layers. Rooms are drawn up to its line, or to its panels and mullions.
+// Curtain walls have no layers. Rooms are drawn up to their location line, or to their panels and mullions.
 constexpr double kGlassWidth = 0.5;
 constexpr FailureDefinitionId kKeepsOutline{"C2E7B8A4-5D10-4F6B-9A37-61D4E0F2B9C5"};
 constexpr FailureDefinitionId kNewPlace{"7A1D5E93-0C64-4B28-8EF1-39B6D2C7A054"};
@@ -45,7 +45,7 @@ const RegisterFailureDefinition kDefinitions[] = {
     defineFailure(kNewPlace, FailureSeverity::Warning, {"String_Zonara_NewPlace", 60616}),
 };
 
-// Rooms that stand for each other in the groups of a type are one to the user.
+// Corresponding rooms in groups of the same type are only reported once.
 void tell(ADocument* doc, const FailureDefinitionId& what, const kvo::Set<ElementId>& rooms) {
     kvo::Set<std::pair<ElementId, int>> told;
     for (const ElementId id : rooms) {
@@ -77,7 +77,7 @@ Outline getPlace(const CurveLoop& outline, double height) {
 }
 
 std::vector<const VWall*> findWallsNear(ADocument* doc, Outline place) {
-    place.addMargin_(kGlassWidth / 2 + kNear);  // that of glass is only its line
+    place.addMargin_(kGlassWidth / 2 + kNear);  // for a curtain wall, the box only contains its line
     kvo::Set<ElementId> near;
     if (DocumentJoinHandler* places = DocumentJoinHandler::get(doc))
         places->findNear(place, &near);
@@ -88,10 +88,10 @@ std::vector<const VWall*> findWallsNear(ADocument* doc, Outline place) {
     return walls;
 }
 
-// ---- Walls that change ---------------------------------------------------------------------------------------------
+// ---- Changed walls -------------------------------------------------------------------------------------------------
 
 struct ChangedWall {
-    const VWall *before = nullptr, *now = nullptr;  // null for one that has come, or gone
+    const VWall *before = nullptr, *now = nullptr;  // null for a new or a deleted wall
     const Element* formerType = nullptr;
     Outline place;  // of both, on all storeys
 };
@@ -146,28 +146,29 @@ ChangedWalls findChangedWalls(const ADocument& doc, const FormerElements& former
     return walls;
 }
 
-// ---- Which walls a room follows ------------------------------------------------------------------------------------
+// ---- Walls that bound a room ---------------------------------------------------------------------------------------
 
-// Also a wall that is gone, unless its level is, too.
+// Also true for a deleted wall, unless its level was deleted, too.
 bool mayBound(const RoomElem& room, const VWall& wall) {
     const auto* level = room.getDocument()->getElementAs<Level>(wall.getBaseLevelId());
     const ElementId option = wall.getDesignOptionId();
     double base = 0.0;
-    wall.getHeightAboveLevel(&base);  // says nothing of one that stands on it
+    wall.getHeightAboveLevel(&base);  // unchanged if the wall is on its level
     base += level ? level->getElevation() : 0.0;
     return level && room.getBase() < base + wall.getHeight() - kNear &&
            room.getBase() + room.getHeight() > base + kNear &&
            (!option.isValid() || option == room.getDesignOptionId()) && elemsCoexist(&room, &wall);
 }
 
-// As long as the room is there.
+// True if the wall exists as long as the room.
 bool bounds(const VWall& wall, const RoomElem& room) {
     const ElementId end = wall.getDemolishedPhaseId();
     return mayBound(room, wall) && (!end.isValid() || getPresence(room, end) == Presence::Demolished);
 }
 
-// Earlier phases show rooms as they were before later walls came. Those of a group are alike in all its places, and
-// between two modifications they only follow what changes everywhere: its own walls when their type gets thicker.
+// In earlier phases, rooms have the outline that they had before later walls were built. Rooms in groups must be the
+// same for all groups of a type, so outside a modification they only follow changes that affect all of them, such as a
+// new thickness of the group's own walls.
 enum class Walls { ToFollow, WhenBuilt, All };
 
 bool isSeen(const VWall& wall, const RoomElem& room, Walls which) {
@@ -190,14 +191,14 @@ Owner<CurveLoop> liftTo(const RoomElem& room, const CurveLoop& outline) {
     return outline.transformLoop(Trf::translation({0.0, 0.0, room.getBase() - outline.getCurve(0)->getEnd(0).z}));
 }
 
-// Its outline before it followed its walls, as high as it is now.
+// The outline before the room followed its walls, at its current height.
 Owner<CurveLoop> getOrigin(const RoomElem& room, const FormerElements& former) {
     const WallsAround* walls = room.getWallsWhenDrawn();
     const auto* before = findFormer<RoomElem>(former, *room.getDocument(), room.getId());
     return liftTo(room, walls ? *walls->outline : before ? before->getOutline() : room.getOutline());
 }
 
-// Moved by somebody, and not drawn.
+// Whether the room was moved by the user, not drawn.
 bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
     return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline(), kVecTolerance);
 }
@@ -250,7 +251,7 @@ kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     kvo::Set<ElementId> rooms;
     if (walls.empty() ||
         !doc->getElementTable().hasAny([](const Element* element) { return asKindOf<RoomElem>(element) != nullptr; }))
-        return rooms;  // else all elements would be looked at for their places
+        return rooms;  // avoids computing the positions of all elements
     for (const auto& [id, wall] : walls)
         for (const RoomElem* room : findRoomsNear(doc, wall.place))
             if (!rooms.count(room->getId()) &&
@@ -259,21 +260,22 @@ kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
     return rooms;
 }
 
-// ---- Following -----------------------------------------------------------------------------------------------------
+// ---- Following the walls -------------------------------------------------------------------------------------------
 
-// Null where it stays.
+// Null if the outline stays the same.
 Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& changed, const FormerElements& former) {
     const Owner<CurveLoop> origin = getOrigin(room, former);
     const bool isMoved = isLaidAnew(room, *origin);
     Outline place = getPlace(*origin, room.getHeight());
-    for (const bool isWide : {false, true}) {  // few rooms get so large that other walls than those near by bound them
+    for (const bool isWide : {false, true}) {  // few rooms become so large that they are bounded by walls further away
         if (isWide)
             place.addMargin_(std::max(place.getSize().x, place.getSize().y));
         const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::ToFollow);
         if (!plan.wasBetweenWalls() ||
             (isMoved && (isHeldByGroup(room) || plan.hasOpenEdges() || !plan.isMovedWithWalls(room.getOutline()))))
             return nullptr;
-        // A bath in a corner is moved with its own walls, and goes on to the outer ones, which stay.
+        // For example, a bathroom in a corner is moved with its own walls, but also uses the outer walls, which stay in
+        // place.
         const CurveLoop* outline =
             isMoved ? plan.findOutlineAround(findPointWithin(room.getOutline())) : plan.findOutline();
         if (outline && (isWide || place.contains(getPlace(*outline, 0.0), kNear)))
@@ -288,7 +290,7 @@ bool areOnOneStorey(const RoomElem& a, const RoomElem& b) {
     return a.getBase() < b.getBase() + b.getHeight() - kNear && b.getBase() < a.getBase() + a.getHeight() - kNear;
 }
 
-// Where a wall between two rooms has gone, either would take in the other.
+// If the wall between two rooms was removed, each of them would take over the other.
 bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const FormerElements& former) {
     const CurveLoop& now = *outlines.at(room.getId());
     return std::ranges::any_of(
@@ -300,7 +302,8 @@ bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const Former
         });
 }
 
-// The walls that stand there may be thicker than where it comes from. Those of rows and groups are alike in all places.
+// The walls at the copy may be thicker than those of the original. Rooms in arrays and groups stay the same as their
+// originals.
 void fitCopies(ADocument* doc, const FormerElements& former, const ChangedWalls& changed) {
     for (const auto& [id, before] : former) {
         auto* room = doc->getElementAs<RoomElem>(id);
@@ -332,13 +335,13 @@ void followWalls(ADocument* doc) {
     }
 }
 
-// Walls move others: those of a row follow its first one.
+// Walls can move other members: those of an array follow the first one.
 const RegisterSettledCheck kFollowWalls(followWalls, RegisterSettledCheck::Changes::AlsoMembers);
 const RegisterSettledCheck kTouchRoomsAround(touchRoomsAroundChanged, RegisterSettledCheck::Changes::Nothing);
 
-// ---- Telling -------------------------------------------------------------------------------------------------------
+// ---- Messages ------------------------------------------------------------------------------------------------------
 
-// Without a room of its own.
+// Whether the place is inside the room and contains no other room.
 bool isEmptyPlaceWithin(const CurveLoop& place, const RoomElem& room) {
     return liesWithin(place, room.getOutline()) && !areAlike(place, room.getOutline()) &&
            std::ranges::none_of(findRoomsNear(room.getDocument(), getPlace(place, room.getHeight())),
@@ -352,7 +355,7 @@ bool hasLostWalls(const RoomPlan& plan, const RoomElem& room) {
     return plan.wasBetweenWalls() ? !plan.isBetweenWalls(room.getOutline()) : !plan.isLinedAsBefore();
 }
 
-// Some are not there as long as the room is.
+// Whether some of the walls don't exist for the whole lifetime of the room.
 bool areSeenInPart(const ChangedWalls& changed, const RoomElem& room) {
     const auto isSeenInPart = [&](const VWall* wall) {
         return wall && isSeen(*wall, room, Walls::All) != isSeen(*wall, room, Walls::WhenBuilt);
@@ -361,7 +364,7 @@ bool areSeenInPart(const ChangedWalls& changed, const RoomElem& room) {
         changed, [&](const auto& wall) { return isSeenInPart(wall.second.before) || isSeenInPart(wall.second.now); });
 }
 
-// Only who draws rooms knows which of them become one, or two.
+// Only the user can decide which rooms are merged or divided.
 void tellOfWalls(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const ChangedWalls changed = findChangedWalls(*doc, former);
@@ -407,7 +410,7 @@ const WallsAround::Line* WallsAround::findLine(ElementId wallId) const {
     return line == lines.end() ? nullptr : &*line;
 }
 
-// As long as the outer one is there.
+// For the whole lifetime of the outer room.
 bool isWalledOff(const RoomElem& room, const RoomElem& outer) {
     const Owner<CurveLoop> outline = liftTo(outer, room.getOutline());
     const RoomPlan plan = makePlan(outer, *outline, getPlace(*outline, outer.getHeight()), {}, Walls::All);

@@ -28,9 +28,9 @@
 
 namespace {
 
-constexpr double kStep = 2.0;  // a floor that is higher or lower by more is a gallery, or another storey
+constexpr double kStep = 2.0;  // a larger difference in height means a gallery, or another storey
 
-// Also when it ends at the boundary, unless it must lie free of that.
+// The inner room may touch the boundary, unless `isFree` is set.
 bool surrounds(const RoomElem& outer, const RoomElem& room, bool isFree) {
     constexpr double kBeside = 0.02;
     constexpr int kSteps = 4;
@@ -51,7 +51,7 @@ int getAge(const RoomElem& room) {
     return phases ? phases->getPhaseIds().find(room.getCreatedPhaseId()) : -1;
 }
 
-// Without a view: in the end, and with the primary options.
+// Without a view, uses the final phase and the primary options.
 bool isThere(const Element& inner, const RoomElem& outer, const DBView* view) {
     if (!elemsCoexist(&inner, &outer) || (view && getPresence(*view, inner) != Presence::There))
         return false;
@@ -79,8 +79,8 @@ std::vector<Owner<Geometry>> findColumnsAt(double elevation, const RoomElem& roo
 
 }  // namespace
 
-// A later room takes the place of former ones that end at its boundary when walls between them have gone. One that
-// stands free within it is still there.
+// A later room replaces older ones at its boundary once the walls between them were removed. An older room that is
+// free-standing inside it still exists.
 bool standsWithin(const RoomElem& room, const RoomElem& outer) {
     const double area = room.getOutlineArea();
     return area > 0.0 && area < outer.getOutlineArea() - kVecTolerance &&
@@ -88,12 +88,12 @@ bool standsWithin(const RoomElem& room, const RoomElem& outer) {
            (getAge(room) >= getAge(outer) || surrounds(outer, room, true) || isWalledOff(room, outer));
 }
 
-// As plans show it: columns may have a wider foot, and lean.
+// The area as in plans, because columns may be slanted, or wider at the base.
 double getFreeArea(const RoomElem& room, const DBView* view) {
     constexpr double kCutHeight = 4.0, kSlice = 0.01;
     const double area = room.getOutlineArea();
     if (!(area > 0.0))
-        return 0.0;  // a damaged room
+        return 0.0;  // happens for a damaged room
     std::vector<Owner<CurveLoop>> outlines;
     for (const RoomElem* other : findRoomsNear(room.getDocument(), room.getFloorBox()))
         if (standsWithin(*other, room) && isThere(*other, room, view))
@@ -137,7 +137,7 @@ void touchRoomsAroundChanged(ADocument* doc) {
         } else if (element && DLLAccess_Zonara::getInstance().mayBoundRooms(element) && element->getBBox(&box)) {
             if (!asKindOf<ElementType>(element))
                 return takeNear(box, 0.0);
-            const double size = vecDist(box.getMin(), box.getMax());  // columns may have been as large
+            const double size = vecDist(box.getMin(), box.getMax());  // columns may have had this size before
             for (const ElementId id : ElemDepFunctions::getUsers(doc, element->getId()))
                 if (const Element* column = doc->getElement(id);
                     column && !asKindOf<ElementType>(column) && column->getBBox(&box))
@@ -151,7 +151,7 @@ void touchRoomsAroundChanged(ADocument* doc) {
         Outline box;
         if (const Element* wall = asKindOf<VWall>(now ? now : before);
             wall && !areThereTogether(before, now) && wall->getBBox(&box))
-            takeNear(box, 0.0);  // one that is walled off may count to them now
+            takeNear(box, 0.0);  // a room that is now enclosed by walls may affect their area
     }
     for (const ElementId id : around)
         doc->getElement(id)->markAtomTouched(AtomType::Finish);

@@ -1,5 +1,5 @@
-// Rooms that stand in others, such as a cabin in a hall: what is in them is not in the outer one, and its area is
-// without them and their walls. It is without columns, too.
+// Rooms inside other rooms, such as a cabin in a hall: their content doesn't count as being in the outer room, whose
+// area excludes them, their walls, and columns.
 #pragma once
 
 class ADocument;
@@ -7,7 +7,7 @@ class DBView;
 class RoomElem;
 
 bool standsWithin(const RoomElem& room, const RoomElem& outer);
-// As a view shows the building, or as it is in the end.
+// For a view, or for the final state of the building.
 double getFreeArea(const RoomElem& room, const DBView* view = nullptr);
-// What shows the area of those around rooms and columns that were changed follows it.
+// Touches everything that displays the area of rooms around changed rooms and columns.
 void touchRoomsAroundChanged(ADocument* doc);

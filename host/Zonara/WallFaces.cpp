@@ -29,7 +29,7 @@ double getLength(const WallLine& wall, double start, double end) {
     return std::abs(end - start) * (arc ? arc->getRadius() : 1.0);
 }
 
-// As the ends of a chimney or a lining do. The way to the other wall is that between their lines.
+// For example, an end of a chimney or lining. `distance` is measured between the location lines.
 bool endsBeside(const WallLine& wall, int end, const WallLine& other, double* param, double* distance) {
     constexpr double kSlight = 0.1;
     bool isOnWall = false;
@@ -38,7 +38,7 @@ bool endsBeside(const WallLine& wall, int end, const WallLine& other, double* pa
            std::abs(vecCross(wall.curve->getTangent(end), other.curve->getTangent(*param, false)).z) <= kSlight;
 }
 
-// ---- The net -------------------------------------------------------------------------------------------------------
+// ---- The network of walls ------------------------------------------------------------------------------------------
 
 class Net {
 public:
@@ -56,15 +56,15 @@ private:
         double param;
         int node;
     };
-    // An end that meets a wall on its way.
+    // An end that meets the side of another wall.
     struct Way {
         int end, wall;
         double param, distance;
     };
-    // Each stretch stands beside the same one in the other direction.
+    // Each wall segment exists once in both directions.
     struct Directed {
         WallStretch stretch;
-        int node;  // where it starts
+        int node;  // start of the segment
     };
 
     int getNode(int node) {
@@ -82,8 +82,8 @@ private:
 
     const std::vector<WallLine>& m_walls;
     std::vector<std::vector<Stop>> m_stops;
-    std::vector<char> m_isMet;  // ends
-    std::vector<int> m_next;    // what meets has the same root: both ends of each wall, then crossings
+    std::vector<char> m_isMet;  // by end
+    std::vector<int> m_next;    // union-find structure for nodes: both ends of each wall, followed by crossings
     std::vector<Directed> m_directed;
 };
 
@@ -129,7 +129,7 @@ void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBesid
     Arr<XYZ> points;
     if (intersectCurves(curve, other, true, &params, &otherParams, &points) != IntersectionResult::Points)
         return;
-    const double reach = 3 * getReach(m_walls[a], m_walls[b]);  // a crossing nearer to a joined end is that joint
+    const double reach = 3 * getReach(m_walls[a], m_walls[b]);  // a crossing near a joined end belongs to that joint
     for (int i = 0; i < int(points.size()); ++i) {
         if (std::ranges::any_of(met, [&](const XYZ& end) { return vecDist(end, points[i]) <= reach; }))
             continue;
@@ -140,7 +140,7 @@ void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBesid
     }
 }
 
-// Each end, or corner, on the way of the wall that is nearest.
+// Assigns each end or corner to the closest wall that it meets.
 void Net::endOnWays(std::vector<Way> ways) {
     std::ranges::sort(ways, {}, &Way::distance);
     std::set<int> ended;
@@ -160,7 +160,7 @@ void Net::cutWalls() {
         stops.push_back({curve->getEndParam(0), 2 * i});
         stops.push_back({curve->getEndParam(1), 2 * i + 1});
         std::ranges::stable_sort(stops, {}, &Stop::param);
-        for (size_t k = 1; k < stops.size(); ++k)  // where several walls end at one place
+        for (size_t k = 1; k < stops.size(); ++k)  // several walls may end at the same point
             if (getLength(m_walls[i], stops[k - 1].param, stops[k].param) <= kNear)
                 unite(stops[k - 1].node, stops[k].node);
     }
@@ -175,7 +175,7 @@ void Net::cutWalls() {
         }
 }
 
-// A partition may go on within a thick wall. What runs side by side from one node to another one is one wall.
+// A partition may continue inside a thick wall. Parallel segments between the same two nodes are treated as one wall.
 void Net::leaveOutWallsInOthers() {
     std::map<std::pair<int, int>, std::vector<int>> between;
     for (int i = 0; i < int(m_directed.size()); i += 2)
@@ -199,7 +199,7 @@ void Net::leaveOutWallsInOthers() {
     std::erase_if(m_directed, [&](const Directed&) { return leftOut.count(index++) > 0; });
 }
 
-// Counter-clockwise, as they leave a circle round all ends that meet there.
+// Sorts counter-clockwise by direction, measured on a circle round all ends that meet there.
 void Net::sortAround(std::vector<int>* leaving) const {
     constexpr double kAhead = 0.5, kSteps = 1e4;
     const auto getStart = [&](int i) {
@@ -228,7 +228,7 @@ std::vector<WallFace> Net::findFaces() {
     std::map<int, std::vector<int>> nodes;
     for (int i = 0; i < int(m_directed.size()); ++i)
         nodes[m_directed[i].node].push_back(i);
-    // The way goes on with the next one on the left.
+    // The path continues with the next segment on the left.
     std::vector<int> following(m_directed.size());
     for (auto& [node, leaving] : nodes) {
         sortAround(&leaving);
@@ -252,9 +252,9 @@ std::vector<WallFace> Net::findFaces() {
 // ---- Outlines ------------------------------------------------------------------------------------------------------
 
 struct Edge {
-    Owner<GCurve> curve;  // in its direction; its ends are those of the wall
-    XYZ end;              // of the stretch
-    int source;           // steps belong to the edge before them
+    Owner<GCurve> curve;  // in the direction of the edge, but with the ends of the wall
+    XYZ end;              // end of the segment
+    int source;           // a step belongs to the previous edge
 };
 
 bool goesOn(const GCurve& before, const GCurve& after) {
@@ -269,7 +269,7 @@ bool goesOn(const GCurve& before, const GCurve& after) {
            (arc->getNorm().z > 0.0) == (nextArc->getNorm().z > 0.0);
 }
 
-// Null where the edge would get no length, or run the other way.
+// Null if the edge would have no length, or run in the opposite direction.
 Owner<GCurve> makeBetween(const GCurve& edge, const XYZ& start, const XYZ& end) {
     Owner<GCurve> curve = edge.copy();
     if (auto* line = asKindOf<GLine>(curve.get())) {
@@ -282,14 +282,14 @@ Owner<GCurve> makeBetween(const GCurve& edge, const XYZ& start, const XYZ& end) 
     if (curve->getEndParams(params) || curve->projectPoint(start, nullptr, &from) ||
         curve->projectPoint(end, nullptr, &to))
         return nullptr;
-    if (curve->isParamCyclic(&period)) {  // nearest to where it ended before
+    if (curve->isParamCyclic(&period)) {  // closest to its former end
         from += period * std::round((params[0] - from) / period);
         to += period * std::round((params[1] - to) / period);
     }
     return from < to && curve->boundCurve(from, to) == Err_Success ? std::move(curve) : nullptr;
 }
 
-// Edges on one line that follow each other become one.
+// Merges adjacent collinear edges.
 void mergeEdges(std::vector<Edge>* edges) {
     std::vector<Edge> merged;
     for (Edge& edge : *edges)
@@ -302,7 +302,7 @@ void mergeEdges(std::vector<Edge>* edges) {
     *edges = std::move(merged);
 }
 
-// Where both lie side by side there is none, but a step or the head of a wall from one to the other.
+// Empty if the edges are parallel; they are then connected by a step or the end of a wall.
 std::optional<XYZ> findCorner(const Edge& before, const Edge& after) {
     constexpr double kParallel = 1e-6, kSlight = 0.2;
     XYZ feet[2], ahead[2], corner;
@@ -336,7 +336,7 @@ std::vector<Edge> withSteps(const std::vector<Edge>& edges) {
     return complete;
 }
 
-// Null when there is no room for one of the edges.
+// Null if there is no room for an edge.
 Owner<CurveLoop> makeOutline(const std::vector<Edge>& edges, int* unfit) {
     const int count = int(edges.size());
     std::vector<XYZ> starts(count);

@@ -1,5 +1,5 @@
-// What walls enclose, as seen from above. They make a net: where one meets another they are divided, and each place
-// between them has stretches of walls all round it.
+// The areas enclosed by walls, in plan. The walls form a network: each is divided where it meets others, and each
+// enclosed area is surrounded by wall segments.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -11,30 +11,30 @@
 class CurveLoop;
 
 struct WallLine {
-    Owner<GCurve> curve;  // a line or an arc, as high as all others; null for a wall that isn't there
+    Owner<GCurve> curve;  // a line or arc at a common height; null for a wall that doesn't exist
     double width = 0.0;
-    bool isLining = false;  // a free end of it meets the wall that it stands against
+    bool isLining = false;  // one of its free ends meets the wall that it is placed against
 };
 
 struct WallStretch {
     int wall;
-    bool isReversed;    // it runs against the wall
+    bool isReversed;    // opposite to the direction of the wall
     double start, end;  // raw parameters of the wall
 };
-// The place lies on the left. What is around all walls runs clockwise.
+// The enclosed area is on the left. The outer boundary of all walls runs clockwise.
 using WallFace = std::vector<WallStretch>;
 std::vector<WallFace> findWallFaces(const std::vector<WallLine>& walls);
 
-// Without walls that end within the place, except for those that are to be kept.
+// Removes walls that end inside the area, except those to be kept.
 WallFace withoutDeadEnds(const WallFace& face, const std::function<bool(int wall)>& isKept);
 
-// The edge along each stretch lies off the line of the wall, into the place. Where one wall ends beside the next there
-// is a step, at its end or ahead of that. Null when no area is left, as around all.
+// Each edge is parallel to the location line of its wall, offset into the area. If a wall ends beside the next one,
+// there is a step, either at its end or at a distance from it. Null if there is no area, as for the outer boundary.
 using GetEdgeOffset = std::function<double(int wall, bool isReversed)>;
 using GetStepAhead = std::function<double(const WallStretch& before, const WallStretch& after)>;
 Owner<CurveLoop> makeFaceOutline(const WallFace& face, const std::vector<WallLine>& walls,
                                  const GetEdgeOffset& getOffset, const GetStepAhead& getAhead = {});
 
-// Where the end of a wall meets another one: at its start or end (0, 1), on its way (2), or not (-1).
+// Where the end of a wall meets another one: at its start (0), at its end (1), between them (2), or not at all (-1).
 int findWallMeeting(const WallLine& wall, int end, const WallLine& other, double* param = nullptr,
                     double* distance = nullptr);

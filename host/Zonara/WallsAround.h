@@ -1,5 +1,5 @@
-// The walls near a room as they stood when its outline was drawn. They may be moved before that change is through, and
-// the room is to go along then.
+// The walls near a room when its outline was drawn. They may be moved later in the same transaction, and the room must
+// then follow.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -20,11 +20,11 @@ struct WallsAround {
     Owner<CurveLoop> outline;
     std::vector<Line> lines;
 
-    explicit WallsAround(const RoomElem& room);    // as they stand now
-    const Line* findLine(ElementId wallId) const;  // null for one that wasn't there
+    explicit WallsAround(const RoomElem& room);    // the current walls
+    const Line* findLine(ElementId wallId) const;  // null if the wall didn't exist
 };
 
-// Whether a room within another has walls towards it that stand as long as that one.
+// Whether an inner room has walls towards the outer one for the whole lifetime of that room.
 bool isWalledOff(const RoomElem& room, const RoomElem& outer);
-// The outline of a room up to the other side of its walls.
+// The outline of a room up to the far side of its walls.
 Owner<CurveLoop> makeOutlineWithWalls(const RoomElem& room);
