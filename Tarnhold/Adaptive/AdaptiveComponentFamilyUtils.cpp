@@ -42,7 +42,7 @@ Err Utils::getNumberOfShapeHandlePoints_(const Family* family, int* number) {
     return ::getNumberOfShapeHandlePoints(family, number);
 }
 
-// Without placement points one of the points is the base point, which nobody has made adaptive.
+// Without placement points, the base point counts as the only point, although it was never made adaptive.
 Err Utils::getNumberOfAdaptivePoints_(const Family* family, int* number) {
     *number = -1;
     int total = -1, placement = -1;

@@ -1,4 +1,4 @@
-// Families whose instances are placed by points of their own. Operations on points work in the family's document.
+// Families whose instances are placed by adaptive points. Operations on points work in the family's document.
 #pragma once
 
 #include "Kernova/FamilyContent/AdaptiveEnumerations.h"
@@ -35,7 +35,7 @@ public:
     static bool isAdaptiveShapeHandlePoint(const ControlledConstDocAccess& doc, ElementId refPointId);
     static bool isAdaptiveElementInHouse(const ControlledConstDocAccess& doc, ElementId elemId, bool* usedForPlacement);
 
-    // What the others check. These check nothing themselves.
+    // Implementations without checks; the public functions above check their arguments first.
     static bool belongsToAdaptiveComponentOwnerFamily(const ControlledConstDocAccess& doc, ElementId elemId);
     static bool isValidElemForMakingAdaptiveInHouse(const ControlledConstDocAccess& doc, ElementId elemId);
     static bool isValidPlacementNumberValidator(const ControlledConstDocAccess& doc, int placementNumber);

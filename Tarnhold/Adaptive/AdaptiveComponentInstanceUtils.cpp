@@ -32,7 +32,7 @@ const Family* getFamily(const FamilyInstance* instance) {
     return type ? type->getSymbolFamily() : nullptr;
 }
 
-// In the order of the ids, of which those that name nothing are passed over.
+// In the order of the ids; invalid ids are skipped.
 void findPoints(const FamilyInstance* instance, const Arr<AUID>& ids, const GeomRefMap& map, Arr<ElementId>* pointIds) {
     for (const AUID& id : ids) {
         if (!id.isValid())
@@ -47,7 +47,7 @@ void findPoints(const FamilyInstance* instance, const Arr<AUID>& ids, const Geom
     }
 }
 
-// What drives the instance; fails while it does not fit its family, as when that was loaded again.
+// The references that drive the instance. Fails if they don't match the family, for instance after a reload.
 Err getFittingMap(const FamilyInstance* instance, const Family* family, const Arr<AUID>& ids, GeomRefMap* map) {
     const FlexGeomInstFamRef* ref = getRef(instance);
     if (!ref || ref->getDrivingGeomRefMap(family, map) != Err_Success)
@@ -59,7 +59,7 @@ Err getFittingMap(const FamilyInstance* instance, const Family* family, const Ar
 
 }  // namespace
 
-// ---- Kinds ---------------------------------------------------------------------------------------------------------
+// ---- Queries -------------------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance_(const FamilyInstance* famInst) { return getRef(famInst); }
 
@@ -128,7 +128,7 @@ Err Utils::getInstancePlacementPointElementRefIdsInHouse_(const FamilyInstance* 
         return A_WARNED(Err_Failure, "Could not find placement order");
     if (count < 0 || order.size() != ids.size() + 1)
         return Err_Failure;
-    order.removeAt(order[0].isValid() ? order.size() - 1 : 0);  // it has a place for a number that is not in use
+    order.removeAt(order[0].isValid() ? order.size() - 1 : 0);  // contains an entry for an unused number
     GeomRefMap map;
     if (const Err err = getFittingMap(famInst, family, ids, &map))
         return err;
@@ -142,7 +142,7 @@ namespace {
 
 using ListPoints = Err (*)(const FamilyInstance*, Arr<ElementId>*);
 
-// Without placement points there is the base point, which only this module knows.
+// Without placement points there is only the base point, which is internal to this module.
 Err listWithoutBasePoint(const FamilyInstance* famInst, ListPoints list, const char* failure, bool isSilent,
                          Arr<ElementId>* refIds) {
     const auto refuse = [isSilent](const char* text, Err err = Err_Failure) {
@@ -212,7 +212,7 @@ Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* ele
                : nullptr;
 }
 
-// All points are looked up before the first one moves.
+// Look up all points before moving the first.
 Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& trf, bool unhost) {
     if (isHeldInPlace(*famInst))
         return Err_NotApplicable;
@@ -230,7 +230,7 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
     Arr<ElementId> all;
     if (const Err err = getInstancePointElementRefIdsInHouse(famInst, &all))
         return A_WARNED(err, "Could not find instance points");
-    for (const ElementId id : all)  // a shape handle that nothing holds would stay behind
+    for (const ElementId id : all)  // an unhosted shape handle would otherwise stay behind
         if (auto* handle = famInst->getDocument()->getElementAs<PointElement>(id);
             handle && !ids.contains(id) && !handle->getPointElementReference())
             points.push_back(handle);
@@ -246,7 +246,7 @@ Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& tr
 
 namespace {
 
-// What was made for an instance that could not be finished does not stay behind.
+// Deletes everything it has created if the instance can't be completed.
 class Creation {
 public:
     Creation(ADocument* doc, const FamilySymbol* type) : m_doc(doc), m_type(type) {}

@@ -1,5 +1,5 @@
-// Instances that are placed by points of their own. Those whose names end in "InHouse" also name the base point of a
-// family without placement points.
+// Instances that are placed by adaptive points. Functions ending in "InHouse" also return the base point of families
+// without placement points.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,7 +18,7 @@ public:
     static bool hasAdaptiveFamilySymbol(const FamilyInstance* famInst);
     static bool isAdaptiveFamilySymbol(const FamilySymbol* famSymb);
 
-    // The points start where the family has them, and are free: the caller moves them.
+    // The points start at their positions in the family and are unhosted; the caller moves them.
     static Err createAdaptiveComponentInstance(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst);
     static Err createAdaptiveComponentInstance_noRegen(ADocument* doc, const FamilySymbol* famSymb,
                                                        FamilyInstance** famInst);
@@ -36,7 +36,7 @@ public:
     static bool canInstanceBeFlipped(const FamilyInstance* famInst);
     static bool isInstanceFlipped(const FamilyInstance* famInst);
     static Err setInstanceFlipped(FamilyInstance* famInst, bool flipped);
-    // With the flag its points leave what they lie on.
+    // With `unhost`, the points are detached from their hosts.
     static Err moveAdaptiveComponentInstance(FamilyInstance* famInst, const Trf& trf, bool unhost);
 
 private:

@@ -1,5 +1,5 @@
-// Copies of adaptive instances have points of their own; see FamilyInstance::addCopyChildren. What a copy leaves behind
-// it must no longer hang on.
+// Copied adaptive instances have their own points; see FamilyInstance::addCopyChildren. This file removes a copy's
+// links to elements that were not copied.
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Instances/FamilyInstance.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// A corner that was copied alone is a point like others. One whose carrier was not copied can go anywhere.
+// A corner copied without its instance becomes an ordinary point. A point copied without its host becomes free.
 void freePoint(PointElement* point, const kvo::Set<ElementId>& copies) {
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     if (membership && !copies.count(membership->getMemberOfId()))
@@ -24,12 +24,12 @@ void freePoint(PointElement* point, const kvo::Set<ElementId>& copies) {
         point->setPointElementReference(nullptr, nullptr, true);
 }
 
-// Without points of its own the copy gets new ones, where it stands.
+// A copy without its own points gets new ones at its current position.
 void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& copies) {
     Arr<ElementId> points;
     ElementId csysId, surfaceId;
     if (isTilePatternFamRef(instance->getFamilyRef(0), &surfaceId) && !copies.count(surfaceId))
-        instance->getDocument()->deleteElementDeferred(instance->getId());  // its tile has a panel
+        instance->getDocument()->deleteElementDeferred(instance->getId());  // its tile already has a panel
     if (!hasFlexGeomPointElems(instance, &points, &csysId))
         return;
     points.push_back(csysId);
@@ -53,7 +53,8 @@ void repairCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
             freePoint(point, copies);
 }
 
-// A copy that had another type may have points that its original lacks. Nothing needs them once it is like that again.
+// A copy with a different type may have points that its original lacks. They are deleted when it gets the original's
+// type back.
 void dropOwnPoints(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* instance = asKindOf<const FamilyInstance>(&former);
     Arr<ElementId> before, now;

@@ -28,7 +28,7 @@ DebugModes::DebugMode s_behaveLikeWPB(
     "AdaptiveInstBehaveLikeWPB", 5,
     "Support parameters of schdule only level, offset and elevation for adaptive instance");
 
-// The point that the value is about.
+// The point that has the offset or elevation.
 Err findPoint(const FamilyInstance* instance, bool offset, const char* otherKind, const PointElement** point) {
     bool isOnSketch = false;
     if (AdaptiveInstParamUtils::getPlacementPointHostType(instance, &isOnSketch) != Err_Success)
@@ -114,7 +114,7 @@ double AdaptiveInstParamUtils::getSignedDistanceToPlane(const Plane& plane, cons
 
 namespace {
 
-// Whether the face is a plane that stands upright, so that a point can go up and down on it.
+// Whether the face is a vertical plane, on which a point can be moved up and down.
 bool isOnUprightPlane(const PointOnFaceData& carrier) {
     Trf placement;
     const Face* face = carrier.getFace(&placement);
@@ -152,8 +152,8 @@ Err AdaptiveInstParamUtils::getOffsetOrElevation(const FamilyInstance* instance,
     return Err_Success;
 }
 
-// All points are looked up before the first one moves. The one that carries the axes follows them, and with it those
-// that hang on it.
+// Look up all points before moving the first. The point that carries the axes follows them, together with the points
+// hosted on it.
 Err AdaptiveInstParamUtils::setOffsetOrElevation(FamilyInstance* instance, bool offset, double value) {
     if (!instance)
         return A_WARNED(Err_Failure, "Bad argument");

@@ -1,6 +1,5 @@
-// Adaptive instances with one placement point can have a level and a height, as instances on a work plane do: the
-// offset of the point from the sketch plane that carries it, or its elevation on a face. That is switched off as a
-// rule.
+// Adaptive instances with a single placement point can have a level and a height, like instances on a work plane: the
+// offset of the point from its sketch plane, or its elevation on a face. This is disabled by default.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -16,17 +15,17 @@ struct XYZ;
 bool adaptiveInstBehavesLikeWPB(const FamilyInstance* instance);
 
 struct AdaptiveInstParamUtils {
-    // The one point that places the instance, whose values are its own, too; null when there are more.
+    // The only placement point, whose parameters the instance shares; null if there are several.
     static PointElement* getDrivingPoint(const FamilyInstance* instance);
-    // A value of that point. Where the point moves, the instance goes along as it is.
+    // Sets a parameter of that point. If the point moves, the instance moves with it unchanged.
     static Err setValueOfPoint(FamilyInstance* instance, ElementId paramId, const ParameterValue* value);
     static bool hasSinglePlacementPoint(const FamilyInstance* instance);
-    // Fails when the point lies on neither.
+    // Fails if the point is on neither a sketch plane nor a face.
     static Err getPlacementPointHostType(const FamilyInstance* instance, bool* isOnSketch);
     static Level* getLevel(const FamilyInstance* instance);
-    static ElementId getSketchPlaneId(const FamilyInstance* instance);  // that carries the point
+    static ElementId getSketchPlaneId(const FamilyInstance* instance);  // the sketch plane that hosts the point
     static double getSignedDistanceToPlane(const Plane& plane, const XYZ& point);
-    // The outputs may be null. An elevation can be changed where the point lies on an upright plane.
+    // The outputs may be null. An elevation is editable if the point is on a vertical plane.
     static Err getOffsetOrElevation(const FamilyInstance* instance, bool offset, double* value,
                                     bool* isEditable = nullptr);
     static Err setOffsetOrElevation(FamilyInstance* instance, bool offset, double value);

@@ -22,7 +22,7 @@ namespace {
 
 struct Owners {
     const FamilyInstance* instance = nullptr;
-    const Family* family = nullptr;  // null, with a warning, unless all is there
+    const Family* family = nullptr;  // null, with a warning, if anything is missing
 };
 
 Owners findOwners(const Element* element, const char* missingInstance) {
@@ -55,7 +55,7 @@ Err AdaptiveInstanceCSysPointRef::getTrf(Trf& trf, Owner<FailureMessage>&, bool*
     return ref->getInstRefTrf(owners.family, &trf);
 }
 
-// The points that place the instance, except those that it places.
+// The points that place the instance, except those that are hosted on it.
 void AdaptiveInstanceCSysPointRef::addParents(Arr<Atom>* parents) const {
     const Owners owners = findOwners(getElement_(), "Could not find FamilyInstance");
     if (!owners.family)

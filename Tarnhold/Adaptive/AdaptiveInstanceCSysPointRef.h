@@ -1,4 +1,4 @@
-// Carries the point that stands for an adaptive instance's own coordinate system: it is always where the instance is.
+// Keeps the point that represents an adaptive instance's coordinate system at the instance's transform.
 #pragma once
 
 #include "Kernova/Datums/PointElement.h"

@@ -41,7 +41,7 @@ DebugModes::DebugMode s_warnOfAll("FormElemDbgWarnOnPanelTrimmingProblems", 5,
 DebugModes::DebugMode s_tessellate("FormElemTesselatePartialPanelCutter", 5, "Temporary");
 DebugModes::DebugMode s_useBestFit("FormElemUseBestFitPlaneForTrimming", 5, "Temporary");
 
-constexpr double kBorderOffset = 1.0 / 6;  // so that panel and cutter don't share faces
+constexpr double kBorderOffset = 1.0 / 6;  // keeps panel and cutter from sharing faces
 
 class CutterMaker {
 public:
@@ -57,7 +57,7 @@ public:
             ref ? asKindOf<DividedSurface>(m_step.getOtherElement(ref->getDividedSurfaceId())) : nullptr;
         const Face* face = surface ? surface->getFace() : nullptr;
         if (!face) {
-            report("Failed to get RefFace for panel trimming", !surface);  // without its face the surface goes as well
+            report("Failed to get RefFace for panel trimming", !surface);  // the surface is deleted with its face
             result.isTileGone = true;
             return result;
         }
@@ -97,7 +97,7 @@ private:
         return !m_boundary.empty();
     }
 
-    // A plane below panel and tile, as wide as the panel and a tenth.
+    // A plane below panel and tile, 10% larger than the panel.
     bool findBottom(const FamilyInstance& instance, const Outline& panel) {
         Trf frame = instance.getTrf();
         XYZ middle;
@@ -134,7 +134,7 @@ private:
         return true;
     }
 
-    // ---- What face and tile share
+    // ---- The overlap of face and tile
     Owner<Face> trimToTile(const Face& face, bool* isTileGone) {
         const Face* trimmed = m_work.acquireFace(face.standAloneCopy(&m_work));
         Geometry box(m_eps);
@@ -160,7 +160,7 @@ private:
         return trimmed->standAloneCopy();
     }
 
-    // Its parts would pass through each other when their borders are moved.
+    // Such parts would overlap once their borders are offset.
     bool fallsApartNarrowly(const Face& face) {
         OwnerArr<Face> parts;
         std::vector<Outline> boxes;
@@ -195,7 +195,7 @@ private:
 
     OwnerArr<CurveLoop> getBottomLoops(const Face& face) {
         OwnerArr<CurveLoop> loops;
-        for (int i = 0; i < face.getNumLoops(); ++i) {  // a tile may fall apart, and have holes
+        for (int i = 0; i < face.getNumLoops(); ++i) {  // a clipped tile can consist of several parts, and have holes
             Owner<CurveLoop> loop(new CurveLoop);
             for (const EdgeUse& use : face.getLoop(i)->getUses()) {
                 const Owner<GCurve> curve = use.edge->convertToCrv(&face);
@@ -232,7 +232,7 @@ private:
         return cutter.release();
     }
 
-    // Sides that grew from edges which the face had before the tile trimmed it.
+    // Sides extruded from edges that belonged to the face before it was trimmed to the tile.
     Err getBorderFaces(const Geometry& cutter, Arr<Face*>* border) const {
         const auto refuse = [](const char* text) {
             A_WARN_SEVERITY(5, text);

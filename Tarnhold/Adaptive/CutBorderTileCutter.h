@@ -1,5 +1,5 @@
-// The solid that a panel at the border of a divided surface is intersected with: it stands on the part of the face that
-// lies in the panel's tile, and is higher than the panel.
+// Makes the solid that a border panel of a divided surface is intersected with. Its base is the part of the face inside
+// the panel's tile, and it is taller than the panel.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"
@@ -12,13 +12,13 @@ class GeomStep;
 class Geometry;
 
 struct BorderTileCutter {
-    Owner<Geometry> solid;    // null when it could not be made
-    bool isTileGone = false;  // nothing of the face lies in the tile
+    Owner<Geometry> solid;    // null if it could not be made
+    bool isTileGone = false;  // no part of the face is inside the tile
 };
-// For the tile of the step's element, around solids that fill the box.
+// For the tile of the step's element. `panel` is the bounding box of the solids to cut.
 BorderTileCutter makeBorderTileCutter(const GeomStep& step, const Outline& panel, const TessEpsCntrl& eps);
 
-// The solids of a panel or of one of its parts, in the order of their lowest faces, and the box round them.
+// The solids of a panel or one of its parts, ordered by their lowest faces, and their bounding box.
 Arr<Geometry*> getPanelGeometries(const GeomStep& step, Element* element, Outline* box);
 
 void reportTrimmingProblem(const GeomStep& step, const char* text, bool isWarning = false);

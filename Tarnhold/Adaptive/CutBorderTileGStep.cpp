@@ -37,7 +37,7 @@ bool isBorderTileToTrim(const Element* panel) {
     return extents && extents->isInteger() && extents->asInteger() != 0;
 }
 
-// The face may change although panel and type stay as they are.
+// The face may change while panel and type stay the same.
 void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents) {
     const Family* family = panel->getFamInstFamily();
     if (const FamilyRef* tile = panel->getFamilyRef(0); family && isTilePatternFamRef(tile, nullptr))
@@ -53,7 +53,7 @@ void CutBorderTileGStepBase::getParents(Arr<Atom>* parents) const {
     addTileAtoms(instance, parents);
 }
 
-// What can't be cut stays whole, and a warning says so.
+// A panel that can't be cut stays whole, with a warning.
 Err CutBorderTileGStepBase::regen(Element* element) {
     const auto* instance = asKindOf<FamilyInstance>(element);
     const bool isPart = instance && instance->getSuperInstanceId().isValid();
@@ -90,7 +90,7 @@ Err CutBorderTileGStepBase::regen(Element* element) {
     return Err_Success;
 }
 
-// The type shows faces beside its solids, which are as large as the whole.
+// Besides its solids, the type contains untrimmed faces, which would make the box too large.
 void setBoxOfTrimmedPanel(FamilyInstance* panel) {
     for (const GeomStep* step : panel->getGeomSteps().getGList(GStepType::Join)) {
         Outline box;
@@ -103,7 +103,7 @@ void setBoxOfTrimmedPanel(FamilyInstance* panel) {
     }
 }
 
-// ---- Of a panel ----------------------------------------------------------------------------------------------------
+// ---- Panels --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -130,13 +130,13 @@ void CutBorderTileGStep::getCutter(Owner<Geometry>* cutter, Element* element, bo
     if (solids)
         *solids = found;
     else if (const auto* panel = asKindOf<FamilyInstance>(element))
-        addBoxesOfParts(*panel, &box);  // the cutter is kept for them too
+        addBoxesOfParts(*panel, &box);  // the cutter is also used for the parts
     BorderTileCutter made = makeBorderTileCutter(*this, box, found[0]->getEpsCntrl());
     *trimAway = made.isTileGone;
     *cutter = std::move(made.solid);
 }
 
-// ---- Of a part that asks its panel ---------------------------------------------------------------------------------
+// ---- Parts that use their panel's step -----------------------------------------------------------------------------
 
 void CutBorderTileReplicaGStep::dump(ADumpContext& out) const {
     CutBorderTileGStepBase::dump(out);
@@ -160,9 +160,9 @@ Err CutBorderTileReplicaGStep::regen(Element* element) {
     const auto* panel = asKindOf<FamilyInstance>(element);
     while (panel && !isTilePatternFamRef(panel->getFamilyRef(0), nullptr))
         panel = panel->getSuperInstance();
-    if (findSuperGStep())  // the panel's own step may be about to go
+    if (findSuperGStep())  // the panel's step may be about to be deleted
         return panel && !isBorderTileToTrim(panel) ? Err_Success : CutBorderTileGStepBase::regen(element);
-    element->getGeomStepsForWrite().removeGeomStepDeferred(getId());  // the panel is whole again
+    element->getGeomStepsForWrite().removeGeomStepDeferred(getId());  // the panel is no longer trimmed
     return Err_Success;
 }
 
@@ -184,7 +184,7 @@ void CutBorderTileReplicaGStep::getCutter(Owner<Geometry>* cutter, Element* elem
         step->getCutter(cutter, element, trimAway, nullptr);
 }
 
-// ---- Of a part with a cutter of its own ----------------------------------------------------------------------------
+// ---- Parts with their own cutter -----------------------------------------------------------------------------------
 
 CutBorderTileGStepStandalone::CutBorderTileGStepStandalone() = default;
 CutBorderTileGStepStandalone::~CutBorderTileGStepStandalone() = default;

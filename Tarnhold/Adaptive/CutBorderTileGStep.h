@@ -1,5 +1,5 @@
-// Panels on tiles at the border of a divided surface are cut back to the tile and to the face: a step on the panel
-// intersects its solids with a cutter that stands on what face and tile share. Parts of the panel are cut with it.
+// Trims panels on border tiles of a divided surface to the tile and the face. A step on the panel intersects its solids
+// with a cutter built on the overlap of face and tile. Parts of the panel use the same cutter.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,8 +14,8 @@ class CutBorderTileGStepBase : public GeomStep {
     A_CLASS(CutBorderTileGStepBase)
 public:
     int getCutterType() const { return m_cutterType; }
-    // No cutter and the flag: nothing of the tile is left, and with it nothing of the panel. The geometries, which may
-    // be null, get the element's solids.
+    // No cutter with `trimAway` set means that nothing is left of the tile, and so of the panel. `solids`, which may be
+    // null, receives the element's solids.
     virtual void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const = 0;
 
     int getGStepType() const override { return GStepType::Join; }
@@ -32,10 +32,10 @@ private:
     bool m_failedLastTime = false;
 };
 
-// When its graphics are complete. Others keep the box that they have.
+// Call this when the panel's graphics are complete. Untrimmed panels keep their box.
 void setBoxOfTrimmedPanel(FamilyInstance* panel);
 
-// On the panel.
+// On the panel itself.
 class CutBorderTileGStep : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileGStep)
 public:
@@ -47,13 +47,13 @@ private:
     CutBorderTileGStep() = default;
 };
 
-// On a part of the panel: asks the panel's step.
+// On a part of the panel: uses the cutter of the panel's step.
 class CutBorderTileReplicaGStep : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileReplicaGStep)
 public:
     CutBorderTileReplicaGStep(Element* part, int cutterType, int superGStepId)
         : CutBorderTileGStepBase(part, cutterType), m_superGStepId(superGStepId) {}
-    int getSuperGStepId() const { return m_superGStepId; }  // of the step that has the cutter
+    int getSuperGStepId() const { return m_superGStepId; }  // the step that has the cutter
 
     void dump(ADumpContext& out) const override;
     void getParents(Arr<Atom>* parents) const override;
@@ -67,7 +67,7 @@ private:
     int m_superGStepId = -1;
 };
 
-// On a part of a panel that lies within a family: has a cutter of its own.
+// On a part of a panel that is nested in a family: has its own cutter.
 class CutBorderTileGStepStandalone : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileGStepStandalone)
 public:
@@ -106,7 +106,7 @@ private:
     Owner<Geometry> m_oGeom;
 };
 
-// Gives a panel its trimming step, or takes it away.
+// Adds or removes a panel's trimming step.
 class AddRemoveCutBorderTileGStep : public RegenStep {
 public:
     explicit AddRemoveCutBorderTileGStep(ElementId panelId);
@@ -114,13 +114,13 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// Whether the panel is to be as on a whole tile, and cut off with its own.
+// Whether the panel has the shape of a whole tile and is trimmed to its partial tile.
 bool isBorderTileToTrim(const Element* panel);
-// For those who cannot wait until the regeneration is over. True when the panel and its parts lacked their steps.
+// For callers that can't wait for the end of the regeneration. True if steps were missing on the panel or its parts.
 bool addMissingCutBorderTileGStep(FamilyInstance* panel);
-void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents);  // of what its tile follows
-// Null when nothing is cut.
+void addTileAtoms(const FamilyInstance* panel, Arr<Atom>* parents);  // atoms of the tile that the panel depends on
+// Null if nothing is cut.
 Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance);
-// True when a part lacked steps that its panel wants.
+// True if the part lacked steps that its panel requires.
 bool addMissingCutBorderTileReplicaGSteps(FamilyInstance* subInstance);
 bool hasMissingCutBorderTileReplicaGSteps(const FamilyInstance* subInstance);

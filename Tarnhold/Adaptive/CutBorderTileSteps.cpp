@@ -1,4 +1,4 @@
-// Which panels and parts of panels have trimming steps.
+// Decides which panels and which of their parts have trimming steps.
 #define A_SOURCE "Elem\\CutBorderTileGStep"
 #include "Adaptive/CutBorderTileGStep.h"
 #include "Formex/Geometry.h"
@@ -38,8 +38,8 @@ const CutBorderTileReplicaGStep* findCutBorderTileReplicaGStep(const Element* pa
         part, [&](const CutBorderTileReplicaGStep& step) { return step.getSuperGStepId() == superGStepId; });
 }
 
-// With the step of the panel, or of the part that this one is a part of; -1 for the panel itself. Once for each: parts
-// of a damaged file may contain each other.
+// `superGStepId` is the step of the panel or of the part that contains this one; -1 for the panel itself. Each instance
+// is visited once, because parts in a damaged file may contain each other.
 void addCutBorderTileGStep(FamilyInstance* instance, int cutterType, int superGStepId, kvo::Set<ElementId>* seen) {
     if (!seen->insert(instance->getId()).second)
         return;
@@ -95,7 +95,7 @@ Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& 
         return Err_Success;
     }
     if (isWanted) {
-        callLater<addCutBorderTileGSteps>(*panel);  // steps can't be added to what is being regenerated
+        callLater<addCutBorderTileGSteps>(*panel);  // steps can't be added to an element during its regeneration
         return Err_Success;
     }
     panel->getGeomStepsForWrite().removeGeomStepDeferred(present->getId());
@@ -110,11 +110,11 @@ bool addMissingCutBorderTileGStep(FamilyInstance* panel) {
     return true;
 }
 
-// ---- Parts that ask their panel ------------------------------------------------------------------------------------
+// ---- Parts that use their panel's step -----------------------------------------------------------------------------
 
 namespace {
 
-// Whether the part lacks steps. They are added when it may be changed.
+// Whether the part lacks steps. They are added to `toChange` unless it is null.
 bool syncCutBorderTileReplicaGSteps(const FamilyInstance* part, FamilyInstance* toChange) {
     if (!part)
         return A_WARNED(false, "NULL input");
@@ -149,14 +149,14 @@ bool hasMissingCutBorderTileReplicaGSteps(const FamilyInstance* part) {
     return syncCutBorderTileReplicaGSteps(part, nullptr);
 }
 
-// ---- Parts with a cutter of their own ------------------------------------------------------------------------------
+// ---- Parts with their own cutter -----------------------------------------------------------------------------------
 
 CutBorderTileGStepAdder::CutBorderTileGStepAdder() = default;
 CutBorderTileGStepAdder::~CutBorderTileGStepAdder() = default;
 CutBorderTileGStepAdder::CutBorderTileGStepAdder(int cutterType, Owner<Geometry> cutter)
     : m_cutterType(cutterType), m_oGeom(std::move(cutter)) {}
 
-// A panel within a family has a cutter, and so has a part of one, which asks its panel.
+// A panel nested in a family has a cutter. So does a part of it, through its panel.
 Owner<FamSubInstGStepAdder> getCutBorderTileGeometry(Element* superInstance) {
     const auto* step = findStep<CutBorderTileGStepBase>(superInstance, [](const auto&) { return true; });
     Owner<Geometry> cutter;

@@ -34,7 +34,7 @@ A_FIELDS(FlexGeomSymbFamRef, 2)
 A_CLASS_DEF(FlexGeomSubInstFamRef, FlexGeomSymbFamRefBase, A_CREATE)
 A_FIELDS(FlexGeomSubInstFamRef, 0)
 
-// ---- On the instance -----------------------------------------------------------------------------------------------
+// ---- Instances -----------------------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
     if (!family)
@@ -79,7 +79,8 @@ void FlexGeomInstFamRef::resetDrivingGeomRefs(FamilyInstance* instance, const Ge
 
 namespace {
 
-// One or two points leave open how the instance is turned about them: their frames say it, and turn over with it.
+// One or two points don't determine the rotation of the instance about them: their frames do, and they are mirrored
+// with the instance.
 bool turnsOverWithInstance(const PointElement* point) {
     const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(point);
     if (!membership)
@@ -94,7 +95,8 @@ bool turnsOverWithInstance(const PointElement* point) {
 
 }  // namespace
 
-// The axes of an instance turn over with it. Points that hang on these take the opposite place, to stay where they are.
+// Flipping turns the instance's axes over. Points hosted on them move to the opposite side, so they stay where they
+// are.
 void FlexGeomInstFamRef::onFlipped(ADocument* doc) {
     moveHeldPoints(doc, Trf({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, XYZ()));
 }
@@ -103,7 +105,7 @@ void FlexGeomInstFamRef::moveHeldPoints(ADocument* doc, const Trf& withinAxes) c
     const auto* csys = doc->getElementAs<PointElement>(m_csysId);
     if (!csys)
         return;
-    csys->markAtomTouched(csys->getPointAtom().getType());  // no point needs to move for that
+    csys->markAtomTouched(csys->getPointAtom().getType());  // the points may not move, so nothing else touches it
     const Trf& frame = csys->getCoordinateSystem();
     const Trf otherSide = frame * withinAxes * frame.invert();
     for (const auto& [id, ref] : m_geomRefMap) {
@@ -123,7 +125,7 @@ Err FlexGeomInstFamRef::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return A_WARNED(Err_Failure, "Where is the FamilySymbol?");
-    // Its axes are mirrored by now as well.
+    // The instance's axes are mirrored by now, too.
     moveHeldPoints(instance->getDocument(), Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ()));
     int count = -1;
     if (getNumberOfPlacementPoints(family, &count) != Err_Success || count < 0)
@@ -157,7 +159,7 @@ void FlexGeomInstFamRef::dump(ADumpContext& out) const {
     out.printf("m_csysId=%d\n", m_csysId.getInt());
 }
 
-// ---- On types and parts --------------------------------------------------------------------------------------------
+// ---- Types and nested parts ----------------------------------------------------------------------------------------
 
 FamilyRef* FlexGeomSymbFamRef::createFamSubInstRef(const CreateFamSubInstRefData&) const {
     return new FlexGeomSubInstFamRef(*this);

@@ -1,21 +1,22 @@
-// The reference of an adaptive instance to the points that drive it, those of its types, and those of parts that such
-// an instance brings along.
+// The reference of an adaptive instance to the points that drive it, and the matching references of its types and of
+// its nested parts.
 #pragma once
 
 #include "Adaptive/FlexGeomFamRefBase.h"
 
 class PointElement;
 
-// Always the first reference of its instance, and the only one.
+// Always the first and only reference of its instance.
 class FlexGeomInstFamRef : public FlexGeomInstFamRefBase {
     A_CLASS(FlexGeomInstFamRef)
 public:
     FlexGeomInstFamRef(const GeomRefMap& map, ElementId csysId) : m_geomRefMap(map), m_csysId(csysId) {}
 
-    // The points go over to those of another family with the same placement numbers. Those that find none are named.
+    // Assigns the points to those of the new family that have the same placement numbers, and returns the ones without
+    // a match.
     void changeSymbolId(FamilyInstance* instance, ElementId newSymbolId, Arr<ElementId>* unmatchedPointIds);
     void resetDrivingGeomRefs(FamilyInstance* instance, const GeomRefMap& map);
-    ElementId getCSysId() const { return m_csysId; }  // the point that carries the axes of the instance
+    ElementId getCSysId() const { return m_csysId; }  // the point that carries the instance's axes
     void setCSysId(ElementId id) { m_csysId = id; }
 
     // FamilyRef
@@ -57,7 +58,7 @@ private:
     FlexGeomSymbFamRef() = default;
 };
 
-// A part has no points in the project: its places come from the type of the instance that it belongs to.
+// A part has no points in the project: its point positions come from the type of the instance that contains it.
 class FlexGeomSubInstFamRef : public FlexGeomSymbFamRefBase {
     A_CLASS(FlexGeomSubInstFamRef)
 public:
@@ -71,21 +72,21 @@ private:
 };
 
 void addOrUpdateFlexGeomInstRefInFamInst(ADocument* doc, ElementId instanceId, const GeomRefMap& map, ElementId csysId);
-// False, and nothing happens, for instances that are not placed by points of their own.
+// False, with unchanged outputs, for instances without adaptive points.
 bool hasFlexGeomPointElems(const FamilyInstance* instance, Arr<ElementId>* pointIds, ElementId* csysId);
-// Those of its points that take it along, not the ones that hang on it.
+// The points that place the instance, without those that are hosted on it.
 Arr<PointElement*> getPointsThatPlace(const FamilyInstance* instance);
-// When another family takes the place of theirs, what the points depend on is another one too.
+// Call this when the family is replaced: the points then depend on the new one.
 void addPointStepsToRegen(const FamilyInstance* instance);
 
-// ---- Other types, other points (FlexGeomFamRef_TypeChange.cpp) -----------------------------------------------------
+// ---- Changing types and points (FlexGeomFamRef_TypeChange.cpp) -----------------------------------------------------
 
-// Before the type changes, when the old one or the new one is adaptive.
+// Call this before the type changes, if the old or the new one is adaptive.
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId);
-// Before a new version takes the place of a family. Points that were drawn again have other names there: their numbers
-// tell which is which.
+// Call this before a family is replaced by a new version. Redrawn points have new ids there, so they are matched by
+// placement number.
 void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamily, Arr<ElementId>* unmatchedPointIds);
-// The given points drive the family's points of the given names; all others are placed with them, as the family has
-// them.
+// The given points drive the family points with the given ids. All other points are placed relative to them, as in the
+// family.
 Err updateAdaptiveComponentInstance(ADocument* doc, ElementId instanceId, const AdaptiveGeomDataMap& familyData,
                                     const Arr<ElementId>& pointIds, const Arr<AUID>& auids);

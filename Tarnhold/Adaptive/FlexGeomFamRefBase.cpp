@@ -49,13 +49,13 @@ DebugModes::DebugMode s_enableMirrorTrf(
     "instances may displaced on attempting to regen. Try to toggle the flip/mirror param on them - might fix them. An "
     "upgrade would be added when this debug mode is turned on.");
 
-// The element that is named is an instance, which goes.
+// The element in the message is an instance; resolving the failure deletes it.
 const RegisterFailureDefinition kCouldNotGenerateRefs =
     defineFailure(FamilyFailures::CouldNotGenerateReferencesForFamilyInstance, FailureSeverity::Error,
                   {"String_Family_CouldNotGenerateReferencesForFamilyInstance"})
         .addDeletion({"IDS_DELETE_INSTANCE", 10539});
 
-// Turns a frame upright by the smallest angle. Its origin stays.
+// Turns a frame upright by the smallest possible rotation about its origin.
 Err makeTrfVertical(const Trf& trf, Trf* vertical) {
     bool isMirrored = false, isStillMirrored = false;
     if (!vertical)
@@ -89,7 +89,7 @@ Arr<Trf> getLocations(const AdaptiveGeomDataMap& map) {
 
 bool enableMirrorTrfForFamInst() { return s_enableMirrorTrf; }
 
-// ---- What drives the instance --------------------------------------------------------------------------------------
+// ---- Driving references --------------------------------------------------------------------------------------------
 
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const {
     if (!family)
@@ -149,11 +149,11 @@ int FlexGeomInstFamRefBase::numPointsInFamily(const Family* family) const {
     return cell ? cell->numElementsInCell() : -1;
 }
 
-// ---- Where the instance stands -------------------------------------------------------------------------------------
+// ---- Transform of the instance -------------------------------------------------------------------------------------
 
 namespace {
 
-// Shape handles never move the instance.
+// Keeps placement points only, since shape handles never move the instance.
 Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, AdaptiveGeomDataMap* driving) {
     Arr<AUID> others;
     for (const auto& [id, data] : *master) {
@@ -182,7 +182,7 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
     Trf result;
     if (computeFlexGeomRigidBodyTrf(getLocations(master), getLocations(driving), false, &result) != Err_Success)
         return Err_Failure;
-    // Turned over, with a mirrored type, or mirrored itself.
+    // Flipped instances have a mirrored type or a mirrored transform.
     const bool isFlippedOver = usesMirroredSymbol(family->getDocument());
     const bool isMirrorExpected = isFlippedOver && enableMirrorTrfForFamInst();
     if (isFlippedOver) {
@@ -210,11 +210,11 @@ Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* tr
     return Err_Success;
 }
 
-// ---- Where its points lie, seen from the instance ------------------------------------------------------------------
+// ---- Point positions relative to the instance ----------------------------------------------------------------------
 
 namespace {
 
-// From the project into the instance, and from a point there to what the family gets to know of it.
+// Converts frames from project to instance coordinates, and reduces them to the orientation that the family uses.
 class PointOrienter {
 public:
     PointOrienter(const Trf& intoInstance, const AdaptivePointElementData& point)
@@ -261,7 +261,7 @@ private:
     const AdaptivePointOrientationType::Enum m_type;
 };
 
-// What stands on a point's own frame does not turn over with the instance.
+// A point's own frame does not flip with the instance.
 Trf getLocationToStandOn(const ADocument* doc, const GeomRef& ref, const AdaptivePointElementData& element,
                          const AdaptivePointGeomData& data) {
     const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
@@ -405,7 +405,7 @@ Err FlexGeomInstFamRefBase::setParameterValue(Element* owner, ElementId paramId,
     return setFlipped(asKindOf<FamilyInstance>(owner), value && value->asInteger() != 0);
 }
 
-// ---- For others ----------------------------------------------------------------------------------------------------
+// ---- Other operations ----------------------------------------------------------------------------------------------
 
 void FlexGeomInstFamRefBase::dump(ADumpContext& out) const {
     const auto indent = out.addIndent(3);

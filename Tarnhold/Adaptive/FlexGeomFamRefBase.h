@@ -1,6 +1,6 @@
-// An adaptive instance is placed by points of the project. From where they are, its reference computes where the
-// instance stands, and where its points lie seen from there; a type is made for each such set of places. Equal panels,
-// however they stand, share one.
+// An adaptive instance is placed by points in the project. Its reference computes from them the transform of the
+// instance and the positions of its points relative to it. Each distinct set of positions gets its own type, so equal
+// panels share one wherever they are.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -12,26 +12,27 @@ class FamilySymbol;
 
 using GeomRefMap = kvo::Map<AUID, GeomRef>;
 
-// ---- On instances --------------------------------------------------------------------------------------------------
+// ---- Instances -----------------------------------------------------------------------------------------------------
 
 class FlexGeomInstFamRefBase : public FamilyRef {
     A_CLASS(FlexGeomInstFamRefBase)
 public:
     // Both outputs may be null.
     virtual Err getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map, Trf* trf) const;
-    // Fills both maps: what the family has drawn, and what drives it. False when they do not name the same elements.
+    // Fills `master` with the points drawn in the family and `driving` with those that drive them. False if the two
+    // don't have the same ids.
     virtual bool hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                             AdaptiveGeomDataMap* driving) const;
     virtual int numPointReferences(const Family* family) const = 0;
     virtual bool usesMirroredSymbol(const ControlledDocAccess&) const { return isFlipped(); }
     virtual Err getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const = 0;
     virtual bool allowFlip() const { return true; }
-    // With atoms it only names what it would touch.
+    // If `atoms` is given, only lists what would be touched.
     virtual Err mirror(FamilyInstance* instance, Arr<Atom>* atoms);
 
     Err getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const;
     Err getMasterAdaptiveGeomDataArr(const Family* family, AdaptiveGeomDataMap* map) const;
-    Err getInstRefTrf(const Family* family, Trf* trf) const;  // where the instance stands
+    Err getInstRefTrf(const Family* family, Trf* trf) const;  // the transform of the instance
     void getDrivingGeomRefs(const Family* family, Arr<GeomRef>* refs) const;
     Arr<FamilyPointPlacementReference> getFamilyPointPlacementReferences(const Family* family) const;
     bool isFlipped() const;
@@ -61,14 +62,14 @@ private:
     bool m_bFlipped = false;
 };
 
-// Empty for instances that are not placed by points.
+// Empty for instances without adaptive points.
 Arr<FamilyPointPlacementReference> getFamilyPointPlacementReferences(const FamilyInstance* instance);
-// As a rule a flipped instance is turned over and has a mirrored type. Otherwise its transform is mirrored.
+// By default, a flipped instance is turned over and has a mirrored type. If enabled, its transform is mirrored instead.
 bool enableMirrorTrfForFamInst();
 
-// ---- On types ------------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
-// Where the points of a type lie.
+// The point positions of a type.
 class FlexGeomSymbFamRefBase : public FamilyRef {
     A_CLASS(FlexGeomSymbFamRefBase)
 public:
@@ -93,10 +94,10 @@ protected:
 
 private:
     kvo::Map<AUID, Trf> m_locationMap;
-    AdaptiveGeomDataMap m_geomDataMap_adaptiveCurveProto;  // files may have curves, too; they are only kept
+    AdaptiveGeomDataMap m_geomDataMap_adaptiveCurveProto;  // files may also contain curves, which are kept but not used
 };
 
-// Whether a type with these references is shaped by points. Its family has no placeholder for them.
+// Whether a type with these references is shaped by points. Its family then has no placeholder for them.
 bool isShapedByPoints(const OwnerArr<FamilyRef>& refs);
-// Empty for types without such points.
+// Empty for types without adaptive points.
 Arr<FamilyPointLocation> getFamilyPointLocations(const FamilySymbol* type);

@@ -1,5 +1,5 @@
-// When the points of an instance must move otherwise than by hand: it gets a type of another family, or new points come
-// to stand beside those that it has.
+// Reassigns the points of an instance when it gets a type of another family, or when new points take the place of its
+// existing ones.
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRef"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Family/Family.h"
@@ -34,7 +34,7 @@ const AdaptivePointElementData* findPointData(const AUID& id, const Family* fami
     return data;
 }
 
-// The first point of the family with that number that nothing drives yet.
+// The first point of the family with this placement number that isn't driven yet.
 const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int placementNumber,
                              const GeomRefMap& driven) {
     for (const AUID& id : ids) {
@@ -48,8 +48,8 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
     return nullptr;
 }
 
-// The points of an instance, by the names that those with the same numbers have in the new family. Those that are there
-// already keep theirs. Returns the others.
+// Maps the points of an instance to those of the new family with the same placement numbers. Points whose ids still
+// exist keep them. Returns the unmatched points.
 Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, const kvo::Set<AUID>& keptIds,
                               GeomRefMap* map) {
     GeomRefMap newMap;
@@ -151,7 +151,7 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         A_WARN("Atleast one of them has to be adaptive");
         return;
     } else {
-        // A reference to points gives an ordinary component no place, even if some of the points are lost.
+        // An ordinary component can't be placed by a reference to points, even if some points are missing.
         ElementId csysId;
         if (wasAdaptive && !hasFlexGeomPointElems(instance, &toDelete, &csysId))
             A_WARN("Could not find point ids");
@@ -166,7 +166,7 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         doc->deleteElementsAndChildren(toDelete);
 }
 
-// ---- New points beside old ones ------------------------------------------------------------------------------------
+// ---- New points in place of old ones -------------------------------------------------------------------------------
 
 namespace {
 
@@ -177,7 +177,7 @@ public:
         ref.getDrivingGeomRefMap(&family, &m_driving);
     }
 
-    // All points are looked up before the first one moves.
+    // Look up all points before moving the first.
     Err find(const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
         for (int i = 0; i < auids.size(); ++i) {
             if (std::count(auids.begin(), auids.end(), auids[i]) > 1)
@@ -217,7 +217,7 @@ public:
         Trf fit;
         if (computeFlexGeomRigidBodyTrf(m_from, m_to, true, &fit) != Err_Success)
             return Err_Failure;
-        if (m_ref.usesMirroredSymbol(m_doc))  // its content lies on the other side of its points
+        if (m_ref.usesMirroredSymbol(m_doc))  // mirrored content is on the other side
             fit = fit * Trf({1, 0, 0}, {0, 1, 0}, {0, 0, -1}, XYZ());
         for (const auto& [given, driving] : m_adopted) {
             PointElementReferenceUtil::copyTrfAndHostingInfo(given, driving);
@@ -252,8 +252,8 @@ private:
     const FlexGeomInstFamRef& m_ref;
     const AdaptiveGeomDataMap& m_data;
     GeomRefMap m_driving;
-    std::vector<std::pair<const PointElement*, PointElement*>> m_adopted;  // given, and the one that takes it over
-    std::vector<std::pair<PointElement*, Trf>> m_others;                   // with their places in the family
+    std::vector<std::pair<const PointElement*, PointElement*>> m_adopted;  // given point, and its replacement
+    std::vector<std::pair<PointElement*, Trf>> m_others;                   // with their frames in the family
     Arr<Trf> m_from, m_to;
 };
 

@@ -1,4 +1,4 @@
-// What a type keeps of the points of its instances, and how it tells its family.
+// The point positions that a type stores for its instances, and how they are passed to its family.
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomFamRefBase"
 #include "Adaptive/FlexGeomFamRefBase.h"
 #include "Adaptive/OldPointArrays.h"
@@ -47,7 +47,7 @@ void FlexGeomSymbFamRefBase::upgrade_geomMapData(const AdaptiveGeomDataMap& data
             A_WARN("Where is the AdaptivePointGeomData?");
 }
 
-// ---- Which types fit -----------------------------------------------------------------------------------------------
+// ---- Matching types ------------------------------------------------------------------------------------------------
 
 bool FlexGeomSymbFamRefBase::isAppropriate(const FamilyRef* other, const Family*, bool) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
@@ -56,7 +56,7 @@ bool FlexGeomSymbFamRefBase::isAppropriate(const FamilyRef* other, const Family*
                       [](const auto& a, const auto& b) { return a.first == b.first && a.second.isEqual(b.second); });
 }
 
-// By the points that the types have. Where these lie is not compared.
+// Sorts by the ids of the points; their positions are not compared.
 bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Family*) const {
     const auto* ref = asKindOf<const FlexGeomSymbFamRefBase>(other);
     if (!ref || m_locationMap.size() != ref->m_locationMap.size())
@@ -66,7 +66,7 @@ bool FlexGeomSymbFamRefBase::isLessForSorting(const FamilyRef* other, const Fami
                                         [](const auto& a, const auto& b) { return a.first < b.first; });
 }
 
-// ---- Into the family -----------------------------------------------------------------------------------------------
+// ---- Updating the family -------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::updateRef(Family* family, int index) const {
     if (index != 0)
@@ -97,7 +97,7 @@ Err FlexGeomSymbFamRefBase::getAdaptiveGeomDataMap(AdaptiveGeomDataMap* map) con
     return Err_Success;
 }
 
-// ---- For others ----------------------------------------------------------------------------------------------------
+// ---- Other operations ----------------------------------------------------------------------------------------------
 
 void FlexGeomSymbFamRefBase::dump(ADumpContext& out) const {
     const auto indent = out.addIndent(3);

@@ -40,7 +40,7 @@ bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance) {
 
 namespace {
 
-// What the family has drawn; nothing else can be given points.
+// The points drawn in the family; only these can be driven.
 Arr<AUID> getAUIDsWithData(const Family* family) {
     AdaptiveGeomDataMap drawn;
     if (const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family))
@@ -79,7 +79,7 @@ namespace {
 class ManageFlexGeomFamRefCallback : public AfterExecutionCallback {
 public:
     explicit ManageFlexGeomFamRefCallback(ElementId instanceId) : m_instanceId(instanceId) {}
-    // The instance may be gone by now, or have become another one.
+    // The instance may have been deleted or replaced since.
     Err operator()(ADocument* doc) const override {
         const auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
         if (instance && isValidFamInstForFlexGeomFamRef(instance) && !isFlexGeomFamRefUpToDate(instance))
@@ -101,7 +101,7 @@ Err ManageFlexGeomFamRefStep::executeOrGetParents(const ControlledDocAccess& doc
     if (!instance)
         return A_WARNED(Err_Failure, "Could not find FamilyInstance element");
     if (instance->getComputedSymbol() && !isOfAdaptiveFamily(*instance))
-        return Err_Success;  // while the step waited, the instance took the type of the one that it repeats
+        return Err_Success;  // while the step waited, the instance got the type of the array member that it copies
     if (!isValidFamInstForFlexGeomFamRef(instance))
         return A_WARNED(Err_Failure, "FamilyInstance is not valid for this Step");
     if (!instance->getComputedSymbol())
@@ -142,7 +142,7 @@ ElementId createAdaptiveCSysPoint(const FamilyInstance& instance) {
 
 namespace {
 
-// Points that stay, points that come, points that go.
+// Decides which points are kept, created and deleted.
 class FlexGeomRefRepair {
 public:
     FlexGeomRefRepair(ADocument* doc, FamilyInstance* instance, const Family* family)
@@ -171,7 +171,7 @@ public:
     }
 
 private:
-    // An instance whose file has lost a point still has the type that was made for its places.
+    // If a file has lost a point, its last position is still known from the instance's computed type.
     Err makeMap() {
         AdaptiveGeomDataMap lastPlaces;
         if (const auto* places =

@@ -1,5 +1,5 @@
-// Sees to it that an adaptive instance has one point in the project for each point of its family, and one that carries
-// its axes: when it is made, when its family is loaded again with other points, and after it got another type.
+// Makes sure that an adaptive instance has one point in the project for each point of its family, and one for its axes.
+// This is checked when the instance is created, when its type changes, and when its family is reloaded.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -13,11 +13,11 @@ class Trf;
 Err manageFlexGeomFamRef(ADocument* const& doc, ElementId instanceId);
 bool isValidFamInstForFlexGeomFamRef(const FamilyInstance* instance);
 bool isFlexGeomFamRefUpToDate(const FamilyInstance* instance);
-// A point of the instance; -1 when there is none.
+// Creates a driving point for the instance; returns -1 on failure.
 ElementId createAdaptiveDrivingPoint(ADocument* doc, ElementId instanceId, const Trf& placement);
-ElementId createAdaptiveCSysPoint(const FamilyInstance& instance);  // the one that carries its axes
+ElementId createAdaptiveCSysPoint(const FamilyInstance& instance);  // the point for its axes
 
-// Only looks: points are made after the regeneration.
+// Only checks the points: new ones are created after the regeneration.
 class ManageFlexGeomFamRefStep : public RegenStep {
 public:
     explicit ManageFlexGeomFamRefStep(ElementId instanceId);

@@ -1,5 +1,5 @@
-// Adaptive components of older documents knew their points by position, not by name. Until their families can be asked
-// for the names, what they stored is here, by the ids of the elements.
+// Adaptive components in older documents refer to their points by position instead of id. The stored arrays are kept
+// here, by element id, until the families can be queried for the ids.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -13,7 +13,7 @@ struct OldPointArrays {
     kvo::Map<ElementId, Arr<GeomRef>> drivingRefs;  // of components
     kvo::Map<ElementId, Arr<Trf>> locations;        // of types, and of parts of other components
 
-    // The first array of an element counts.
+    // Only the first array of an element is kept.
     template <class T>
     static void keep(kvo::Map<ElementId, Arr<T>> OldPointArrays::*arrays, const Arr<T>& array,
                      const ClassUpgradeContext& context) {

@@ -125,11 +125,11 @@ void PointAdaptiveInstanceMembership::getAllAtoms(const Element* element, Arr<At
         A_WARN("Invalid Input");
 }
 
-// ---- What carries a point ------------------------------------------------------------------------------------------
+// ---- Hosts of a point ----------------------------------------------------------------------------------------------
 
 namespace {
 
-// What the point lies on besides the coordinate system, if that meets the reference.
+// If the point is on an intersection with `ref`, returns its other host.
 bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRef* other, bool* otherIsFace) {
     if (!point || !other)
         return A_WARNED(false, "NULL inputs to pointHasACurveGeomRef()");
@@ -146,7 +146,7 @@ bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRe
     return false;
 }
 
-// Whether the point lies where the reference meets something else that is still there.
+// Whether the point is on the intersection of `ref` with something that still exists.
 bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
     const auto* meeting = asKindOf<PointOnIntersectionBase>(point->getPointElementReference());
     const ControlledConstDocAccess doc(point->getDocument());
@@ -235,7 +235,7 @@ private:
                                                            : A_WARNED(Err_Failure, "Could not find Flex Cell");
     }
 
-    // What of the coordinate system holds the point.
+    // The part of the coordinate system that hosts the point.
     static Err findCSysRef(const Facts& facts, GeomRef* ref) {
         *ref = AdaptiveConstraintUtils::getCSysGeomRef(facts.csys, facts.constraint);
         return ref->getElementId() == facts.csys->getId() ? Err_Success
@@ -335,7 +335,7 @@ private:
         return replace(facts, Owner<PointElementReference>(new PointOnCurveElementData(doc, axis, param)));
     }
 
-    // The family holds the point no longer. What else it lies on stays.
+    // The family no longer constrains the point. Its other host, if any, is kept.
     Err leaveCSys(const ControlledDocAccess& doc, const Facts& facts) {
         if (!facts.membership->pointHasCSysHost())
             return keep();

@@ -1,4 +1,4 @@
-// Ties a point to its adaptive instance, and keeps its name and its carrier as the family says.
+// Ties a point to its adaptive instance, and keeps its name and host as defined by the family.
 #pragma once
 
 #include "Kernova/Datums/GroupMembership.h"

@@ -1,5 +1,4 @@
-// What stands on points of its own goes up and down with its level, and to another one. Points that lie on something
-// follow that.
+// Moves adaptive components with their level, or to another level. Points with other hosts follow those instead.
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"

@@ -1,4 +1,4 @@
-// A component on points needs room between them: it is not made when all are put on one spot.
+// Refuses to create an adaptive component if all of its points coincide.
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/PointElement.h"

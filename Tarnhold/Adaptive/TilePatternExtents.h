@@ -1,9 +1,9 @@
-// What becomes of panels on partial tiles at the border.
+// How panels on partial border tiles are handled.
 #pragma once
 
 struct TilePatternExtents {
     enum Enum : int {
-        FitToBorderTile = 0,  // panel fits the partial border tile
-        OverhangCropped = 1,  // panel as on a whole tile, cropped
+        FitToBorderTile = 0,  // panel has the shape of the partial tile
+        OverhangCropped = 1,  // panel has the shape of a whole tile and is cropped
     };
 };

@@ -65,7 +65,7 @@ const RegisterFailureDefinition kInvalidFamily =
 
 // ---- The tile ------------------------------------------------------------------------------------------------------
 
-// At the border a new panel is as on a whole tile, and cut off.
+// On a partial border tile, a new panel has the shape of a whole tile and is cropped.
 TilePatternTileInstFamRef::TilePatternTileInstFamRef(const DividedSurface* surface, int tileTag)
     : m_dividedSurfaceId(surface->getId()), m_tileTag(tileTag) {
     ADocument* doc = surface->getDocument();
@@ -113,9 +113,9 @@ double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) co
     return cells ? cells->getTileArea(m_tileTag) : 0.0;
 }
 
-// ---- What drives the panel -----------------------------------------------------------------------------------------
+// ---- Driving points ------------------------------------------------------------------------------------------------
 
-// The panel's point with the number n stands on the n-th node. Other points than those have none to stand on.
+// The panel's n-th point is placed on the n-th node of the tile. Further points have no node.
 Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const {
     if (!family || !map)
         return A_WARNED(Err_Failure, family ? "Where is the GeomRefMap?" : "Where is the Family?");
@@ -164,7 +164,7 @@ OwnerArr<AdaptiveGeomData> getWholeTileAdaptiveGeomData(const ControlledDocAcces
 
 namespace {
 
-// Corners of a cut tile that are nodes take over their frames; the others have that of the surface.
+// Corners of a clipped tile that are also nodes take the frame of the node, others that of the surface.
 Owner<AdaptiveGeomData> getDataAtCorner(const DividedSurface& surface, const OwnerArr<AdaptiveGeomData>& wholeTile,
                                         const XYZ& corner) {
     for (const AdaptiveGeomData* data : wholeTile)
@@ -183,7 +183,7 @@ Owner<AdaptiveGeomData> getDataAtCorner(const DividedSurface& surface, const Own
 
 }  // namespace
 
-// A family with as many points as a cut tile has corners is fitted to them.
+// If the family has as many points as the clipped tile has corners, it is fitted to them.
 bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                                            AdaptiveGeomDataMap* driving) const {
     ADocument* doc = family ? family->getDocument() : nullptr;
@@ -269,7 +269,7 @@ bool TilePatternTileSymbFamRef::willCreateFamSubInstRefIdenticalTo(const FamilyR
     return isAppropriate(&other, data.m_family, false);
 }
 
-// The types that a panel can have: those whose points fit the tile, or what is left of it.
+// Accepts the types whose points fit the whole tile or its visible part.
 class TilePatternTileSymbolPredicate : public FamilySymbolPredicateBase {
     A_CLASS(TilePatternTileSymbolPredicate)
 public:
@@ -314,7 +314,7 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
                                                                      isCut ? loops[0].size() : -1));
 }
 
-// ---- The panel's own parameter -------------------------------------------------------------------------------------
+// ---- Extents parameter ---------------------------------------------------------------------------------------------
 
 void TilePatternTileInstFamRef::listParams(const Element* owner, Arr<ElementId>* ids) const {
     FlexGeomInstFamRefBase::listParams(owner, ids);
@@ -333,7 +333,7 @@ Owner<ParameterValue> TilePatternTileInstFamRef::getParameterValue(const Element
                                                                      : TilePatternExtents::FitToBorderTile));
 }
 
-// There is a choice where the panel's family fits both.
+// Modifiable if the panel's family fits both the whole and the clipped tile.
 TrueFalseMaybe TilePatternTileInstFamRef::isParameterModifiable(const Element* owner, ElementId paramId) const {
     const auto* panel = asKindOf<const FamilyInstance>(owner);
     const Family* family = panel ? findFamily(panel->getMasterFamilySymbol()) : nullptr;
@@ -359,7 +359,7 @@ Err TilePatternTileInstFamRef::setParameterValue(Element* owner, ElementId param
 
 namespace {
 
-// The family may have other points after it was loaded again.
+// Checks the panel after its family was reloaded, perhaps with different points.
 class TilePatternValidateReloadedFamilyStep : public RegenStep {
 public:
     explicit TilePatternValidateReloadedFamilyStep(ElementId panelId)
@@ -458,7 +458,7 @@ bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* fla
 
 namespace {
 
-// The family of a panel is drawn on the side where the surface has it.
+// Flips the panel to the side of the surface that it belongs to.
 void bringFlipInLine(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
     const bool isMirrored = ref.usesMirroredSymbol(panel->getDocument()) && !enableMirrorTrfForFamInst();
     if (panel->flippedX() != isMirrored)

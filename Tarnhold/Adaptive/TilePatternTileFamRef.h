@@ -1,6 +1,6 @@
-// Panels on the tiles of divided surfaces. The nodes of the tile take the place of points. A tile that the border cuts
-// off either has a panel of its own shape, if the family has as many points, or one as on a whole tile, cut off with
-// it.
+// Panels on the tiles of divided surfaces; the nodes of the tile act as their points. A tile clipped by the border gets
+// a panel of its own shape if the family has enough points; otherwise it gets a full panel that is trimmed to the
+// border.
 #pragma once
 
 #include "Adaptive/FlexGeomFamRefBase.h"
@@ -15,7 +15,7 @@ public:
 
     ElementId getDividedSurfaceId() const { return m_dividedSurfaceId; }
     int getTileTag() const { return m_tileTag; }
-    // The loops of the tile's border, as curves of the surface, may be null.
+    // `loops`, which may be null, receives the border of the tile as curves of the surface.
     bool isPartialBorderTileOverhangAndCropped(const Family* family, Arr<Arr<int>>* loops) const;
     int numPointsInTile(const Family* family) const;
     double getTileArea(const ControlledDocAccess& doc) const;
@@ -81,12 +81,12 @@ private:
     TilePatternTileSubInstFamRef() = default;
 };
 
-bool isTilePatternFamRef(const FamilyRef* ref, ElementId* dividedSurfaceId);  // which may be null
+bool isTilePatternFamRef(const FamilyRef* ref, ElementId* dividedSurfaceId);  // the id may be null
 bool thisRefPanelIsInvisible(const ControlledDocAccess& doc, const FamilyRef* ref);
 bool isCurtainPanelFamilyInstanceFromNew2010Family(const FamilyInstance* instance);
 bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* flag, bool* isCurtainPanel);
-// Whether the family has one of the two numbers of placement points, and no other points.
+// Whether the family has either number of placement points, and no other points.
 bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherNumPoints);
-// In the order of the tile's nodes; nothing when one cannot be had.
+// In the order of the tile's nodes; empty if any of them fails.
 OwnerArr<AdaptiveGeomData> getWholeTileAdaptiveGeomData(const ControlledDocAccess& doc,
                                                         const TilePatternTileInstFamRef* ref);

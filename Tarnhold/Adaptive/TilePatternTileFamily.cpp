@@ -1,4 +1,4 @@
-// Families of panels for the tiles of a pattern, and the panels that are placed on such tiles.
+// Panel families for the tiles of a pattern, and the panels placed on such tiles.
 #define A_SOURCE "Elem\\Adaptive\\TilePatternTileFamily"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -90,7 +90,7 @@ Err constrainPointsToGrid(const TilePatternGrid* grid, const Positions& position
     return Err_Success;
 }
 
-// ---- The whole -----------------------------------------------------------------------------------------------------
+// ---- Converting a document -----------------------------------------------------------------------------------------
 
 Err convertDocToTilePatternTileFamily(ADocument* doc, const ElementId& patternId) {
     if (!doc)

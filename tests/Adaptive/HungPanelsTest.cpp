@@ -1,4 +1,4 @@
-// Panels whose corners lie on walls go with them, once, however these are moved, copied or repeated.
+// Panels whose corners are hosted on walls move with them, exactly once, when the walls are moved, copied or repeated.
 #include "Formex/Geometry.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -39,7 +39,7 @@ struct HungPanelsTest : PanelProject {
         return wall;
     }
     static XYZ getPlace(int number) { return XYZ(32, 20.15, 1) + XYZ(kSquare[number - 1].x, 0, kSquare[number - 1].y); }
-    // All corners lie on the side of a wall.
+    // Hosts all corners on the side of a wall.
     void hangOnWall() {
         drawWall({30, 20, 0}, {50, 20, 0}, 8);
         panel = place(type);
@@ -70,7 +70,7 @@ struct HungPanelsTest : PanelProject {
     }
 };
 
-// In older files places on beams count from the middle.
+// In older files, positions on beams are measured from the midpoint.
 TEST_F(HungPanelsTest, APanelOnABeamStaysWhenItGetsLonger) {
     FamilyInstance* beam = nullptr;
     const ElementId beams = BeamFamily{.height = 8}.load(&doc)->getId();
@@ -173,7 +173,7 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfAWallRisesWithIt) {
     EXPECT_NEAR(corner(panel, 3)->getPosition().z, 8, 1e-6);
 }
 
-// The edges of a panel are made again with it, and may then run the other way.
+// The edges of a panel are recreated with it, and may change direction.
 TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
     drawWall({30, 20, 0}, {46, 20, 0}, 8);
     const DividedSurface* front = divide(4);
@@ -250,7 +250,7 @@ TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
         expectAlike(next, row->getMember(i));
 }
 
-// It has a block with a width as well. The side of that is dragged, as that of any component.
+// The component also contains a block with a width, whose side can be dragged like that of any component.
 TEST_F(HungPanelsTest, ASideOfAComponentOnPointsIsDragged) {
     const FamilySymbol* planter = loadDrawnFamily(&doc, "Planter", OST_GenericModel, [&](ADocument* drawn) {
         drawPanel(drawn, kSquare, 0.1);

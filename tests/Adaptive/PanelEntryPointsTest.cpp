@@ -1,4 +1,4 @@
-// What the public operations on panels and their points refuse, and which of several reasons they name.
+// Invalid arguments of the public operations on panels and their points, and which error takes precedence.
 #include "Adaptive/AdaptiveComponentFamilyUtils.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Ostrel/Exceptions.h"

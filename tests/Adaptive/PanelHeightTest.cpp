@@ -1,4 +1,4 @@
-// A panel on one point can have a level and a height, as components on a work plane do. That is switched off as a rule.
+// A panel on one point can have a level and a height, like components on a work plane. This is disabled by default.
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Formex/Face.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -13,7 +13,8 @@ struct PanelHeightTest : PanelProject {
     const DebugModes::ScopedDebugMode on{"AdaptiveInstBehaveLikeWPB"};
     FamilyInstance* panel = nullptr;
 
-    // One corner places the panel. The others belong to it, or one is held in a plane of it and one is free.
+    // One corner places the panel. The others are either shape handles, or one constrained to a plane of the panel and
+    // one free point.
     void placeLamp(bool hasHandles) {
         panel = place(loadDrawnFamily(&doc, "Lamp", OST_GenericModel, [&](ADocument* drawn) {
             Arr<ReferencePoint*> points;

@@ -24,7 +24,7 @@ struct PanelProject : FamilyProject {
         return loadDrawnFamily(&doc, name, OST_GenericModel,
                                [&](ADocument* drawn) { drawPanel(drawn, corners, thickness); });
     }
-    // With a block from (1, 1.5) to (2, 2.5) on it, an element of its own in the project.
+    // A panel with a shared nested block from (1, 1.5) to (2, 2.5).
     static FamilySymbol* loadPanelWithBlock(const std::vector<XYZ>& corners, double thickness, ADocument* project) {
         const TempFile blockFile, panelFile;
         const AString blockPath = (blockFile.folder + "/Block").c_str(), path = (panelFile.folder + "/Tray").c_str();
@@ -90,7 +90,7 @@ struct PanelProject : FamilyProject {
         return count;
     }
     void TearDown() override {
-        for (const Report& report : ReportSinks::getUnclaimed())  // an old file has reports of its own
+        for (const Report& report : ReportSinks::getUnclaimed())  // old files cause reports of their own
             ADD_FAILURE() << "Unclaimed report: " << report.text.c_str() << " (" << report.file.c_str() << ")";
         expectSamePlacesInFile(doc);
     }

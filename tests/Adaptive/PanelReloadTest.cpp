@@ -1,4 +1,4 @@
-// Families of panels are loaded again with other points: placed panels keep those that they have, and get what is new.
+// When a panel family is reloaded with different points, placed panels keep their existing points and get the new ones.
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/LoadedFamilySaver.h"
@@ -13,7 +13,7 @@ struct PanelReloadTest : PanelProject {
     FamilySymbol* type = loadPanel("Panel", kSquare);
     FamilyInstance* panel = place(type);
 
-    // The work gets the family's document and its points.
+    // `work` receives the family's document and its points.
     template <class Work>
     void reloadWith(Work work) {
         Owner<ADocument> out;
@@ -39,7 +39,7 @@ struct PanelReloadTest : PanelProject {
     int countPoints() const { return int(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size()); }
 };
 
-// The corners that a panel has stay where they are, whatever becomes of the others.
+// Existing corners stay where they are, whatever happens to the others.
 TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     reloadWith([](ADocument* out, const std::vector<PointElement*>&) {
@@ -50,7 +50,7 @@ TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     });
     EXPECT_EQ(countPoints(), 6);
     EXPECT_NEAR(volumeOfAll(panel), 2.6, 1e-6);
-    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {  // hidden types still name what is gone
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {  // hidden types still refer to them
         points[4]->setFlexiblePoint(true, false);
         points[2]->setFlexiblePoint(false, false);
     });
@@ -64,7 +64,7 @@ TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
     EXPECT_NEAR(volumeOfAll(panel), 1.6, 1e-6);
 }
 
-// What the points hang on is computed from the family.
+// The host of a shape handle is computed from the family.
 TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
     reloadWith([](ADocument*, const std::vector<PointElement*>& points) {
         points[3]->setFlexiblePoint(true, false);
@@ -83,7 +83,7 @@ TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
     EXPECT_EQ(Utils::getInstanceShapeHandlePointElementRefIds(panel, &handles), Err_Success);
     ASSERT_EQ(handles.size(), 1);
     EXPECT_TRUE(doc.getElementAs<PointElement>(handles[0])->getPointElementReference());
-    // Used for placement again, it is held by nothing.
+    // Once it is a placement point again, it is no longer hosted.
     reloadWith([](ADocument*, const std::vector<PointElement*>& points) { points[3]->setFlexiblePoint(true, true); });
     EXPECT_FALSE(corner(panel, 4)->getPointElementReference());
 }
@@ -110,7 +110,7 @@ TEST_F(PanelReloadTest, ANewHandleStandsAboveMirroredAndTurnedPanelsToo) {
     }
 }
 
-// As programs send their next edition: with other elements for the same points.
+// Programs that regenerate a family create new elements for the same points.
 TEST_F(PanelReloadTest, APanelKeepsItsCornersWhenItsFamilyIsDrawnAnew) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     const double before = volumeOfAll(panel);

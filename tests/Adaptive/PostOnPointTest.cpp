@@ -1,4 +1,4 @@
-// What is drawn on the plane of a placement point stands on it wherever the component goes.
+// Content drawn on the plane of a placement point follows that point wherever the component goes.
 #include "Adaptive/AdaptiveComponentFamilyUtils.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PointElement.h"

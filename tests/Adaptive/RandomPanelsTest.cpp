@@ -1,6 +1,6 @@
-// Panels on points of their own and on a terrace are placed, bent, moved, turned, mirrored, copied, retyped and deleted
-// at random, with and without the floor below them. Whatever was done, they lie between their points, also after undo
-// and after reopening. A damaged file of them can still be used.
+// Places, bends, moves, turns, mirrors, copies, retypes and deletes panels at random, on free points and on a terrace,
+// with and without the floor below. They must always fit their points, also after undo and reopening. Damaged files
+// must be refused or remain usable.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Pictal/Pick.h"
@@ -52,7 +52,7 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
             copied.insert(copy);
         transformElements(&doc, copied, Trf::translation(rollPlace()));
     }
-    // With the floor that they hang on, or without.
+    // With or without the floor that hosts them.
     void repeat() {
         const kvo::Set<ElementId> ids = choose();
         const Arr<ElementId> all(ids.begin(), ids.end());
@@ -127,7 +127,7 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
         {"delete", [&] { deleteOne(); }},
     };
 
-    // A panel of four corners touches each of them.
+    // The bounding box of a panel with four corners touches each of them.
     void checkPanels() {
         for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
             const auto* panel = doc.getElementAs<FamilyInstance>(id);
@@ -146,7 +146,7 @@ TEST_P(RandomPanelsTest, LieBetweenTheirPoints) {
     run(40, edits, [&] { checkPanels(); });
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPanelsTest, testing::Range(1, 7));
-// A repeated panel takes an ordinary type in the middle of a regeneration, as the first one has it.
+// An array member gets an ordinary type from the first member in the middle of a regeneration.
 INSTANTIATE_TEST_SUITE_P(RepeatedRetyped, RandomPanelsTest, testing::Values(311));
 
 struct DamagedPanelsTest : TerraceProject, FileDamage {};

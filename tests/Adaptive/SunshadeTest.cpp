@@ -1,4 +1,4 @@
-// Panels that hang on points of their own bend with them.
+// Panels placed by their own points change shape with them.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -56,7 +56,7 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
     EXPECT_TRUE(second->getTrf().isEqual(away * first->getTrf(), 1e-9));
     EXPECT_NEAR(second->getTrf().getX().x, 0.8660, 1e-4);
 
-    // A type that nobody else uses changes along.
+    // A hidden type with a single user is changed in place.
     const int before = countHiddenTypes();
     for (int step = 1; step <= 5; ++step)
         EXPECT_EQ(moveCorner(second, 3, away.mapPoint({4.0 + step, 4, 0})), Err_Success);
@@ -195,7 +195,7 @@ TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
     EXPECT_EQ(findPlanes(), Arr<ElementId>{plane->getId()});
 }
 
-// Whatever is done with it, the panel lies on its corners.
+// The panel must fit its corners after every operation.
 TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     FamilyInstance* shade = place(type);
     const kvo::Set<ElementId> ids = {shade->getId()};
@@ -230,7 +230,7 @@ TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 5u);
 }
 
-// It follows its original with the corners that both have.
+// The copy follows its original at the corners that both types have.
 TEST_F(SunshadeTest, ACopyInAnArrayKeepsTheTypeThatItWasGiven) {
     const FamilyInstance* shade = place(type);
     const FamilySymbol* larger = loadPanel("Larger", {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}});
@@ -283,7 +283,7 @@ TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {
         EXPECT_TRUE(again.contains(corner(shade, number)->getPosition(), 1e-6)) << number;
 }
 
-// A roof of four corners with a tip, which is a shape handle: it places nothing, and may be held by the instance.
+// A four-cornered roof with a tip. The tip is a shape handle: it places nothing, and may be hosted by the instance.
 struct TipTest : PanelProject {
     FamilyInstance* placeWith(AdaptivePointConstraintType::Enum constraint) {
         return place(loadDrawnFamily(&doc, "Tip", OST_GenericModel, [&](ADocument* drawn) {

@@ -1,4 +1,4 @@
-// A face is divided into tiles, each of which holds a panel; at the border panels are cut off with the face.
+// A face is divided into tiles with a panel on each; panels at the border are trimmed with the face.
 #include "Formex/Plane.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
@@ -68,7 +68,7 @@ TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
     EXPECT_NEAR(volumes[0], 0.9, 1e-6);
 }
 
-// A mass whose front is made of panels that the family lets one choose.
+// The front of this mass consists of panels whose type is a family parameter.
 TEST_F(TerraceTest, AParameterChoosesThePanelsOfAFamily) {
     ADocument mass;
     initStyleSettings(&mass, UnitSystem::Metric);
@@ -132,7 +132,7 @@ TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew)
     EXPECT_TRUE(log.getText().contains("FamilyReload of")) << "this holds for all components";
 }
 
-// While the type of a surface does not fit, nothing is filled with it, and nothing that fits goes.
+// While the surface's type doesn't fit, no tile is filled with it, and panels that fit stay.
 TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
     const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     change([&] {
@@ -148,7 +148,7 @@ TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
     expectVolumes(1.0359);
 }
 
-// What is left of a tile may have as many corners as a whole one. Then the user chooses.
+// A clipped tile may have as many corners as a whole one. Then the user can choose.
 TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
     EXPECT_EQ(change([&] {
                   deletePicks(&doc, {Pick(corner->getId())});
@@ -172,7 +172,7 @@ TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
     }
 }
 
-// Borders of panels lie 1/6 beyond that of the floor, but not where the gap is too narrow for it.
+// Panels extend 1/6 beyond the edge of the floor, except where the gap is too narrow.
 TEST_F(TerraceTest, PanelsLeaveHolesAndDitchesOpen) {
     const auto getSum = [&] {
         const std::vector<double> volumes = getVolumes();
@@ -192,7 +192,7 @@ TEST_F(TerraceTest, PanelsLeaveHolesAndDitchesOpen) {
     }
 }
 
-// Parts that are elements of their own are cut with their panel.
+// Shared nested parts are cut with their panel.
 TEST_F(TerraceTest, PartsOfACornerPanelAreCutWithIt) {
     const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &doc);
     ASSERT_TRUE(tray);
@@ -291,7 +291,7 @@ TEST_F(TerraceTest, PanelsFollowTheirSurface) {
     EXPECT_EQ(terrace->getPanels().size(), 4 * 5 + 3u);
     EXPECT_EQ(terrace->setTileSize(1e-9), Err_InvalidInput);
 
-    // A terrace is copied and deleted whole.
+    // Terraces are copied and deleted as a whole.
     kvo::Map<ElementId, ElementId> copies;
     EXPECT_EQ(change([&] {
                   copyElementsInPlace(&doc, nullptr, {slab->getId(), corner->getId(), terrace->getId()}, &copies);
@@ -346,11 +346,11 @@ TEST_F(TerraceTest, AMirroredFloorKeepsItsPanelsAndMirrorsThem) {
     }
 }
 
-// A component may have a divided face of its own. Shared parts of its panels are elements in the project, and cut like
-// there.
+// A component may contain a divided face. Shared parts of its panels are elements in the project, and are trimmed in
+// the same way.
 struct StageTest : TerraceProject, testing::WithParamInterface<bool> {};
 TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
-    const bool isShared = GetParam();  // then the panels are elements of the project as well
+    const bool isShared = GetParam();  // then the panels are also elements of the project
     const TempFile file;
     const AString path = (file.folder + "/Stage").c_str();
     ADocument stage;
@@ -395,7 +395,7 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
                   placed = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
               }),
               Err_Success);
-    // The block, a whole panel, and half of one, with a strip at the slope.
+    // The block, a whole panel, and half a panel with a strip along the slope.
     const double strip = std::sqrt(2) / 6, half = (9 - (3 - strip) * (3 - strip) / 2);
     EXPECT_NEAR(volumeOfAll(placed), isShared ? 13.5 : 13.5 + 0.2 * (9 + half), 1e-4);
     double all = 0;
@@ -438,7 +438,7 @@ TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
         placed = draw(FamilyInstance::create(&doc, at.data(), type->getId()));
     });
     const ElementId length = type->getSymbolFamily()->getDefaultParams()->listFamParams(true, true)[0];
-    // The second has half a panel at its end, with a strip beyond the edge.
+    // The second length ends with half a panel, plus a strip beyond the edge.
     for (const auto& [value, numPanels, volume] : {std::tuple(9.0, 3, 32.4), {7.5, 3, 27.1}, {3.0, 1, 10.8}}) {
         const DoubleParameterValue wanted(value);
         EXPECT_EQ(change([&] { type->setParameterValue(length, &wanted); }), Err_Success);
@@ -447,7 +447,7 @@ TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
     }
 }
 
-// A family that is made for a pattern has its points on the nodes of a tile.
+// Families created for a pattern have their points on the nodes of a tile.
 TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
     const FamilySymbol* type = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument* drawn) {
         const FamilyBase* family = drawn->getOwnerFamilyBase();
@@ -488,7 +488,7 @@ TEST(TilePatternFamily, GetsAnotherPattern) {
     EXPECT_TRUE(families->hasTilePatternFamCell(family));
 }
 
-// They had another type before, and another change came in between, in which nobody asked them what they follow.
+// The panels had another type before, and an unrelated change in between did not query their dependencies.
 TEST_F(TerraceTest, PanelsHearOfAFamilyThatTheyCameToLater) {
     const FamilySymbol* other = loadPanel("Other", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     Floor* yard = nullptr;
