@@ -41,7 +41,7 @@ void appendInstancesOfSymbol(const ADocument* doc, ElementId typeId, Arr<Element
     }
 }
 
-// The planes that the family's one placeholder is drawn with go along.
+// The planes of the family's only placeholder move with the content.
 void transformAdHocFamilyContents(Family* family, const Trf& trf) {
     family->transformContents(trf);
     if (family->getNumDummyRefs() != 1)
@@ -55,7 +55,7 @@ AString describe(const Element& element) {
     return AString::format("%d [%s]", element.getId().getInt(), element.getRuntimeClass()->getName());
 }
 
-// The content should not need anything else of the project than what all documents have.
+// The content should only refer to project elements that every document has.
 void checkAdHocFamilyElemReferences(const ADocument* doc, const Family* family) {
     for (const auto& [id, index] : family->getContents()) {
         const Element* element = doc->getElement(id);

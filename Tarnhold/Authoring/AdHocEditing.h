@@ -1,8 +1,8 @@
-// Families that are made on the spot for one instance, and edited where that stands. Between two edits the content lies
-// in the family's own coordinates.
+// Families created for a single instance and edited in place. Between edits, the content is kept in the family's own
+// coordinates.
 //
-// beginEditingAdHocFamily and finishEditingAdHocFamily of the interface object make the family and open the
-// transaction; these two only open and close. After a failure the caller takes back its transaction.
+// beginEditingAdHocFamily and finishEditingAdHocFamily of the interface object create the family and open the
+// transaction; these two only begin and end editing. After a failure the caller rolls back its transaction.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -11,8 +11,8 @@ class ADocument;
 class Family;
 class FamilyInstance;
 
-// Err_Failure, and no change, while another family is edited.
+// Err_Failure, without changes, while another family is being edited.
 Err beginEditingAdHocFam(ADocument* doc, FamilyInstance* instance);
 Err beginEditingAdHocFamImpl(ADocument* doc, FamilyInstance* instance);
-// Err_Failure, and no change, when the family is not the one that was opened so.
+// Err_Failure, without changes, if the family was not opened with beginEditingAdHocFam.
 Err finishEditingAdHocFamilyImpl(ADocument* doc, Family* family);

@@ -94,7 +94,7 @@ Err convertElementsToComponent(ADocument* doc, const kvo::Set<ElementId>& ids, E
             return Err_Failure;
         const Arr<DBView*> views = getOwnerFamily(doc)->is2d() ? doc->getAllDBViews() : Arr<DBView*>();
         if (!views.empty())
-            instance->setOwnerDBView(views[0]);  // a flat family has one paper, and what lies on it is seen there
+            instance->setOwnerDBView(views[0]);  // annotation families have a single sheet, which shows all content
         placed = doc->addElement(instance);
         instance->markAtomTouched(AtomType::InstanceTransform);
         if (const Err result = IndependentCutting::deleteElementsAndChildrenSet(doc, ids))

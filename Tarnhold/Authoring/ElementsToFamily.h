@@ -1,5 +1,5 @@
-// Makes a nested family of elements of the family that is edited, such as the legs of a table. Both belong to the
-// caller's transaction.
+// Turns elements of the family being edited into a nested family, such as the legs of a table. Both functions run in
+// the caller's transaction.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,7 +8,7 @@
 
 class ADocument;
 
-// The family is loaded; the elements stay. The id may be null.
+// Creates and loads the family, and keeps the elements. The id may be null.
 Err createNewFamilyFromElements(ADocument* doc, const kvo::Set<ElementId>& ids, ElementId* familyId);
 // Replaces the elements by an instance of it. All or nothing. Refused in families of curtain panels, whose content
 // can't be copied into other families.

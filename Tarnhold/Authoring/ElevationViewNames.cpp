@@ -1,4 +1,5 @@
-// Views of families look from the left or the front; older versions named them after the points of the compass.
+// Names elevation views of families after the sides of the object (left, front). Older versions used compass
+// directions.
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
 #include "Ostrel/StdMessage.h"

@@ -49,11 +49,11 @@
 
 namespace {
 
-constexpr int kVersionsOfFaceBasedFamilies[] = {2659, 2660};  // when first loaded, and last
+constexpr int kVersionsOfFaceBasedFamilies[] = {2659, 2660};  // when first loaded, and when last loaded
 
 using VisitedFamilies = kvo::Set<std::pair<const ADocument*, ElementId>>;
 
-// ---- The changes in the family's own document, while they are not committed ----------------------------------------
+// ---- Uncommitted changes in the family's own document --------------------------------------------------------------
 
 class DrivenTransactionScope {
 public:
@@ -90,13 +90,13 @@ private:
     bool m_isPending = true;
 };
 
-// ---- One family ----------------------------------------------------------------------------------------------------
+// ---- A single family -----------------------------------------------------------------------------------------------
 
 Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited);
 
 class FaceHostConversion {
 public:
-    // The family as its content knows it, and as the calling document does.
+    // `family` is the one in its content document, `outer` the one in the calling document.
     FaceHostConversion(Family* family, Family* outer, VisitedFamilies* visited)
         : m_family(family), m_outer(outer), m_doc(family->getDocument()), m_visited(visited) {}
 
@@ -117,7 +117,7 @@ public:
     }
 
 private:
-    // What was drawn so far; what the conversion adds is in it too.
+    // Everything in the family, including what the conversion has added.
     std::vector<Element*> getContents() const {
         std::vector<Element*> contents;
         for (ElementId id : m_family->getContents().getIds())
@@ -213,7 +213,7 @@ private:
         return Err_Success;
     }
 
-    // The author can move the new host by a plane, which stands in a view that shows it.
+    // Locks the new host to a reference plane, with which the author can move it. The plane needs a view that shows it.
     Err putHostOnRefPlane() {
         const DBView* owner = nullptr;
         for (const DBView* view : m_doc->getAllDBViews()) {
@@ -248,7 +248,7 @@ private:
             auto* opening = asKindOf<Opening>(element);
             if (!opening)
                 continue;
-            if (opening->getSketch()) {  // it goes through hosts of any thickness, and is as wide as its type says
+            if (opening->getSketch()) {  // keeps its width, and cuts hosts of any thickness
                 opening->setHostId(m_host.form->getId());
                 continue;
             }
@@ -273,7 +273,7 @@ private:
         return Err_Success;
     }
 
-    // ---- What referred to the old host
+    // ---- References to the old host
     Err aimReferencesAnew() {
         for (Element* element : getContents()) {
             if (auto* dimension = asKindOf<DimWithSegRefs>(element))
@@ -285,7 +285,7 @@ private:
         return Err_Success;
     }
 
-    // Loses the references for which there is no face. With fewer than two it has nothing to measure.
+    // Drops references without a matching face. With fewer than two left, the dimension has nothing to measure.
     void aimDimension(DimWithSegRefs* dimension) {
         ElementEvaluator evaluator(dimension);
         OwnerArr<SegInPlaneRef> kept;
@@ -310,7 +310,7 @@ private:
             dimension->setWitnessRefs(std::move(kept));
     }
 
-    // To the face in the same plane; for an edge, to one of those that meet there.
+    // Redirects the reference to the face in the same plane, or for an edge to one of the faces that meet there.
     Err aimReference(GeomRef* ref) const {
         const ElementId replacement = *kvo::find(m_replacements, ref->getElementId());
         Arr<const Face*> faces;
@@ -359,7 +359,7 @@ private:
         return Err_Success;
     }
 
-    // Voids that cut the old host are set free with it.
+    // Voids that cut the old host are turned into free voids.
     Err cutVoids() {
         for (Element* element : getContents())
             if (const auto* opening = asKindOf<ComplexOpening>(element); opening && opening->getHostId() == m_oldHostId)
@@ -368,7 +368,7 @@ private:
         for (ElementId id : m_voids) {
             auto* form = m_doc->getElementAs<GenSweep>(id);
             if (!form || form->getCombinationId().isValid())
-                continue;  // it cuts something of the family's own
+                continue;  // it cuts another form in the family
             if (combination) {
                 GeomCombinationUtils::onPrimAndCombination(form, combination);
                 continue;
@@ -383,12 +383,11 @@ private:
         return Err_Success;
     }
 
-    // ---- The face on which components will stand comes to the middle of the family's coordinates
+    // ---- Moving the host face to the origin of the family
     Err moveContents() {
         XYZ offset;
         if (almostEqual(std::fabs(m_refNormal.z), 1.0))
-            offset.z =
-                -(m_host.base + (m_hostType == FamHost::Floor ? m_host.depth : 0.0));  // floors hang from their top
+            offset.z = -(m_host.base + (m_hostType == FamHost::Floor ? m_host.depth : 0.0));  // floors extend downwards
         else if (almostEqual(std::fabs(m_refNormal.y), 1.0))
             offset.y = -0.5 * m_host.depth;
         if (vecIsNull(offset))
@@ -412,7 +411,7 @@ private:
         return Err_Success;
     }
 
-    // Those that stand on a level go up and down with it.
+    // Instances on a level are moved with it.
     static void moveInstance(Element* instance, XYZ offset) {
         if (instance->getAssocLevelId().isValid())
             offset.z = 0.0;
@@ -420,8 +419,8 @@ private:
             instance->move(offset.data(), nullptr);
     }
 
-    // On the new host, a form, a level or a reference plane it is taken along. Others get a plane of their own that
-    // lies further on, one for all that shared the old one.
+    // True if the element's work plane moves anyway: it is on the new host, a form, a level or a reference plane.
+    // Otherwise the element gets an offset work plane, shared with the others on the old one.
     bool goesWithWorkPlane(Element* element, const XYZ& offset) {
         ElementId planeId;
         if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
@@ -441,7 +440,7 @@ private:
             shifted = makeOffsetSketchPlane(*plane, offset);
         return shifted.isValid() && WorkPlaneInterface::setWorkPlaneParam(element, m_doc, shifted) == Err_Success;
     }
-    // In the same frame, so that what is drawn in it keeps its place there.
+    // Keeps the plane's axes, so that sketch coordinates remain valid.
     ElementId makeOffsetSketchPlane(const SketchPlane& plane, const XYZ& offset) const {
         if (std::fabs(vecDot(plane.getZVector(), offset)) <= kVecTolerance)
             return ElementId();
@@ -470,9 +469,9 @@ private:
     ElementId m_oldHostId;
     HostReplacement m_host;
     XYZ m_refNormal{0, 0, 1};
-    kvo::Map<ElementId, ElementId> m_replacements;  // of the old host and its openings
-    PlanarFaces m_faces;                            // of the replacements
-    kvo::Set<ElementId> m_voids;                    // that cut the new host
+    kvo::Map<ElementId, ElementId> m_replacements;  // for the old host and its openings
+    PlanarFaces m_faces;                            // faces of the replacements
+    kvo::Set<ElementId> m_voids;                    // voids that cut the new host
     kvo::Map<ElementId, ElementId> m_offsetPlanes;
 };
 
@@ -504,7 +503,7 @@ Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited
     if (family->getNumDummyRefs() > 1)
         A_WARN("convertFamilyToFaceHostBased: multiple dummy references, remapping first.");
 
-    // Both are rolled back unless all has succeeded: a family that was changed in one place only could never be
+    // Both are rolled back unless everything succeeds: a family changed in only one of the documents could never be
     // converted.
     Transaction changes({A_SOURCE, __LINE__}, doc, "convertFamilyToFaceHostBasedInternal");
     Owner<DrivenTransactionScope> inContent;
@@ -519,7 +518,7 @@ Err convertInternal(ADocument* doc, ElementId familyId, VisitedFamilies* visited
 
 }  // namespace
 
-// ---- For callers ---------------------------------------------------------------------------------------------------
+// ---- Exported functions --------------------------------------------------------------------------------------------
 
 bool FamilyUtils::familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId) {
     const auto* family = doc ? doc->getElementAs<Family>(familyId) : nullptr;

@@ -1,6 +1,6 @@
-// Families that were made for a wall, a floor, a ceiling or a roof, changed so that they fit on any face. Their content
-// is kept: the host that they were drawn in becomes a plain box, and its holes become voids that cut whatever they
-// stand on.
+// Converts families for walls, floors, ceilings or roofs into families that can be placed on any face. Their content is
+// kept: the sample host becomes a plain box, and its openings become voids that cut whatever the component is placed
+// on.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,11 +10,11 @@ class ADocument;
 
 namespace FamilyUtils {
 
-// Not once components of the family have been placed.
+// False once components of the family have been placed.
 bool familyCanConvertToFaceHostBased_(const ADocument* doc, ElementId familyId);
-// Err_NotApplicable: it needs no conversion. After any other failure all is as it was.
+// Err_NotApplicable if the family needs no conversion. Any other failure leaves everything unchanged.
 Err convertFamilyToFaceHostBased_(ADocument* doc, ElementId familyId);
-// The same for callers outside, which check what they are given.
+// The same for external callers, with checked arguments.
 bool familyCanConvertToFaceHostBased(const ADocument* document, ElementId familyId);
 Err convertFamilyToFaceHostBased(ADocument* document, ElementId familyId);
 

@@ -1,4 +1,4 @@
-// Reports where a family and its members disagree about who belongs to it.
+// Reports elements whose family id disagrees with the family's list of contents.
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
@@ -17,7 +17,7 @@ void vetteFamilyContents(ADocument* doc) {
             A_WARN("Family contents has something spurious.");
     for (ElemIter it(*doc, kVettingContext, 33); !it.isDone(); it.increment()) {
         if (it.getElement() == family)
-            continue;  // it owns the others, and is owned by none
+            continue;  // the family itself belongs to no family
         if (it.getElement()->getFamilyId() != family->getId())
             A_WARN("Element doesn't know about its family.");
         if (!family->containsElementId(it.elementId()))

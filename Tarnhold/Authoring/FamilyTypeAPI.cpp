@@ -39,8 +39,8 @@ Err findRow(Table& table, const AString& name, int hint, Row** row) {
     return Err_Success;
 }
 
-// What the work changed is kept only when the content can follow the type that is current afterwards. Choosing none
-// first makes the family take the values also of a row that was current before.
+// Keeps the changes only if the content can be regenerated with the resulting current type. The current type is
+// deselected first, so that the family takes the new values even if the same row is chosen again.
 template <class Work>
 Err changeCurrentType(Family* family, Work chooseRow) {
     Transaction change({A_SOURCE, __LINE__}, family->getDocument(), AString());
@@ -133,7 +133,7 @@ Err FamilyTypeAPI::setCurrentFamilyType(ADocument* doc, const FamilyTypePair& ty
     int row = -1;
     if (!family->getFamilyTypeTable()->exists(type.m_name, &row))
         return Err_NotFound;
-    const FamilyParams values = type.m_params;  // the type may be the row itself
+    const FamilyParams values = type.m_params;  // `type` may be the row itself
     return changeCurrentType(family, [&](FamilyTypeTable& table) {
         table[row].m_params.assign(values);
         return row;

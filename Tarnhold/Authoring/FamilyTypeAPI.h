@@ -1,12 +1,10 @@
-// The types of the family that is being edited: its owner family's rows of values. Choosing another current type gives
-// the family that type's shape in the same call; what fails leaves all as it was.
+// The types of the family being edited, which are the rows of values in its owner family. Choosing another current type
+// regenerates the family with it in the same call; a failure leaves everything unchanged.
 //
-// Rows that can be written to are for what the family's own operations do not cover. The values of the current row are
-// also those of the family: a caller that changes them there must change the family's defaults too, or use
-// FamilyBase::setValue.
+// Writable rows are for changes that the family's own operations don't cover. The family also uses the values of the
+// current row: if you change them there, change the family's defaults too, or use FamilyBase::setValue.
 //
-// Err_InvalidInput without a family document, Err_NotFound when there is no such type, Err_AlreadyPresent when the name
-// is taken.
+// Err_InvalidInput: not a family document; Err_NotFound: no such type; Err_AlreadyPresent: the name is taken.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -19,15 +17,15 @@ namespace FamilyTypeAPI {
 
 Err getCurrentFamilyType(const ADocument* doc, const FamilyTypePair** type, int& index);
 Err getCurrentFamilyTypeForWrite(ADocument* doc, FamilyTypePair** type, int& index);
-// The row of that name. The hint is looked at first; where no row has the name, the hinted one is answered.
+// The row with this name. The row at `hint` is checked first, and also returned if no row has the name.
 Err getFamilyType(const ADocument* doc, const AString& name, int hint, const FamilyTypePair** type);
 Err getFamilyTypeForWrite(ADocument* doc, const AString& name, int hint, FamilyTypePair** type);
 
-// With the values of the current type. It becomes the current one.
+// Copies the current type and makes the copy current.
 Err createNewFamilyType(ADocument* doc, const AString& name, FamilyTypePair** type);
-Err deleteCurrentFamilyType(ADocument* doc);  // Err_Failure for the last one
+Err deleteCurrentFamilyType(ADocument* doc);  // Err_Failure for the last type
 Err renameCurrentFamilyType(ADocument* doc, const AString& name);
-// The type of that name takes the given values and becomes the current one.
+// Assigns the given values to the type of the same name and makes it current.
 Err setCurrentFamilyType(ADocument* doc, const FamilyTypePair& type);
 
 }  // namespace FamilyTypeAPI

@@ -1,5 +1,5 @@
-// What was drawn for a sample host, or to stand between two levels, gets its shape from these. On any other face it
-// would have none.
+// Keeps families from being placed on any face if their shape depends on a sample host or on two levels, as they would
+// have no shape there.
 #include "Family/Family.h"
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"

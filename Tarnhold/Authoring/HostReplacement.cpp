@@ -31,7 +31,7 @@ Axis getAxis(const Element& element, const XYZ& direction) {
     return {1, false};
 }
 
-// The side of the box that is square to the axis, at a place along it.
+// The cross-section of the box perpendicular to `axis`, at position `place`.
 Owner<CurveLoop> makeRectangle(const Outline& box, int axis, double place) {
     const int other = axis == 2 ? 1 : 2;
     const bool isHigh[4][2] = {{false, false}, {false, true}, {true, true}, {true, false}};

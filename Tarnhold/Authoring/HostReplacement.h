@@ -1,5 +1,4 @@
-// Plain boxes that take the place of the walls, floors and roofs in which families were drawn, and of the holes in
-// these.
+// Plain boxes that replace the sample walls, floors and roofs of families, and their openings.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,24 +14,26 @@ class Face;
 
 struct HostReplacement {
     ExtrusionElem* form = nullptr;
-    XYZ direction;  // in which it is extruded
+    XYZ direction;  // of the extrusion
     double depth = 0.0;
-    double base = 0.0;  // where it starts, along its axis
+    double base = 0.0;  // start of the extrusion along its axis
 };
 
-// The box of what an element looks like: downwards from the top of a roof, upwards from the bottom of floors and
-// ceilings, and through a wall. An element that has no thickness gets the default one, and starts at the default base.
-// For holes, the direction that is given is that of their host.
+// Makes a box from an element's bounding box: downwards from the top of a roof, upwards from the bottom of a floor or
+// ceiling, and through the thickness of a wall. Elements without thickness get the default depth and base. For an
+// opening, pass the direction of its host.
 Err makeExtrusionFromBBox(ADocument* doc, const Element* element, bool isVoid, double defaultDepth, double defaultBase,
                           const XYZ& direction, HostReplacement* replacement);
 
-// The plane faces of elements, for what referred to a face of an old element: it finds the one in the same plane.
+// The planar faces of elements, for redirecting references from a face of an old element to the new face in the same
+// plane.
 class PlanarFaces {
 public:
     Err add(const Element* element);
-    // The tag of a face that looks the same way or, without such, the other way; -1 when none lies in the plane.
+    // The tag of a face in this plane, preferably with the same normal, otherwise with the opposite one; -1 if there is
+    // none.
     int findMatchingFaceByPlane(ElementId id, const XYZ& normal, const XYZ& point) const;
-    int findMatchingFaceOnElement(ElementId id, const Face& face) const;  // -1 also for faces that are not plane
+    int findMatchingFaceOnElement(ElementId id, const Face& face) const;  // -1 also for non-planar faces
 
 private:
     struct PlanarFace {

@@ -1,5 +1,5 @@
-// Opening a family that is drawn in place: a new one, or that of an instance. Its content leaves the copies that it
-// stood on and refers to the building itself; then it regenerates there, with the values of its type.
+// Opens an in-place family, either a new one or that of an instance. Its content is redirected from the copies of its
+// hosts to the building itself, and regenerated there with the values of its type.
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/InPlaceEditing.h"
 
@@ -37,7 +37,7 @@
 
 namespace {
 
-// What regenerates when a family is opened: the family, and the elements beside it that it leans on.
+// When a family is opened, it is regenerated together with the given elements that it depends on.
 class ElemRecIterTestFamilyOrGiven : public ElemRecIterTest {
 public:
     ElemRecIterTestFamilyOrGiven(const FamilyBase* family, kvo::Set<ElementId> given)
@@ -107,7 +107,8 @@ public:
     }
 
 private:
-    // Each copy knows its original. Records from before that have them in the order of the instance's references.
+    // Each copy refers to its original. Older records don't; there, the copies are in the order of the instance's
+    // references.
     void pairDummies() {
         Arr<ElementId> originals;
         if (m_instance->getHostId().isValid())
@@ -124,7 +125,7 @@ private:
             if (dummies[i].isValid() && m_doc->getElement(original))
                 m_toOriginal[dummies[i]] = original;
             else if (dummies[i].isValid())
-                A_WARN("Mismatch in refs");  // the content keeps what it stands on
+                A_WARN("Mismatch in refs");  // the content keeps referring to the copy
         }
         for (ElementId id : originals)
             m_given.insert(id);
@@ -132,7 +133,7 @@ private:
             m_given.insert(original);
     }
 
-    // The content stands on the building itself. What was only there for the copies goes with them.
+    // Redirects the content to the building, and deletes the copies with everything that only existed for them.
     void leaveDummies() {
         for (const auto& [id, index] : m_family->getContents()) {
             Element* element = m_doc->getElement(id);
@@ -150,7 +151,7 @@ private:
         }
     }
 
-    // An open family has one type, which shows nothing meanwhile.
+    // While the family is open it has a single type, which is not displayed.
     void closeTypes() {
         if (m_owner && m_owner->isMirrored())
             turnPlacesOfInserts();
@@ -171,14 +172,14 @@ private:
             m_given.insert(id);
             if (m_owner) {
                 m_owner->clearFamilyRefs();
-                m_owner->setFlippedX(false);  // from now on the content itself lies as it was shown
+                m_owner->setFlippedX(false);  // from now on the content itself is flipped
                 m_owner->setFlippedY(false);
                 m_given.insert(m_owner->getId());
             }
         }
     }
 
-    // The edges of a mirrored component are drawn the other way round from now on.
+    // Opening a mirrored component reverses the direction of its edges.
     void turnPlacesOfInserts() {
         for (const ElementId id : ElemDepFunctions::getChildren(m_doc, m_owner->getId())) {
             auto* insert = m_doc->getElementAs<FamilyInstance>(id);
@@ -257,8 +258,8 @@ private:
     FamilyInstance* m_owner;
     const bool m_isStandalone;
     const Trf m_trf;
-    IdMap m_toOriginal;           // from the family's copies to what they stand for
-    kvo::Set<ElementId> m_given;  // regenerate with the family
+    IdMap m_toOriginal;           // from the family's copies to their originals
+    kvo::Set<ElementId> m_given;  // regenerated with the family
     Arr<ElementId> m_doomed;
     Arr<ElementId> m_content;
 };

@@ -1,5 +1,5 @@
-// Finishing a family that was drawn in place. What its content leans on in the building is copied into it; then its one
-// type and its one instance are made or brought up to date, and the document is edited itself again.
+// Finishes an in-place family. The parts of the building that its content depends on are copied into it; its type and
+// instance are created or updated, and editing returns to the document itself.
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/InPlaceEditing.h"
 
@@ -85,9 +85,9 @@ bool hasUserCreatedContents(const Family& family) {
     });
 }
 
-// ---- What the content leans on ------------------------------------------------------------------------------------
+// ---- Dependencies of the content ----------------------------------------------------------------------------------
 
-// An edge at the end of a wall is shaped by the walls that meet there.
+// A wall's end edge depends on the walls that are joined there.
 void collectWallsJoinedToEdgeRefHosts(const Family& family, IdSet* ids) {
     const auto add = [ids](const Arr<VWall*>& walls) {
         for (const VWall* wall : walls)
@@ -122,7 +122,7 @@ void collectOutsideRelatedIds(const Family& family, IdSet* ids) {
         ids->erase(id);
 }
 
-// Of all that, the family gets copies of hosts only, with the sketches that shape them.
+// Only hosts and the sketches that shape them are copied into the family.
 void keepHostsWithSketches(const Family& family, bool isStandalone, IdSet* ids) {
     const ADocument* doc = family.getDocument();
     Arr<ElementId> inSketches;
@@ -190,13 +190,13 @@ void leaveMode(ADocument* doc) {
     EditModeMgr::pushOrPopAll(doc, false);
 }
 
-// Deleting the component that is open ends its editing.
+// Deleting the component being edited ends its editing.
 void leaveModeOfDeletedFamily(ADocument* doc) {
     const ElementId familyId = doc->getOwnerFamilyId();
     if (!familyId.isValid() || doc->getElement(familyId) || EditModeMgr::getDepth(doc) == 0)
         return;
     leaveMode(doc);
-    doc->setFamilyOwned(false);  // nobody can ask the family any more whether it was
+    doc->setFamilyOwned(false);  // the deleted family can't report it any more
 }
 const RegisterSettledCheck kDeletedFamily(leaveModeOfDeletedFamily, RegisterSettledCheck::Changes::Nothing);
 
@@ -230,7 +230,7 @@ public:
         findOwners();
         if (m_isStandalone ? reactivateType() : makeTypeAndInstance())
             return Err_Failure;
-        if (m_instance && !hasDataOfItsCategory(*m_instance))  // it was given another category
+        if (m_instance && !hasDataOfItsCategory(*m_instance))  // its category was changed
             createFamInstUserData(m_instance, m_instance->getCategoryId());
         updateConnectors();
         if (regenerate(4))
@@ -265,7 +265,7 @@ private:
         return Err_Success;
     }
 
-    // An alignment only holds while it is locked.
+    // An alignment only has an effect while it is locked.
     void deleteUnlockedAlignments() {
         const Arr<ElementId> members = m_family->getContents().getIds();
         for (ElementId id : members) {
@@ -277,7 +277,7 @@ private:
         }
     }
 
-    // The content gets copies to stand on: the building may change without it.
+    // The content gets copies of its hosts, because the building may change independently.
     Err copyHosts() {
         FamilySymbol::extractSetOfInPlaceTotalParentIds(m_family, &m_totalParents);
         IdSet related;
@@ -286,7 +286,7 @@ private:
         m_family->clearDummyRefs();
         if (!m_levelId.isValid() && !(m_instance && m_instance->getAssocLevelId().isValid()))
             m_levelId = chooseInPlaceFamilyLevel(m_doc, *m_family, related);
-        // The hosts alone: what stands in them stays where it is.
+        // Copies the hosts only, without the elements placed in them.
         ElementCuttingOptions cutting;
         cutting.withCopyChildren = cutting.withRequiredElements = false;
         const FamIdSetter joinFamily(m_doc, m_familyId);
@@ -344,7 +344,7 @@ private:
         ConnectorElem::computeAndSetFamilyData(m_family, m_family, nullptr);
     }
 
-    // A panel keeps its place in the curtain wall.
+    // A panel keeps its position in the curtain wall.
     Err reactivateType() {
         m_type->markTouchedAfterParamChange();
         m_type->setActive(true, nullptr);
@@ -396,7 +396,7 @@ private:
                 WallCutoutGStepBase::remove(host, m_instance->getId(), true, true);
     }
 
-    // The type has its origin where the content is, and so has the instance.
+    // Type and instance get the position of the content as their origin.
     void placeInstance() {
         XYZ origin;
         m_type->getOrigin(&origin);
@@ -440,15 +440,15 @@ private:
     Family* m_family;
     const ElementId m_familyId;
     ElementId m_levelId;
-    const ElementId m_groupId;  // where the instance belongs
+    const ElementId m_groupId;  // the group that the instance belongs to
     FamilySymbol* m_type = nullptr;
     FamilyInstance* m_instance = nullptr;
     bool m_isStandalone = false;
-    IdSet m_totalParents;  // without which the content cannot be
-    IdMap m_copies;        // from what the content leans on to the family's copies
+    IdSet m_totalParents;  // elements that the content can't exist without
+    IdMap m_copies;        // from the content's dependencies to the family's copies
 };
 
-// ---- Voids that cut nothing ---------------------------------------------------------------------------------------
+// ---- Unused voids -------------------------------------------------------------------------------------------------
 
 IdSet findUnusedVoids(const Family& family) {
     const bool isMass = family.getFamilyCategoryId() == OST_Mass;
@@ -462,7 +462,7 @@ IdSet findUnusedVoids(const Family& family) {
     return voids;
 }
 
-// The user may have them deleted. True: the family stays open.
+// Offers to delete the voids. True if the family stays open.
 bool checkUnusedVoidsBeforeFinish(ADocument* doc, const Family& family) {
     constexpr int kChangesStand = 2;
     const AllowUnplacedElemAccess access(doc);
@@ -508,7 +508,7 @@ Err DLLAccess_TarnholdImpl::finishInPlaceFamily(ADocument* doc, ElementId* insta
     Family* family = getOwnerFamily(doc);
     if (!family)
         return A_WARNED(Err_Success, "Missing family");
-    // Voids of a family that has a document to itself are for what its instances stand in.
+    // In loadable families, unused voids are allowed: they cut the hosts of the instances.
     if (!family->isInPlace())
         return A_WARNED(Err_Failure, "Not an in-place family.");
     if (checkUnusedVoidsBeforeFinish(doc, *family))

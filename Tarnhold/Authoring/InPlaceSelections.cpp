@@ -1,5 +1,5 @@
-// What travels with a selection on account of families drawn in place, and a tool that frees hosts in a family of cuts
-// that inserts have left in them.
+// Adds in-place families that depend on selected elements to the selection. Also contains a tool that removes leftover
+// insert cuts from the hosts in a family.
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -22,7 +22,7 @@
 
 using Access = DLLAccess_TarnholdImpl;
 
-// ---- Families that go along -------------------------------------------------------------------------------------
+// ---- Dependent families -----------------------------------------------------------------------------------------
 
 void Access::collectOwnerInstancesOfInPlaceFamily(const ADocument* doc, const Element* element,
                                                   const kvo::Set<ElementId>* selection, kvo::Set<ElementId>* ids) {
@@ -35,7 +35,7 @@ void Access::collectOwnerInstancesOfInPlaceFamily(const ADocument* doc, const El
 
 namespace {
 
-// Whether the type is shaped or held by something selected.
+// Whether the type's shape or position depends on a selected element.
 bool dependsOn(const FamilySymbol& type, const Family& family, const kvo::Set<ElementId>& selection) {
     kvo::Set<ElementId> parents;
     if (type.getFamMoveRestrictions())
@@ -65,7 +65,7 @@ void Access::collectDependentInPlaceFamilies(const ControlledConstDocAccess& doc
     }
 }
 
-// ---- Cuts that are left over ------------------------------------------------------------------------------------
+// ---- Leftover cuts ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -83,7 +83,7 @@ void print(const AString& text) {
         stdOut(which).printf("%s", text.c_str());
 }
 
-// 1 when the user cancelled.
+// Returns 1 if the user cancelled.
 int findHostsWithWallCutoutSteps(const ADocument* doc, const FamilyBase& family, Arr<HostObj*>* hosts) {
     for (const auto& [id, index] : family.getContents()) {
         auto* host = family.getDocument()->getElementAs<HostObj>(id);

@@ -25,7 +25,7 @@ void getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId, Owner<F
     kvo::Map<AString, const FamilySymbol*> typesByName;
     for (const FamilySymbol* type : getOwnTypes(doc, familyId)) {
         AString name;
-        typesByName.emplace(type->getName(&name), type);  // of two with one name the earlier one counts
+        typesByName.emplace(type->getName(&name), type);  // the first of two types with the same name wins
     }
     const auto* family = doc->getElementAs<Family>(familyId);
     if (!family) {
@@ -75,7 +75,7 @@ bool hasOneLoop(const ElemRecAccess& record) {
 void getProfileFamSymbolIds(const ADocument* doc, bool singleLoopOnly, ProfileFamilyUsage::Enum usage,
                             Arr<ElementId>* ids, Arr<AString>* texts) {
     kvo::Map<AString, kvo::Multimap<AString, ElementId>> families;
-    // Without slave types, which have the names of their masters.
+    // Skips slave types, which have the same names as their masters.
     const RestrictedElemIterTest<FamilySymbol> isType;
     for (ElemIter iter(*doc, kProfiles, ElemIterOption::WholeDocument, &isType); !iter.isDone(); iter.increment()) {
         const ElemRecAccess type(iter.getElement());

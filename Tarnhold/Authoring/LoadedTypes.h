@@ -1,5 +1,5 @@
-// The types of loaded families as others take them away: as the type table of a family that goes out of the document,
-// and as the profiles that sweeps, mullions and rails can choose from.
+// The types of loaded families in the form that others need: as the type table of a family that is saved out of the
+// document, and as the profiles available to sweeps, mullions and rails.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -12,19 +12,19 @@
 class ADocument;
 class FamilyTypeTable;
 
-// The family's stored type table with the values that the types have now, and after its rows the types that it lacks.
-// An id is appended for each row: -1 where the document has no such type. The ids may be null.
+// The family's stored type table, updated with the current values of its types and extended by missing types. One id is
+// appended per row, -1 if the document has no such type. The ids may be null.
 void getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId, Owner<FamilyTypeTable>* table,
                                Arr<ElementId>* typeIds);
 
-// Profile types by the names of their families, then by their own. Families for any use serve each. The texts, which
-// may be null, are what a list shows.
+// Profile types sorted by family name, then by type name. Families without a specific usage match every usage. `texts`,
+// which may be null, receives the labels for a list.
 void getProfileFamSymbolIds(const ADocument* doc, bool singleLoopOnly, ProfileFamilyUsage::Enum usage,
                             Arr<ElementId>* ids, Arr<AString>* texts);
 
 namespace FamilyUtils {
 kvo::Set<ElementId> getProfileSymbols_(ADocument* doc, ProfileFamilyUsage::Enum usage, bool singleLoopOnly);
-// The same for callers outside, which checks what it is given.
+// The same for external callers, with checked arguments.
 kvo::Set<ElementId> getProfileSymbols(ADocument* document, ProfileFamilyUsage::Enum profileFamilyUsage,
                                       bool singleLoopOnly);
 }  // namespace FamilyUtils

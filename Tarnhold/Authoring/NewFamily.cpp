@@ -1,5 +1,5 @@
-// The family of a new document. An empty document gets the starting content of its category; one that was made from a
-// template has it already, and only what the template says about itself is brought in line (NewFamily_Template.cpp).
+// Creates the family of a new document. An empty document gets the initial content of its category. A document made
+// from a template already has its content; only the family's flags are updated (NewFamily_Template.cpp).
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/NewFamily.h"
 
@@ -41,7 +41,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 
-// Documents of older versions may hold such marks; nothing makes new ones.
+// Older documents may contain these; new ones are never created.
 class PseudoSection : public SectionGraphics {
     A_CLASS(PseudoSection)
     PseudoSection() = default;
@@ -64,13 +64,13 @@ using RefName = FamilyPredefRef::RefName;
 
 const ElemIterTestCoverageContext kContentsContext("context_FamilyIO_0");
 
-constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};              // they need a wall to be drawn in
-constexpr ElementId kColumnCategories[] = {OST_Columns, OST_StructuralColumns};  // they stand between two levels
+constexpr ElementId kInsertCategories[] = {OST_Windows, OST_Doors};              // drawn in a sample wall
+constexpr ElementId kColumnCategories[] = {OST_Columns, OST_StructuralColumns};  // drawn between two levels
 
-// ---- The kind of family -------------------------------------------------------------------------------------------
+// ---- Forms of families --------------------------------------------------------------------------------------------
 
-// Most families are plain. The other forms are modelled by points and planes of their own, with dimensions that work
-// both ways.
+// Most families are plain. The others are modelled with reference points and bounded reference planes, and their
+// dimensions work in both directions.
 struct Form {
     enum Enum { Plain, Mass, CurtainPanel, Flexible };
 };
@@ -90,7 +90,7 @@ bool isAlwaysFlat(const Family& family) {
            (family.getFamilyCategoryId() == OST_RebarShape && !family.isSpiralShape());
 }
 
-// Everything in the document belongs to its family; what another family owns should not be there.
+// Adds everything in the document to the family. Elements of another family are not expected here.
 void takeOverContents(ADocument* doc, Family* family) {
     for (ElemIter it(*doc, kContentsContext, 33); !it.isDone(); it.increment()) {
         const Element* element = it.getElement();
@@ -115,11 +115,11 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
         DLLAccess_Ferrox::getInstance().prepareRebarShapeFamily(doc, family);
     }
     doc->setOwnerFamilyId(family->getId(), ElementId(), false);
-    doc->setFamilyOwned(true);  // what is drawn from now on joins the family
+    doc->setFamilyOwned(true);  // new elements join the family
     family->setAppVersionAtLoadFam(FamilyBase::NeverLoaded);
     family->setAppVersionAtInitialLoadFam(FamilyBase::NeverLoaded);
     family->setIsModel(category.m_type == CategoryType::Model);
-    family->setUseFamilyOrigin(family->isModel());  // types of all sizes stand where they are placed
+    family->setUseFamilyOrigin(family->isModel());  // types of all sizes are placed by the same origin
     takeOverContents(doc, family);
     if (isAlwaysFlat(*family))
         family->setIs2d(true);
@@ -127,7 +127,7 @@ Family* addOwnerFamily(ADocument* doc, const CategoryInfo& category, Form::Enum 
     return family;
 }
 
-// ---- Views and planes, whatever the kind --------------------------------------------------------------------------
+// ---- Views and planes of all families -----------------------------------------------------------------------------
 
 ElementId getViewTypeId(const ADocument* doc, ViewFamily::Enum family) {
     const ElementId typeId = DBViewType::getDefDBViewTypeId(doc, family, true);
@@ -159,14 +159,14 @@ void addPlane(RefPlane* plane) {
     plane->markAtomTouched(AtomType::DatumPlane);
 }
 
-// ---- Annotation: a sheet to draw on, with the planes that cross at the insertion point ----------------------------
+// ---- Annotation: a sheet with two planes that cross at the insertion point ----------------------------------------
 
 void addAnnotationContent(ADocument* doc, const Family& family) {
     auto* view = new DBViewDrafting(getViewTypeId(doc, ViewFamily::Drafting), doc, false, false);
     doc->addElement(view);
     doc->setDBViewIdForNextWindow(view->getId());
 
-    // The head of a section line has a plane at either end of the line instead.
+    // Section heads have a plane at each end of the line instead.
     const bool isSectionHead = family.getFamilyCategoryId() == OST_SectionHeads;
     const double half = isSectionHead ? getAUnits(doc)->getUniversalUnits_(0.25 / 12.0, 0.006) : 0.0;
     const RefName name =
@@ -193,9 +193,9 @@ void addAnnotationContent(ADocument* doc, const Family& family) {
     }
 }
 
-// ---- Models: a level with its views, what the instances attach to, elevations and the planes through the origin ---
+// ---- Models: a level with its views, sample hosts, elevations and the planes through the origin
 
-// Doors and windows are drawn in a wall that stands for their later hosts. False when there is no such wall.
+// Doors and windows are drawn in a sample wall. False if it can't be created.
 bool addDefaultWall(ADocument* doc, Family* family, ElementId baseLevelId) {
     auto* type = new BasicWallType(doc, 0.5, WallFunction::Exterior);
     type->setName(StdMessage(ResourceId("IDS_WALL_XXX", 10380), AString("1")).getText());
@@ -252,7 +252,8 @@ constexpr ElevationRow kModelElevations[] = {
     {CompassDirs::East, {"IDS_RIGHT_ELEVATION", 38698}},
 };
 
-// Adds the views and returns the one from the given direction: the level plane through the origin is drawn in it.
+// Creates the views and returns the one from the `remembered` direction, in which the plane through the origin is
+// drawn.
 template <int N>
 const DBView* addElevationViews(ADocument* doc, const ElevationRow (&rows)[N], CompassDirs::Enum remembered) {
     const DBView* result = nullptr;
@@ -274,7 +275,7 @@ const DBView* addElevationViews(ADocument* doc, const Family& family, Form::Enum
     return addElevationViews(doc, kModelElevations, CompassDirs::North);
 }
 
-// A square of ten by ten feet: planes that are handled in space need an edge to be seen by.
+// A 10 x 10 ft square: planes edited in 3D views need visible edges.
 void giveSquareSurface(RefPlane* plane, const XYZ& x, const XYZ& y) {
     Owner<Surface> surface(new Plane(x, y, vecCross(x, y), XYZ()));
     Envelope square;
@@ -290,7 +291,7 @@ void addOriginPlanes(ADocument* doc, Form::Enum form, ElementId planViewId, cons
 
     auto* frontBack = new RefPlane(doc, planViewId, ElementId(), z, -extent * x, extent * x);
     frontBack->setReferenceName(RefName::CenterFrontBack);
-    frontBack->setDefinesOrigin(true);  // what is drawn before its wall stands before it
+    frontBack->setDefinesOrigin(true);  // keeps what is drawn in front of the sample wall in front of real walls
     if (form == Form::Flexible) {
         giveSquareSurface(frontBack, z, x);
         frontBack->setUseConstVForDatumLine3dRep(false);
@@ -323,7 +324,7 @@ bool addModelContent(ADocument* doc, Family* family, Form::Enum form) {
     return true;
 }
 
-// ---- Forms that are modelled by points ----------------------------------------------------------------------------
+// ---- Families modelled by points ----------------------------------------------------------------------------------
 
 void addGrey3dView(ADocument* doc) {
     auto* view = doc->getElementAs<DBView3d>(DBView3d::createDefaultView3d_(doc, false));
@@ -351,10 +352,10 @@ void addFormContent(ADocument* doc, const Family& family, Form::Enum form) {
     addGrey3dView(doc);
 }
 
-// ---- The whole, or nothing ----------------------------------------------------------------------------------------
+// ---- All or nothing -----------------------------------------------------------------------------------------------
 
-// Within the host's transaction its changes become part of that. A document that is being made may have none: then they
-// cannot be undone, as there is nothing before them.
+// Inside a transaction of the host, the changes become part of it. A new document may have none; then they can't be
+// undone, because there is no earlier state.
 class CreationTransaction {
 public:
     explicit CreationTransaction(ADocument* doc)
@@ -383,7 +384,7 @@ void addLightValues(Family* lamp) {
     }
 }
 
-// Columns bring a base level of their own.
+// Column families create their own base level.
 bool deleteAllLevels(ADocument* doc) {
     Arr<ElementId> levels;
     findAllLevels(doc, &levels, ElementId(-2), ElementId());

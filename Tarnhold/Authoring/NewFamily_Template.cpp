@@ -1,5 +1,5 @@
-// A template knows by its content what its families attach to: by the sample wall, the reference line or the end planes
-// that its author drew. The family records these as its dummy references.
+// Derives from a template's content what its families attach to: the sample wall, reference line or end planes that its
+// author drew. They are recorded as the family's dummy references.
 #define A_SOURCE "Elem\\FamilyIO"
 #include "Authoring/NewFamily_Template.h"
 
@@ -31,7 +31,7 @@
 
 namespace {
 
-// By name: the classes come from other modules.
+// Identified by name, because these classes belong to other modules.
 struct HostRow {
     const char* m_className;
     FamHost::FamilyHosts m_hostType;
@@ -51,7 +51,7 @@ const HostRow* findHostRow(const Element* element) {
     return nullptr;
 }
 
-// A line-based family and its length parameter go together.
+// A family is line-based if and only if it has the length parameter.
 void reconcileCurveBased(ADocument* doc, Family* family) {
     const FamilyParams* params = family->getDefaultParams();
     const bool hasLength = params && params->getParam(doc, FAMILY_LINE_LENGTH_PARAM, nullptr) != Err_NotFound;
@@ -72,11 +72,11 @@ bool isReferenceLine(const Element* element) {
 struct TemplateContent {
     int m_numHosts = 0;
     int m_numExtrusions = 0;
-    ElementId m_extrusionId;  // the last one
+    ElementId m_extrusionId;  // the last one found
     ElementId m_referenceLineId;
 };
 
-// The last sample host counts. Of the reference lines the first one does, unless it is no straight line.
+// Uses the last sample host and the first reference line, unless that one isn't straight.
 TemplateContent recordHosts(ADocument* doc, Family* family, bool wasCurveBased) {
     TemplateContent found;
     bool isLineSettled = !wasCurveBased;
@@ -103,7 +103,7 @@ constexpr FailureDefinitionId kSampleWallIsTurned{"5E0B1F7A-93C4-4D26-8A51-C07E2
 const RegisterFailureDefinition kDefinition =
     defineFailure(kSampleWallIsTurned, FailureSeverity::Warning, {"String_Family_SampleWallIsTurned", 60645});
 
-// As the X axis of every component in a wall does.
+// Whether the wall runs along X, as it does for every component in a wall.
 bool runsAlongX(const VWall& sample) {
     const auto* line = asKindOf<GLine>(sample.getCurve_());
     return line && vecsAreParallel(line->getEnd(1) - line->getEnd(0), vecGetBasis(0));
@@ -115,8 +115,8 @@ void warnOfTurnedWall(const VWall& sample) {
     sample.getDocument()->postFailure(std::move(warning));
 }
 
-// Components have their origin in the middle of their wall, or on the face of the slab that carries them. Where the
-// sample has these, so must the family, or it stands beside the real host.
+// Instances have their origin on the centre line of their wall, or on the face of their slab. The family's origin must
+// be at the same place of the sample host, or instances would be offset from the real one.
 bool findOriginAtHost(const HostObj& host, int* axis, double* position) {
     if (const auto* wall = asKindOf<VWall>(&host)) {
         *axis = 1;
@@ -131,7 +131,7 @@ bool findOriginAtHost(const HostObj& host, int* axis, double* position) {
     return true;
 }
 
-// Of several the last one counts.
+// If there are several, the last one counts.
 RefPlane* findOriginPlane(ADocument* doc, const Family& family, int axis) {
     RefPlane* last = nullptr;
     for (const auto& [id, index] : family.getContents())
@@ -151,8 +151,8 @@ bool isReferredTo(const ADocument& doc, const Family& family, ElementId id) {
     });
 }
 
-// The plane that a new family has goes there, unless something is drawn or measured from it: left behind, it would hold
-// sides that should keep their distance from the host.
+// Moves the initial plane there, unless something is drawn on it or dimensioned to it. Left behind, it would fix sides
+// that should keep their distance from the host.
 void setOriginAtHost(ADocument* doc, const Family& family) {
     const auto* host = doc->getElementAs<HostObj>(family.getDummyRefId(0));
     int axis = 0;
@@ -164,7 +164,7 @@ void setOriginAtHost(ADocument* doc, const Family& family) {
     RefPlane* plane = findOriginPlane(doc, family, axis);
     const double way = position - (plane ? plane->getOrigin()[axis] : 0.0);
     const bool isThere = std::abs(way) <= kVecTolerance;
-    if (isThere && (plane || axis == 2))  // slabs have it at the height 0 without one
+    if (isThere && (plane || axis == 2))  // on slabs, the origin is at height 0 even without a plane
         return;
     if (plane && !isReferredTo(*doc, family, plane->getId())) {
         const XYZ shift = way * vecGetBasis(axis);
@@ -189,7 +189,7 @@ void recordReferenceLine(Family* family, ElementId lineId) {
     family->updateDummyRefTypeId(FamHost::None);
 }
 
-// A panel is stretched between the outermost planes: left and right, then bottom and top.
+// A panel is stretched between its outermost planes: left and right, then bottom and top.
 void recordPanelPlanes(ADocument* doc, Family* family) {
     constexpr int kAxes[] = {0, 2};
     Arr<ElementId> planes;
@@ -255,18 +255,18 @@ void recordFramingPlanes(ADocument* doc, Family* family) {
     family->updateDummyRefIds(ids);
 }
 
-// Perhaps since before the sample stood for later hosts.
+// Locks may be older than the sample's role as a host.
 bool isAnythingLockedToHosts(const ADocument* doc, const Family* family) {
     for (const auto& [id, index] : family->getContents()) {
         const auto* dimension = doc->getElementAs<Dimension>(id);
         if (!dimension || dimension->getSketchAnyId().isValid())
-            continue;  // the sketch's own solver sees to those
+            continue;  // handled by the sketch's own solver
         ElementEvaluator evaluator(dimension);
         const auto getContent = [&](int index) -> const Element* {
             const Ref* ref = dimension->getWitnessRef(evaluator, index);
             const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
             const Element* element = gref ? doc->getElement(gref->getElementId()) : nullptr;
-            return asKindOf<DatumPlane>(element) ? nullptr : element;  // locks to planes see to it themselves
+            return asKindOf<DatumPlane>(element) ? nullptr : element;  // locks to planes are solved anyway
         };
         for (int seg = 0; seg + 1 < dimension->getNumWitnessRefs(evaluator); ++seg)
             if (const Element* from = getContent(seg), *to = getContent(seg + 1);
@@ -296,7 +296,7 @@ void adoptFamilyTemplate(ADocument* doc, Family* family) {
         recordPanelPlanes(doc, family);
     if (family->getFamilyCategoryId() == OST_StructuralFraming && family->isCrvDriven())
         recordFramingPlanes(doc, family);
-    if (isAnythingLockedToHosts(doc, family)) {  // only in a parametric family does it follow them
+    if (isAnythingLockedToHosts(doc, family)) {  // only a parametric family follows its hosts
         family->setShouldStayParametric(true);
         family->setIsParametric(true);
         if (family->updateFamilyContentsForChangedParametricity() != Err_Success)

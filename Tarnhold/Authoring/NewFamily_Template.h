@@ -1,9 +1,9 @@
-// What a family document that was made from a template still needs.
+// Completes a family document that was created from a template.
 #pragma once
 
 class ADocument;
 class Family;
 
-// Brings the family's flags in line with the template's content, and makes the template's sample hosts and planes the
-// placeholders of what instances attach to. The content itself stays.
+// Updates the family's flags to match the template's content, and records the template's sample hosts and planes as
+// dummy references. The content itself is not changed.
 void adoptFamilyTemplate(ADocument* doc, Family* family);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Where to ask about a family's views; null when there is nobody to ask.
+// The document that contains the family's views; null if it isn't available.
 ADocument* findDocumentWithViews(ADocument* doc, ElementId familyId) {
     if (!familyId.isValid())
         return doc;
@@ -81,7 +81,7 @@ bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewI
         return A_WARNED(false, "Bad DBView!");
     const auto* settings =
         asKindOf<const DocumentPreviewSettings>(AppInfo::getAppInfo(asked, AppInfoType::PreviewSettings));
-    // Without a choice so far, the kinds of views decide.
+    // If no preview view has been chosen yet, compare by kind of view.
     return (settings ? *settings : DocumentPreviewSettings(asked)).isBetterMatch4FSP(view, referenceId, answer);
 }
 

@@ -1,5 +1,5 @@
-// Which view gives the preview image of a document, or of a loaded family. A family with a document of its own is asked
-// there; one whose document cannot be read gives neutral answers.
+// Chooses the view for the preview image of a document or of a loaded family. If a family has its own document, the
+// views there are used; if that document can't be read, the answers are neutral.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,9 +14,9 @@ class FamilyDocument;
 void getAllDBViewsForPreviewImage(const FamilyBase* family, Arr<DBView*>* views);
 // A family id of -1 means the document itself.
 bool isViewValidForPreview(ADocument* doc, ElementId familyId, ElementId viewId);
-// Whether the view suits better than the reference; the answer tells that none can suit better.
+// Whether the view is a better choice than the reference view. `answer` is set if no other view can be better.
 bool isDBViewBetterMatch4FSP(ADocument* doc, ElementId familyId, ElementId viewId, ElementId referenceId, bool* answer);
-// Keeps the choice, in a transaction of its own. All or nothing.
+// Stores the choice in its own transaction. All or nothing.
 Err updateDocumentPreviewSettings(const FamilyBase* family, ElementId viewId);
 
 ADocument* getPermanentFamilyContentDoc(ADocument* doc, const FamilyDocument* record);

@@ -1,4 +1,4 @@
-// Shows the type of a profile family where no instance can stand. Goes with its type.
+// Previews a profile type, since profiles have no instances. Deleted together with its type.
 #pragma once
 
 #include "TovelDB/Document/Element.h"

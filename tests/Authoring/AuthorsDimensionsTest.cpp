@@ -1,4 +1,4 @@
-// Dimensions of families say what the solids measure: angles and lengths, with labels, locks, and without them.
+// Dimensions in families match the solids: angles and lengths, labelled, locked or neither.
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Ostrel/StdMessage.h"
@@ -33,7 +33,7 @@ struct AuthorsDimensionsTest : FamilyDraft, testing::Test {
         EXPECT_EQ(dimension->setSegParamId(author.evaluator, 0, param), Err_Success);
         return dimension;
     }
-    // The line lies on the plane from now on, wherever it was drawn.
+    // Locks the line to the plane, wherever it was drawn.
     void align(VarSketch* sketch, int line, const RefPlane* plane, int axis) {
         LinearConstraint* dimension = author.addDimension(plane, sketch->getCurveElem(line), vecGetBasis(axis), sketch);
         dimension->setSegValue(author.evaluator, 0, 0);
@@ -71,7 +71,7 @@ TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
     }
 }
 
-// 4 wide and 3 high below a top that slopes by an angle, which is measured between two planes.
+// 4 wide and 3 high below a sloping top; its angle is measured between two planes.
 TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
     constexpr double drawn = 30 * kDegree;
     ElementId slope;
@@ -95,7 +95,7 @@ TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
     }
 }
 
-// A lid lies on a base that goes up and down, and can be opened. Only its angle ties it to the base.
+// The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {
         ElementId height, opening;
@@ -123,7 +123,7 @@ TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
     }
 }
 
-// A shelf is lifted to the hinge of a lid, and comes down again without it.
+// The shelf is raised to the hinge of the lid and lowered again; the lid stays where it is.
 TEST_F(AuthorsDimensionsTest, ALidStaysOnItsBoxWhenAnotherPlaneGetsToItsHinge) {
     ElementId shelfHeight;
     const RefPlane* lid = nullptr;
@@ -144,7 +144,7 @@ TEST_F(AuthorsDimensionsTest, ALidStaysOnItsBoxWhenAnotherPlaneGetsToItsHinge) {
     }
 }
 
-// The head of a lamp, 3 long, is drawn on a plane that tilts. Nothing but that plane holds it.
+// The head of a lamp, 3 long, is drawn on a tilting plane and constrained by nothing else.
 TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
     ElementId tilt;
     const ExtrusionElem* head = nullptr;
@@ -172,7 +172,7 @@ TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
     }
 }
 
-// A line in the plan shows the leaf of a door, which stands open by an angle.
+// The line is the symbol of an open door leaf in plan.
 TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
     ElementId swing;
     const CurveElem* line = nullptr;
@@ -193,7 +193,7 @@ TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
     }
 }
 
-// The side from (5, 0) to (2, 3) stands at an angle to the front.
+// The side from (5, 0) to (2, 3) is at an angle to the front.
 TEST_F(AuthorsDimensionsTest, AnAngleOfAnOutlineIsWhatItSays) {
     ElementId angle;
     const ExtrusionElem* form = nullptr;
@@ -234,7 +234,7 @@ TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
     EXPECT_NEAR(Drawing::volumeOf(doc.getElement(box)), 3, 1e-6);
 }
 
-// The section of an angle bar, as profiles and details are drawn: without a sketch.
+// The section of an angle bar, drawn without a sketch, as in profiles and details.
 TEST_F(AuthorsDimensionsTest, LinesThatStandAloneKeepTheirCorners) {
     ElementId leg, thickness;
     std::vector<const CurveElem*> lines;
@@ -270,7 +270,7 @@ TEST_F(AuthorsDimensionsTest, LinesThatStandAloneKeepTheirCorners) {
     }
 }
 
-// A side that is locked, dragged, and then unlocked on request is where it was dragged to.
+// The side is locked, dragged, and unlocked on request. It must end up where it was dragged.
 TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
     CurveElem* side = nullptr;
     change([&] {

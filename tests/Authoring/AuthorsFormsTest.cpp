@@ -1,5 +1,5 @@
-// What authors of families do every day: forms that follow parameters in all that they have, outlines with arcs, rows
-// at even distances, blends, and parts that are dragged where a label holds them.
+// Everyday work of family authors: forms that are driven by parameters, outlines with arcs, evenly spaced rows, blends,
+// and dragging of labelled parts.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/BlendElem.h"
@@ -91,7 +91,7 @@ TEST_F(AuthorsFormsTest, MaterialsAndTextsFollowParameters) {
     EXPECT_NEAR(widths[1], 3 * widths[0], 1e-9) << "three letters for one";
 }
 
-// The quarter of a circle on which a door opens.
+// The quarter circle of a door swing.
 TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
     ElementId width;
     CurveElem* swing = nullptr;
@@ -118,7 +118,7 @@ TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
     }
 }
 
-// As soon as something is placed on a face, for one, the document is regenerated before the change ends.
+// Some commands, such as placing something on a face, regenerate the document before the change ends.
 TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
     ElementId radius;
     const ExtrusionElem* pipe = nullptr;
@@ -138,7 +138,7 @@ TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
     EXPECT_NEAR(Drawing::volumeOf(pipe), 9 * std::numbers::pi, 1e-6);
 }
 
-// A circle begins at its right side, which is nearer to the edge than to the middle.
+// A circle starts at its right side, which is closer to the edge than to the centre.
 TEST_F(AuthorsFormsTest, ACircleStaysInTheMiddleOfItsPlate) {
     ElementId width;
     const ExtrusionElem* pipe = nullptr;
@@ -188,7 +188,7 @@ TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
     }
 }
 
-// As many stools as wanted, evenly round a table, in either sense.
+// Any number of stools, evenly spaced round a table, in either direction.
 TEST_F(AuthorsFormsTest, ARingSharesTheCircleEvenly) {
     constexpr double full = 2 * std::numbers::pi;
     for (const double sense : {1.0, -1.0}) {
@@ -226,7 +226,7 @@ TEST_F(AuthorsFormsTest, ARingSharesTheCircleEvenly) {
     }
 }
 
-// A hood: 4 x 2 below, and above it a square or a circle.
+// A hood with a 4 x 2 base and a square or circular top.
 TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
     for (const bool isRound : {false, true}) {
         SCOPED_TRACE(isRound);
@@ -251,7 +251,7 @@ TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
         ASSERT_TRUE(form && form->getGeometry());
         AString reason;
         EXPECT_TRUE(form->getGeometry()->validate({}, &reason)) << reason;
-        // Straight lines from corner to corner: the section grows as a square does.
+        // Straight lines connect the corners, so the cross-section changes like that of a pyramid.
         const double perHeight = (4 * 2 + 1 * 1 + (4 * 1 + 2 * 1) / 2.0) / 3;
         const auto expectVolume = [&](double high, const char* when) {
             const double volume = Drawing::volumeOf(form);
@@ -329,7 +329,7 @@ TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
     lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_FLUX, &flux);
     EXPECT_NEAR(flux.getDbl(), 6000, 1e-6);
 
-    // To all sides, to one, and as a spot with a beam of 30 degrees.
+    // In all directions, in one half-space, and as a spot with a 30 degree beam.
     constexpr double pi = std::numbers::pi;
     ImposterLight* light = nullptr;
     lamp.change([&] { light = lamp.author.draw(new ImposterLight(&lamp.doc, 0, Trf())); });
@@ -341,7 +341,7 @@ TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
     }
 }
 
-// The dimensions that hold an outline to planes stay behind.
+// The dimensions that constrain an outline to planes are not copied.
 TEST_F(AuthorsFormsTest, FormsAreCopiedAlsoWhenPlanesHoldThem) {
     FamilyDraft other;
     for (ADocument* target : {&doc, &other.doc}) {
@@ -445,7 +445,7 @@ TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
     EXPECT_NEAR(sizeOf(findType("Boards:A")).x, 26, 1e-6);
 }
 
-// A knob is held across the door and along it, and both sizes change in one go.
+// A knob is constrained across and along the door, and both sizes change at once.
 TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
     constexpr FamilyPredefRef::RefName kNames[] = {FamilyPredefRef::Left, FamilyPredefRef::Front};
     constexpr FamilyInstanceReferenceType::Enum kKinds[] = {FamilyInstanceReferenceType::Left,
@@ -556,7 +556,7 @@ TEST_F(AuthorsFormsTest, OnlyWhatEachPartHasForItselfFollowsAParameter) {
     });
 }
 
-// Width 3 and height 3 between planes, for what is drawn and changed in one go.
+// Width and height are both 3, measured between planes that are drawn and changed in a single transaction.
 struct AuthorsOneChangeTest : AuthorsFormsTest {
     ElementId width, height;
     RefPlane *right = nullptr, *top = nullptr;
@@ -592,7 +592,7 @@ TEST_F(AuthorsOneChangeTest, AShelfLiesOnItsPlaneWhenThatMovesAtOnce) {
     }
 }
 
-// Pasting brings the document up to date in the middle of the change.
+// Pasting regenerates the document in the middle of the change.
 TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) {
     ExtrusionElem* board = nullptr;
     draft.change([&] {
@@ -607,7 +607,7 @@ TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) 
     clearClipboards();
 }
 
-// Also by dimensions that do not name their sketch.
+// This includes dimensions that don't refer to their sketch.
 TEST_F(AuthorsOneChangeTest, OutlinesStayWhereTheyWereDrawnAndLockedWhenValuesFollowAtOnce) {
     ExtrusionElem *held = nullptr, *other = nullptr;
     draft.change([&] { drawPlanes(); });
@@ -647,7 +647,7 @@ TEST_F(AuthorsOneChangeTest, APartIsLockedAtTheSizeThatItWasJustGiven) {
     expectSpan(part, 0, 1, 4);
 }
 
-// They stand apart from all else, which looks like its category.
+// The lines are separate elements that take the appearance of their category.
 TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     draft.change([&] {
         for (const double y : {0.0, 1.0}) {

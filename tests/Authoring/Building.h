@@ -1,4 +1,4 @@
-// A project with a level and a type of walls, 0.5 thick, in which families are drawn in place.
+// A project with a level and a wall type, 0.5 thick, in which families are drawn in place.
 #pragma once
 
 #include "Authoring/InPlaceEditing.h"

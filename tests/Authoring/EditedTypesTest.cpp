@@ -1,4 +1,4 @@
-// The types of a family in the editor: the shape is always that of the current one.
+// Types in the family editor: the family always has the shape of its current type.
 #include "Authoring/FamilyTypeAPI.h"
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A board of the types S, M and L, which are 300, 450 and 600 mm wide and 500 deep. M is current.
+// A board with the types S, M and L, which are 300, 450 and 600 mm wide and 500 mm deep. M is current.
 struct EditedTypesTest : BoardFamily {
     ElementId width, depth;
 

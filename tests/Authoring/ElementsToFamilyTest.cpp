@@ -1,4 +1,4 @@
-// Parts of a family become a family of their own, nested in it.
+// Elements of a family are turned into a nested family.
 #include "Authoring/ElementsToFamily.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -101,7 +101,7 @@ TEST_F(ElementsToFamily, PartsOfCurtainPanelsStayAndTheUserIsToldWhy) {
     EXPECT_TRUE(panel.getElement(drawn));
 }
 
-// Whether the family stands in walls, in grids or on paper.
+// For families in walls, in curtain grids and on sheets.
 TEST_F(ElementsToFamily, AComponentIsSeenWhereItsElementsWere) {
     for (const ElementId category :
          {OST_Doors, OST_Windows, OST_CurtainWallMullions, OST_GenericAnnotation, OST_TitleBlocks}) {

@@ -1,4 +1,4 @@
-// Families that were drawn for a roof or a wall, made to fit on any face.
+// Converts families drawn for a roof or a wall so that they fit on any face.
 #include "Authoring/FaceHostConverter.h"
 #include "Authoring/NewFamily.h"
 #include "Ductory/ConnectorElem.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-// A fan that stands 0.2 above a roof 0.5 thick, over a hole of 1 x 1 through which its duct comes.
+// A fan 0.2 above a roof that is 0.5 thick, over a 1 x 1 opening for its duct.
 struct FaceHostConverterTest : LoadedFamily {
     ElementId roofId;
 
@@ -54,7 +54,7 @@ struct FaceHostConverterTest : LoadedFamily {
         const double z = plane->getOrigin().z;
         return author.addSketch(plane, {{-half, -half, z}, {half, -half, z}, {half, half, z}, {-half, half, z}});
     }
-    // Puts a component of the loaded family on a floor 0.3 thick, with its top at 3.
+    // Places a component on a floor 0.3 thick with its top at 3, and checks that it cuts the floor.
     void expectToOpenAFloor(FamilySymbol* type) {
         Drawing drawing(&project);
         Floor* floor = nullptr;
@@ -136,7 +136,7 @@ TEST_F(FaceHostConverterTest, DimensionsToTheRoofMeasureToWhatReplacesIt) {
     EXPECT_NEAR(author.valueOf(height), before, 1e-9);
 }
 
-// The project keeps the content of a loaded family in a document of its own.
+// The project keeps the content of a loaded family in a separate document.
 TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsArePlaced) {
     FamilySymbol* type = load().begin()->second;
     const ElementId id = type->getSymbolFamilyId();
@@ -150,7 +150,7 @@ TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsAr
     EXPECT_THROW(FamilyUtils::convertFamilyToFaceHostBased(&project, id), ArgumentException);
 }
 
-// The box that replaces the roof has no face where its edge slants.
+// The box that replaces the roof has no matching face for its slanted edge.
 TEST_F(FaceHostConverterTest, AFamilyThatCannotBeConvertedStaysAsItWas) {
     const auto* roof = familyDoc.getElementAs<Roof>(roofId);
     change(&familyDoc, [&] {

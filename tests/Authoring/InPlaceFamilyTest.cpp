@@ -1,4 +1,4 @@
-// Families that are drawn in a building, finished, and opened again.
+// Families are drawn in place in a building, finished, and opened again.
 #include "Annora/TextNote.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Authoring/AdHocEditing.h"
@@ -33,7 +33,7 @@ namespace {
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// A wall along X with a shelf on its left side, and another wall that meets it in a corner.
+// A wall along X with a shelf on its left side, and another wall that meets it at a corner.
 struct ShelfOnAWall : Building {
     VWall *along = nullptr, *across = nullptr;
     FamilyInstance* shelf = nullptr;
@@ -84,7 +84,7 @@ TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
     moveAndDeepen(doc);
 }
 
-// Deleting the first would delete the others with it.
+// There is no second instance, because deleting the first would delete it, too.
 TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
     const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", addCounter);
@@ -124,7 +124,7 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
     });
 }
 
-// It would be empty. What it is made of can be copied while it is open.
+// The file would be empty. The elements can be copied while the family is open.
 TEST_F(Building, WhatIsDrawnInPlaceIsNotTakenOutAsAFile) {
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     Owner<ADocument> taken;
@@ -275,7 +275,7 @@ TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
     expectDepth(shelf, 1.25, 2.25);
 }
 
-// A component shows no texts.
+// Components can't contain text notes.
 TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
     const ElementType* letters = nullptr;
     const TextNote* note = nullptr;
@@ -445,7 +445,8 @@ TEST_F(Building, AComponentShowsTheAdHocFamilyThatItIsGiven) {
     EXPECT_NEAR(volumeOfAll(desk), 3, 1e-9);
 }
 
-// It was made for one side. The way out gives the component a family of its own, in which it stays as it stands.
+// The family was made for one side. The failure's resolution gives the mirrored component its own family, in which it
+// keeps its position.
 TEST_F(Building, AMirroredComponentOfAnAdHocFamilyGetsOneThatFits) {
     change([&] {
         ASSERT_EQ(module()->beginEditingAdHocFamily(&doc, OST_GenericModel, nullptr), Err_Success);

@@ -1,5 +1,5 @@
-// Components drawn in place that are moved, turned, mirrored and copied: they stand where they were put, also when
-// their content is opened again, and go once with a wall that they were drawn on.
+// In-place components are moved, turned, mirrored and copied. They must be at the new position, also when their content
+// is reopened, and move only once when moved together with their wall.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -458,7 +458,7 @@ TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
         EXPECT_FALSE(doc.getElement(gone));
 }
 
-// Nothing but its hole says where the wall is.
+// The hole is its only connection to the wall.
 TEST_F(MovedInPlaceTest, ADuctThatIsDrawnOnALevelGoesAlongWithTheWallThatItCuts) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
@@ -479,7 +479,7 @@ TEST_F(MovedInPlaceTest, ADuctThatIsDrawnOnALevelGoesAlongWithTheWallThatItCuts)
     EXPECT_NEAR(volumeOfAll(wall), 50 - 1, 1e-6);
 }
 
-// A counter whose sides are locked to two walls, 9.5 from each other.
+// A counter whose sides are locked to two walls, 9.5 apart.
 struct CounterBetweenWallsTest : MovedInPlaceTest {
     VWall *left = nullptr, *right = nullptr;
     ElementId counter;

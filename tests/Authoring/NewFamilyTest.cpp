@@ -1,4 +1,4 @@
-// New family documents, asked for through the module's interface.
+// New family documents, created through the module's interface.
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
 #include "Kernova/Datums/Level.h"
@@ -83,7 +83,7 @@ TEST_F(NewFamilyTest, FurnitureStartsWithALevelViewsAndPlanesAndComesBackFromThe
     vetteFamilyContents(opened.document.get());
 }
 
-// What families of other categories start with, as far as it differs.
+// Initial content that differs between categories.
 struct CategoryCase {
     const char* name;
     ElementId categoryId;
@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(
                     CategoryCase{"SectionHead", OST_SectionHeads, {}, {4, 2, 0}, {}, 0, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
-// Nothing of a family that cannot be made stays behind.
+// A failed attempt leaves nothing behind.
 TEST_F(NewFamilyTest, AnUnknownCategoryOrAMissingTemplateFamilyIsRefusedWithoutAChange) {
     const size_t before = doc.getAllElementIds().size();
     EXPECT_FALSE(create(ElementId(-77)));
@@ -139,7 +139,7 @@ TEST_F(NewFamilyTest, AnUnknownCategoryOrAMissingTemplateFamilyIsRefusedWithoutA
         continue;
 }
 
-// Only where templates are made, and only when the user says so.
+// Only offered when templates are made, and only if the user confirms.
 TEST_F(NewFamilyTest, AGenericModelCanBePlacedByPoints) {
     const DebugModes::ScopedDebugMode templates("TemplateCreation"), offer("AllowCreateFlexGenericModelTemplateOption");
     setUIIFunInst_confirmCreateFlexibleFamily([] { return true; });
@@ -158,7 +158,7 @@ TEST_F(NewFamilyTest, AGenericModelCanBePlacedByPoints) {
     EXPECT_EQ(views[0]->getViewDisplayMgr().getGroundColor(), 0xC0C0C0);
 }
 
-// Older versions named the elevations of every family after the points of the compass.
+// Older versions named elevations of families after compass directions.
 TEST_F(NewFamilyTest, OldElevationNamesBecomeSidesOfTheObject) {
     ASSERT_TRUE(create(OST_Furniture));
     const auto views = FilteredElementCollector::findAllElementsOfType<DBViewSection>(&doc);
@@ -189,7 +189,7 @@ TEST(CollectGLines, LinesBelowANodeComeInDrawingOrder) {
     Arr<const GLine*> found;
     collectGLinesFromGNode(&root, &found, true);
     EXPECT_EQ(found, (Arr<const GLine*>{lines[0], lines[1], lines[2]}));
-    collectGLinesFromGNode(lines[0], &found, true);  // the node itself never counts
+    collectGLinesFromGNode(lines[0], &found, true);  // the node itself is never included
     EXPECT_EQ(found.size(), 3);
 }
 
@@ -230,7 +230,7 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
     AString chair;
     for (const ElementId categoryId : categories) {
         if (categoryId == OST_ProfileFamilies)
-            continue;  // they need a profile
+            continue;  // need a profile
         SCOPED_TRACE(categoryId.getInt());
         ADocument author;
         initStyleSettings(&author, UnitSystem::Metric);

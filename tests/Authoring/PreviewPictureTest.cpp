@@ -1,4 +1,4 @@
-// Choosers of types and of files show a picture of each, for which nothing must stand in the document.
+// Type and file choosers show a preview of each type, without placing anything in the document.
 #include "Kernova/Views/PreviewPicture.h"
 
 #include "Annora/ScheduleSchema.h"
@@ -66,7 +66,7 @@ TEST_F(PreviewPictureTest, ATypeIsShownWithTheLengthsThatItsParametersName) {
     EXPECT_EQ(takeMessages(), "");
 }
 
-// Views show another one.
+// Views show the element of another option.
 TEST_F(PreviewPictureTest, ATypeIsShownWhileADesignOptionIsWorkedOn) {
     Desk desk;
     desk.addSize("Wide", 5);
@@ -108,7 +108,7 @@ TEST_F(PreviewPictureTest, AParameterIsPointedOutInThePreview) {
     });
 }
 
-// Whatever its family is for, also where the project has nothing that could carry it. Schedules take no notice.
+// Whatever the family is hosted on, even if the project has no such host. Schedules are not affected.
 TEST(PreviewPicture, EveryKindOfTypeHasOne) {
     const std::pair<ElementId, Template> kinds[] = {
         {OST_Furniture, Template::Plain},        {OST_Doors, Template::Plain},
@@ -133,7 +133,7 @@ TEST(PreviewPicture, EveryKindOfTypeHasOne) {
     }
 }
 
-// Its sample ceiling lies on a plane that projects do not have.
+// The family's sample ceiling is on a plane that projects don't have.
 UV sizeOfFront(KindProject& project, const char* type) {
     const Owner<ViewPicture> picture =
         PreviewPicture::drawType(&project.doc, project.type(type)->getId(), PreviewPicture::Side::Front);

@@ -1,4 +1,4 @@
-// The user chooses which view shows a document or a family in a preview.
+// The user chooses the view that previews a document or a family.
 #include "Authoring/PreviewViews.h"
 #include "Family/Family.h"
 #include "Ostrel/ReportSinks.h"

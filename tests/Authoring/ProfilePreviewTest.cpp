@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-// The family is empty: its type gets its loops by hand.
+// The family is empty; the test adds the loops to its type directly.
 struct ProfilePreviewTest : testing::Test, FamilyWorld {
     const RegenStepRepository::NoSteps isDrawnByHand{doc.getRegenStepRepository()};
 };

@@ -1,10 +1,11 @@
-// Draws families at random and holds them against rules that need no figures of their own:
-// - what is labelled, locked or equal measures so, or the change is refused with a reason;
-// - drawn in one change, redone, opened and made anew, the family is the same;
-// - so it is when a value has gone elsewhere and comes back;
-// - buildings show what was drawn, also in a mirror.
+// Draws families at random and checks them against rules that need no expected figures:
+// - Labelled, locked and equal dimensions measure what they should, or the change is refused with a reason.
+// - The family is the same whether it was drawn in one change, redone, reopened or created again.
+// - It is also the same after a value was changed and restored.
+// - Instances in buildings look like the family, also when mirrored.
 //
-// New ways to draw are rows of `ways`, and more seeds find more. A failure tells the fewest steps that lead to it.
+// To add a way of drawing, add a row to `ways`. More seeds find more. A failure reports the shortest sequence of steps
+// that causes it.
 #include "Formex/Edge.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
@@ -30,7 +31,7 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
-// The box round the solids that elements show, and their volume.
+// The bounding box and volume of the visible solids.
 struct Look {
     XYZ low{1e9, 1e9, 1e9}, high = -1 * low;
     double volume = 0;
@@ -40,7 +41,7 @@ struct Look {
         Trf place;
         element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&graphics, &place, {});
         const auto isSolid = [](const GNode* node) -> int {
-            return node->getDisplayCode() != DisplayCode::Normal ? GNodeSearchAnswer::Skip  // it is switched off
+            return node->getDisplayCode() != DisplayCode::Normal ? GNodeSearchAnswer::Skip  // it is hidden
                    : asKindOf<Geometry>(node)                    ? GNodeSearchAnswer::Take
                                                                  : GNodeSearchAnswer::Pass;
         };
@@ -67,7 +68,7 @@ struct Look {
         }
     }
     std::string say() const {
-        constexpr double off = 1.7e-5;  // so that no figure lies where it may be rounded either way
+        constexpr double off = 1.7e-5;  // keeps figures away from rounding limits
         return volume == 0 ? "nothing"
                            : AString::format("%.3f %.3f %.3f to %.3f %.3f %.3f, volume %.3f", low.x + off, low.y + off,
                                              low.z + off, high.x + off, high.y + off, high.z + off, volume + off)
@@ -75,7 +76,7 @@ struct Look {
     }
 };
 
-// The steps are numbers, so that each can be taken alone, and again in another document.
+// Steps are plain numbers, so that each can be left out, or repeated in another document.
 using Steps = std::vector<unsigned>;
 
 struct Rule {
@@ -84,13 +85,13 @@ struct Rule {
 };
 struct Drawn {
     std::vector<ElementId> planes[3], sizes, forms, parts;
-    std::set<std::pair<ElementId, int>> held;  // parts along an axis
+    std::set<std::pair<ElementId, int>> held;  // parts constrained along an axis
     std::vector<Rule> rules;
 };
 
 struct RandomFamily : FamilyDraft, Drawn {
     std::mt19937 dice;
-    std::string why;  // the last change was refused, or what it warned of
+    std::string why;  // why the last change was refused, or its warnings
 
     explicit RandomFamily(const std::vector<AString>& partFiles) {
         change([&] {
@@ -103,7 +104,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         });
     }
 
-    // ---- What steps choose from
+    // ---- Random choices
     int roll(int sides) { return static_cast<int>(dice() % sides); }
     ElementId any(const std::vector<ElementId>& ids) {
         return ids.empty() ? ElementId() : ids[roll(static_cast<int>(ids.size()))];
@@ -113,7 +114,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         return doc.getElementAs<T>(id);
     }
     double at(int axis, ElementId plane) const { return get<RefPlane>(plane)->getOrigin()[axis]; }
-    // Two planes, the lower one first. False when they lie on each other.
+    // Two planes, the lower one first. False if they coincide.
     bool anyTwo(int axis, ElementId (&two)[2]) {
         two[0] = any(planes[axis]), two[1] = any(planes[axis]);
         if (at(axis, two[0]) > at(axis, two[1]))
@@ -125,7 +126,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         family->getDefaultParams()->getParam_(param, &value);
         return value.getDbl();
     }
-    // -1: its lower side, 0: its middle, 1: its upper one.
+    // -1: its lower side, 0: its middle, 1: its upper side.
     double sideOf(ElementId id, int axis, int side) const {
         Look look;
         if (const Element* element = doc.getElement(id))
@@ -138,7 +139,7 @@ struct RandomFamily : FamilyDraft, Drawn {
     }
     ElementId addSize(double value) { return sizes.emplace_back(addParam(new ParamDefValue, value)); }
 
-    // ---- Ways to draw; false where there is nothing to do it with
+    // ---- Ways to draw; false if the family lacks what they need
     bool addPlane(int axis, ElementId from, double gap, ElementId label) {
         const ElementId to = author.addPlane(axis, at(axis, from) + gap)->getId();
         LinearConstraint* held =
@@ -180,7 +181,7 @@ struct RandomFamily : FamilyDraft, Drawn {
                          [=, this] { return at(axis, middle); }});
         return true;
     }
-    // Its upper end may follow a size.
+    // Its upper end may be driven by a size.
     bool note(FormBetweenEnds* form, ElementId foot) {
         const ElementId id = form->getId(), height = roll(2) ? any(sizes) : ElementId();
         forms.push_back(id);
@@ -202,7 +203,7 @@ struct RandomFamily : FamilyDraft, Drawn {
                              },
                              [=, this] { return sideOf(form, axis, side); }});
     }
-    // A line, or one of its ends, to a plane.
+    // Locks a line, or one of its ends, to a plane.
     void lock(ElementId plane, const GeomRef& line, int axis, const VarSketch* sketch, bool isNamed = true) {
         LinearConstraint::create(&doc, {Drawing::refTo(get<RefPlane>(plane)), line}, vecGetBasis(axis),
                                  sketch->getNorm(), isNamed ? sketch->getId() : ElementId())
@@ -274,7 +275,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         expectBetween(id, 2, z);
         return true;
     }
-    // It leans by an angle.
+    // A lid tilted by an angle.
     bool drawLid() {
         ElementId y[2];
         const ElementId base = any(planes[2]);
@@ -309,7 +310,7 @@ struct RandomFamily : FamilyDraft, Drawn {
             return false;
         const Element* hole = ExtrusionElem::create(&doc, drawOutline(floor, 0, x, y), -1, 0.5, true);
         std::erase_if(rules,
-                      [](const Rule& rule) { return rule.name.ends_with("form"); });  // nothing may be left of it
+                      [](const Rule& rule) { return rule.name.ends_with("form"); });  // the void may remove all of it
         return GeomCombination::create(&doc, {form, hole->getId()});
     }
     bool addSwitch() {
@@ -335,7 +336,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         const auto* type = get<ElementType>(get<Element>(id)->getTypeId());
         return !PEP::bindProp(get<Element>(id), author.findParameter(type, axis ? "Height" : "Width"), size);
     }
-    // By one of its sides or its middle, at a plane or as far from it as a size says.
+    // Constrains one of its sides or its middle to a plane, or to a labelled distance from it.
     bool holdPart() {
         const ElementId id = any(parts), size = any(sizes);
         const int axis = roll(3), which = axis == 2 ? 2 * roll(2) : roll(3);
@@ -356,7 +357,7 @@ struct RandomFamily : FamilyDraft, Drawn {
             lock->setSegLocked(author.evaluator, 0, true);
         const int seen = which - 1;
         rules.push_back({"the place of a part", [=, this] { return isLabelled ? valueOf(size) : gap; },
-                         [=, this] {  // a mirrored one shows its other side
+                         [=, this] {  // a mirrored part has its sides swapped
                              const double far[] = {std::fabs(sideOf(id, axis, seen) - at(axis, plane)),
                                                    std::fabs(sideOf(id, axis, -seen) - at(axis, plane))};
                              return far[std::fabs(far[1] - gap) < std::fabs(far[0] - gap)];
@@ -404,7 +405,7 @@ struct RandomFamily : FamilyDraft, Drawn {
         return (this->*wayOf(step).draw)();
     }
 
-    // ---- Changes and what comes of them
+    // ---- Changes and their results
     bool attempt(const std::function<bool()>& work) {
         doc.getFailures()->clearShown();
         Transaction transaction({}, &doc, "Change");
@@ -416,11 +417,11 @@ struct RandomFamily : FamilyDraft, Drawn {
     std::string findBrokenRule() const {
         for (const Rule& rule : rules)
             if (const double due = rule.due(), found = rule.found();
-                std::fabs(due - found) > 1e-5)  // not if it is gone
+                std::fabs(due - found) > 1e-5)  // not if the form is gone
                 return AString::format("%s is at %g, not %g", rule.name.c_str(), found, due).c_str();
         return "";
     }
-    // Forms and parts as components show them: authors also see what is switched off, voids, and members of
+    // Visits forms and parts as they appear in components. Authors also see hidden elements, voids, and members of
     // combinations.
     template <class Work>
     static void visit(const ADocument& from, Work work) {
@@ -466,7 +467,7 @@ struct RandomFamiliesTest : Shop, testing::WithParamInterface<int> {
             EXPECT_EQ(DocumentFile::saveAs(&part.doc, partFiles.emplace_back(pathOf(name))), Err_Success);
         }
     }
-    // Round the middle, on the ground.
+    // Centred on the origin, at ground level.
     static void drawPart(FamilyDraft* part, const XYZ& size) {
         Drawing& author = part->author;
         const RefPlane* planes[3][2];
@@ -499,7 +500,7 @@ struct RandomFamiliesTest : Shop, testing::WithParamInterface<int> {
         PEP::bindProp(form, form->getEndParamId(1), params[2]);
     }
 
-    // What is wrong first, or nothing. What was warned of is taken back, as a careful user does.
+    // Returns the first problem, or an empty text. Changes that cause warnings are undone, as a careful user would do.
     std::string judge(const Steps& steps) const {
         RandomFamily family(partFiles), atOnce(partFiles);
         DocTransactions& history = family.doc.getTransactions();

@@ -1,5 +1,5 @@
-// Walls and floors that were drawn in place, with the windows, doors and hatches in them, are moved, turned, mirrored,
-// copied and changed at random. Each insert stays in its host and opens it there, as if everything were computed again.
+// Moves, turns, mirrors, copies and changes in-place walls and floors at random, together with their windows, doors and
+// hatches. Each insert must stay in its host and cut it, exactly as after a full regeneration.
 #include "Formex/Plane.h"
 #include "Formex/SolidQueries.h"
 #include "Kernova/Forms/Opening.h"
@@ -100,7 +100,7 @@ struct RandomHostsTest : OpenableBuilding, testing::WithParamInterface<int>, Ran
             roll(2) ? insert->flipX() : insert->flipY();
     }
 
-    // Nothing of the host is left in the middle of the hole.
+    // The centre of the opening must be free of the host's solid.
     void expectInHost(const FamilyInstance* insert) {
         const int id = insert->getId().getInt();
         const auto* host = doc.getElementAs<FamilyInstance>(insert->getHostId());

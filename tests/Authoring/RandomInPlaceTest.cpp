@@ -1,4 +1,4 @@
-// A shelf is drawn on a wall, opened, changed, finished, turned, mirrored, saved and undone in any order.
+// A shelf is drawn on a wall, opened, changed, finished, turned, mirrored, saved and undone in random order.
 #include "Formex/Plane.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Authoring/Building.h"
@@ -22,7 +22,7 @@ struct RandomInPlaceTest : Building {
         const Outline face = boxOf(building.getElement(wall->getId()));
         const bool open = building.getOwnerFamilyId().isValid();
         const Outline own = boxOf(building.getElement(open ? board : shelf));
-        // The wall stands along x or y, and the shelf at either side of it.
+        // The wall runs along X or Y, and the shelf may be on either side.
         const XYZ before = own.getMin() - face.getMax(), behind = face.getMin() - own.getMax();
         EXPECT_NEAR(std::max({before.x, before.y, behind.x, behind.y}), 0.0, 1e-6);
     }

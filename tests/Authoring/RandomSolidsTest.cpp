@@ -1,6 +1,6 @@
-// Draws and changes a family at random, as authors do: outlines before the first label and after it, labels on their
-// sides, planes that are dragged or turned, another category. Whatever was done, each solid is as large as plain
-// arithmetic says. More seeds find more.
+// Draws and changes a family at random, as authors do: outlines before and after the first label, labels on their
+// sides, planes that are dragged or turned, another category. After every step, the size of each solid is checked
+// against plain arithmetic. More seeds find more.
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -12,21 +12,21 @@
 
 namespace {
 
-// Planes stand in a row from the origin, each at a distance that a parameter gives from the one before.
+// The planes form a row from the origin; a parameter gives the distance of each from the previous one.
 struct Board {
     ElementId id, outline;
     int from, to;       // planes
-    double inset[2];    // of its sides from these
-    ElementId widthId;  // of its own; then one of its sides is where it would be without
+    double inset[2];    // distance of its sides from these planes
+    ElementId widthId;  // its own width; then one side is no longer tied to its plane
     double width;
 };
-struct Lectern {  // from the first plane to the second, its top slopes up from a height of 3
+struct Lectern {  // between two planes; its top slopes up from a height of 3
     ElementId id, slopeId;
     double slope;
 };
 struct State {
     std::vector<ElementId> planes, gapIds;
-    std::vector<double> gaps;  // before each plane but the first
+    std::vector<double> gaps;  // before each plane except the first
     std::vector<Board> boards;
     std::vector<Lectern> lecterns;
 
@@ -67,7 +67,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
         return id;
     }
 
-    // ---- What authors do
+    // ---- Editing steps
     void labelPlane(int plane) {
         now.gapIds[plane - 1] =
             label(doc.getElement(now.planes[plane - 1]), doc.getElement(now.planes[plane]), now.gaps[plane - 1]);
@@ -145,7 +145,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
             now.lecterns.push_back({ExtrusionElem::create(&doc, side, 0, 1)->getId(), slopeId, slope});
         });
     }
-    // The planes behind go along as far as parameters tie them.
+    // The planes behind move along as far as parameters connect them.
     void giveValue() {
         const int gap = roll(int(now.gaps.size()));
         const double value = rollLength();
@@ -176,7 +176,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
         });
     }
     void set(ElementId param, double value) { EXPECT_EQ(family->setValue(param, value), Err_Success); }
-    // The parameters on both sides follow. Outlines do so from the first label on.
+    // The parameters on both sides are updated. Outlines follow as soon as there is a label.
     void drag() {
         if (!family->isParametric())
             return;
@@ -204,7 +204,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
         former.pop_back();
     }
 
-    // ---- Plain arithmetic
+    // ---- Expected results
     double widthOf(const Board& board) const {
         return now.placeOf(board.to) - now.placeOf(board.from) - board.inset[0] - board.inset[1];
     }
