@@ -1,4 +1,4 @@
-// Finds the damaged elements of a document, as of a file that was written badly, and deletes them.
+// Finds and deletes damaged elements of a document, for instance after a faulty save.
 #define A_SOURCE "Elem\\DebugLoad"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -26,9 +26,9 @@
 
 namespace {
 
-// ---- Broken by themselves ------------------------------------------------------------------------------------------
+// ---- Damaged elements ----------------------------------------------------------------------------------------------
 
-// Null for what is sound.
+// Null if the element is intact.
 const char* findFault(const ADocument& doc, const Element& element) {
     if (asKindOf<const WallEndControl>(&element) || asKindOf<const CurveElemEndControl>(&element) ||
         asKindOf<const DimControl>(&element))
@@ -69,7 +69,7 @@ const char* findFault(const ADocument& doc, const Element& element) {
     return nullptr;
 }
 
-// ---- Tried ---------------------------------------------------------------------------------------------------------
+// ---- Trial runs ----------------------------------------------------------------------------------------------------
 
 class OnlyElement : public ElemRecIterTest {
 public:
@@ -101,7 +101,7 @@ bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, con
     return found;
 }
 
-// What an element only refers to it can forget. False when it can't be without it.
+// Removes references to missing elements. False if the element can't exist without them.
 bool forgetMissing(ADocument* doc, Element* element) {
     Transaction forgetting({A_SOURCE, __LINE__}, doc, ResourceId("IDS_DELETE_MENU", 8347), 1);
     const ElementId id = element->getId();
@@ -128,7 +128,7 @@ bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
     return tellMissing(*element, ofSteps, "regenParent", out) || missesTotal;
 }
 
-// Regenerates the element alone, and takes that back.
+// Regenerates the element on its own and rolls the change back.
 Err testElement(ADocument* doc, ElementId id, ADumpContext& out) {
     Element* element = doc->getElement(id);
     if (!element) {

@@ -26,7 +26,7 @@ struct Run {
     const ADocument* m_doc;
     ADumpContext& m_out;
     IdSet m_analyzed, m_reportedFamilies;
-    IdSet m_visited;  // children that were reported: what needs them in turn is known
+    IdSet m_visited;  // children already reported; their dependants are known
 };
 
 class FamilyAnalyzerInternal {
@@ -72,7 +72,7 @@ public:
 private:
     void addExposedElements(const FamilyBase& family, IdSet* families) {
         if (!families->insert(family.getId()).second)
-            return;  // a damaged family contains itself
+            return;  // a damaged family may contain itself
         for (ElementId id : family.getContents().getIds()) {
             const Element* member = m_doc->getElement(id);
             const Owner<FamilyOwnedButExposedHelper> helper =
@@ -91,7 +91,7 @@ private:
         }
     }
 
-    // Elements outside the family that go with this one, or only refer to it.
+    // Elements outside the family that are deleted with this one, or only refer to it.
     void addChildren(ElementId id, bool isTotal, IdSet* children) const {
         const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
         const bool isFamily = m_doc->getElementAs<FamilyBase>(id) != nullptr;
@@ -126,7 +126,7 @@ private:
         reported->insert(found.begin(), found.end());
     }
 
-    // Parameters, types and exposed elements may be named by anybody.
+    // Any element may refer to parameters, types and exposed elements.
     bool refersToClosedMember(const Element& child) const {
         IdSet total, partial;
         child.addDeletionParentsToSets(nullptr, &total, nullptr, &partial);
@@ -158,7 +158,7 @@ private:
             printRelated("pc", partialChildren);
         }
     }
-    // The analysed family's first, the document's own and those without a family last.
+    // The analysed family comes first; the document's own family and elements without a family come last.
     void printRelated(const char* label, const IdSet& ids) const {
         kvo::Map<ElementId, IdSet> byFamily;
         for (ElementId id : ids)
@@ -183,10 +183,10 @@ private:
     Run& m_run;
     const ADocument* m_doc;
     IdSet m_nestedFamilies;
-    IdSet m_open;  // members that others may name
+    IdSet m_open;  // members that others may refer to
 };
 
-// Nested families first.
+// Analyses nested families first.
 void analyzeFamily(const FamilyBase& family, Run* run) {
     run->m_analyzed.insert(family.getId());
     for (ElementId id : family.getContents().getIds())

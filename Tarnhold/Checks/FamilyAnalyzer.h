@@ -1,5 +1,5 @@
-// What stands outside a loaded family and needs something inside it: that keeps the family from being saved or
-// separated. A report for developers, which changes nothing.
+// Finds elements outside a loaded family that depend on its content; they prevent the family from being saved or
+// separated. This is a read-only report for developers.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -9,11 +9,11 @@ class ADumpContext;
 class Element;
 class Family;
 
-// Into the debug dump. Without an argument these throw.
+// Writes to the debug dump. Throws if the argument is null.
 class FamilyAnalyzer {
 public:
     static void analyzeAllLoadedFamilies(const ADocument* aDoc);
-    static void analyzeSingleFamily(const Family* family);  // with those within it
+    static void analyzeSingleFamily(const Family* family);  // including its nested families
     static AString dbgElementAndMembershipInfoStrForVQTS(const Element* element);
     static AString dbgFamilyInfoStrForVQTS(const Family* family);
 };

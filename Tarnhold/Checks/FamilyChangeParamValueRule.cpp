@@ -25,7 +25,7 @@ DebugModes::DebugMode s_checkParamsOneByOne(
 
 bool s_bFailuresSeen = false;
 
-// Notes whether a trial that is taken back had anything to complain of.
+// Records whether a trial run caused any failures, and rolls it back.
 class FamilyRuleFailuresPreProcessor : public RollBackOnErrorsIgnoreWarnings {
 protected:
     FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override {
@@ -35,7 +35,7 @@ protected:
     }
 };
 
-constexpr int kDefaults = -1;  // the row that stands for the values of a family without types
+constexpr int kDefaults = -1;  // represents the values of a family without types
 constexpr double kZero = kVecTolerance, kInsteadOfZero = 0.1;
 
 const FamilyParams& getParams(const Family& family, int row) {
@@ -79,7 +79,7 @@ bool FamilyChangeParamValueRule::execute() {
     return s_checkParamsOneByOne ? checkFamilyParamsOneByOne() : checkFamilyTypeOneByOne();
 }
 
-// The first of several types only holds the values that the family was made with, unless somebody has given it a name.
+// If there are several types, skips the first one unless it was renamed: it only contains the initial values.
 Arr<int> FamilyChangeParamValueRule::getRowsToTry() const {
     const FamilyTypeTable& types = *getFamily()->getFamilyTypeTable();
     if (types.isEmpty())
@@ -106,7 +106,7 @@ Arr<FamilyChangeParamValueRule::Change> FamilyChangeParamValueRule::getChanges(
         if (value.getStorageType() == StorageTypeEnum::STU_INT) {
             const int old = value.getInt();
             value = ParamStorage(old + 1);
-            if (!definition->isValidValue(doc, value))  // a switch that is on, or the highest number
+            if (!definition->isValidValue(doc, value))  // a switch that is on, or the maximum
                 value = ParamStorage(old - 1);
         } else if (value.getStorageType() == StorageTypeEnum::STU_DOUBLE)
             value =

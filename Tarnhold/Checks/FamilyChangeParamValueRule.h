@@ -1,4 +1,4 @@
-// Tries the family out: changes the numbers of each type and looks whether it can still be made. Nothing of it stays.
+// Tests the family by changing the numeric values of each type and regenerating it. All changes are rolled back.
 #pragma once
 
 #include "Checks/FamilyValidationRulesMgr.h"
@@ -9,10 +9,10 @@ public:
     AString getName() const override;
     AString getDescription() const override;
 
-    // Only what each instance has for itself is changed.
+    // Only changes instance parameters.
     bool isSkipTypeParameter() const { return m_bSkipTypeParameter; }
     void setSkipTypeParameter(bool skip) { m_bSkipTypeParameter = skip; }
-    // Lengths and other measures grow by this factor.
+    // Lengths and other measurements are multiplied by this factor.
     double getParamValueRatio() const { return m_dParamValueRatio; }
     void setParamValueRatio(double ratio) { m_dParamValueRatio = ratio; }
 

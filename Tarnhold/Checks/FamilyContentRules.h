@@ -1,16 +1,16 @@
-// What a family holds without need, and what stands loose in it.
+// Rules that find unused and unattached content in a family.
 #pragma once
 
 #include "Checks/FamilyValidationRulesMgr.h"
 
-// Finds nested families and groups that nothing uses.
+// Finds unused nested families and groups.
 class FamilyUnplaceRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;
     AString getName() const override;
     AString getDescription() const override;
 
-    // Leaves out families of a kind that instances of this family choose among.
+    // Skips families of categories that a family type parameter can choose from.
     bool isExcludeFamTypeParamCategories() const { return m_bExcludeFamTypeParamCategories; }
     void setExcludeFamTypeParamCategories(bool exclude) { m_bExcludeFamTypeParamCategories = exclude; }
 
@@ -20,7 +20,7 @@ private:
     bool m_bExcludeFamTypeParamCategories = false;
 };
 
-// Finds parameters that somebody made and nothing uses.
+// Finds unused user-defined parameters.
 class FamilyUserDefinedParameterRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;
@@ -28,7 +28,7 @@ public:
     AString getDescription() const override;
 };
 
-// Finds elements whose work plane hangs on nothing.
+// Finds elements whose work plane isn't attached to anything.
 class FamilyWorkPlaneRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;
@@ -36,7 +36,7 @@ public:
     AString getDescription() const override;
 };
 
-// Finds characters that cause trouble in the family's name.
+// Finds problematic characters in the family's name.
 class FamilyNameRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;

@@ -1,4 +1,4 @@
-// The dimensions in the family that is checked.
+// The dimensions of the family being checked.
 #pragma once
 
 #include "Checks/FamilyValidationRulesMgr.h"
@@ -14,9 +14,9 @@ public:
 
     int getDimensionNum() const { return m_arrDimIds.size(); }
     const Arr<ElementId>& getDimensionIds() const { return m_arrDimIds; }
-    const Dimension* getDimension(int index) const;  // null beyond the last
-    bool isDimensionLock(int index) const;           // one of its segments is locked
-    // Non-zero when one of the references has no place in the model.
+    const Dimension* getDimension(int index) const;  // null if out of range
+    bool isDimensionLock(int index) const;           // whether one of its segments is locked
+    // Fails if a reference has no position in the model.
     Err getGeomRefs(int index, Arr<const GeomRef*>* refs) const;
 
 private:
@@ -25,5 +25,5 @@ private:
 };
 
 FamilyDimensionData& getFamilyDimensionData();
-// Those of this document, read in the first call of a run.
+// The dimensions of this document, read on the first call in each run.
 FamilyDimensionData* getOrAddFamilyDimensionData(ADocument* doc);

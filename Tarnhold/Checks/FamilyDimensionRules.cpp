@@ -58,7 +58,7 @@ bool FamilyDimensionLockRule::execute() {
 
 namespace {
 
-// What a dimension refers to. Two kinds together tell whether it will hold.
+// What a dimension refers to. The combination of both kinds decides whether it is reliable.
 struct RefKind {
     enum Enum : int {
         None = 0,
@@ -70,7 +70,7 @@ struct RefKind {
         SketchLine = 32,
         Component = 64,
         Level = 128,
-        Shape = 256,  // filled regions, and what is shaped by hand
+        Shape = 256,  // filled regions and freely edited shapes
     };
 };
 
@@ -147,7 +147,7 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
     return DLLAccess_Chiselo::getInstance().acceptsElement(element) ? RefKind::Shape : RefKind::None;
 }
 
-// The chord of an arc holds, whatever the arc hangs on.
+// The chord of an arc is reliable whatever the arc is attached to.
 bool isBetweenEndsOfArc(const ADocument* doc, const GeomRef& a, const GeomRef& b) {
     const auto* line = doc->getElementAs<CurveElem>(a.getElementId());
     return line && a.getElementId() == b.getElementId() && !line->isReferenceLine() && line->getCurve() &&
@@ -155,7 +155,7 @@ bool isBetweenEndsOfArc(const ADocument* doc, const GeomRef& a, const GeomRef& b
            std::max(a.getSubTag(), b.getSubTag()) == 1;
 }
 
-// Angles within a sketch, and distances there, are the sketch's own matter.
+// Angles and distances within a sketch are solved by the sketch itself.
 bool isToBeChecked(const Dimension& dimension, bool isLocked, bool isOutline) {
     ElementEvaluator evaluator(&dimension);
     const Sketch* sketch = dimension.getSketchAny();

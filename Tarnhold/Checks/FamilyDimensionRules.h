@@ -1,4 +1,4 @@
-// Dimensions that will not hold a family together.
+// Rules that find dimensions which can't keep a family's geometry under control.
 #pragma once
 
 #include "Checks/FamilyDimensionData.h"
@@ -11,7 +11,7 @@ public:
     AString getDescription() const override;
 };
 
-// Finds dimensions between references that may not go along when the family changes.
+// Finds dimensions between references that may not follow changes of the family.
 class FamilyDimensionReferencesRule : public FamilyValidationRuleBase {
 public:
     bool execute() override;

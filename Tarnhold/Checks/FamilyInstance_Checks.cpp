@@ -1,4 +1,4 @@
-// Repairs of an instance, and what a document may hold of it.
+// Consistency repairs of an instance, and the references that it may have.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Family/Family.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// An instance goes on or off work planes with its family. If it cannot, a warning says why.
+// Switches the instance to or from a work plane when its family changes. If that isn't possible, a warning says why.
 Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
     const bool onPlane = instance->isWorkPlaneBasedInst();
     if (onPlane == instance->shouldBeWorkPlaneBasedInst())
@@ -41,12 +41,12 @@ Err followWorkPlaneOfFamily(ADocument* doc, FamilyInstance* instance) {
 
 Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) {
     if (m_useOffsetPos && !doc->isLoading())
-        measureAfterMoves(this);  // its type may have no solid yet
+        measureAfterMoves(this);  // its type may not have a solid yet
     else
         updateOffsetPos(doc, false, nullptr);
     joinColumnsAndWallsLater(this);
     if (!getGRep())
-        warnOfInaccurateCurve(this);  // it is new
+        warnOfInaccurateCurve(this);  // the instance is new
     if (InsertableInst::makeConsistentGivenSet(doc, ids))
         return Err_Failure;
     if (!getMasterFamilySymbol())
@@ -75,7 +75,7 @@ bool FamilyInstance::existingElemIsValidInDocumentProtectedVirtual() const {
     return !master || master->existingElemIsValidInDocument();
 }
 
-// An opening may lie in another option than the beam or the column that it goes through.
+// An opening may be in a different design option than the beam or column that it cuts.
 bool FamilyInstance::confusingButLegalDesignOptionReference_(const ADocument* doc, ElementId referenced,
                                                              FailureDefinitionId* failure,
                                                              FailureSeverity::Enum severity, RefType::Enum type) const {

@@ -1,4 +1,4 @@
-// An instance as text, for those who look into a document.
+// Writes an instance as text, for debugging.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/FamRef.h"

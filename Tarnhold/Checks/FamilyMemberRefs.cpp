@@ -41,7 +41,7 @@ bool takeViewsOutOfPhases(ADocument* doc) {
     return isAnyChanged;
 }
 
-// A plane that only the sketch uses belongs to the sketch's family.
+// A plane that is only used by a sketch belongs to the sketch's family.
 void pullSketchPlanesIntoFamilies(ADocument* doc) {
     for (const Sketch* sketch : findAll<Sketch>(doc)) {
         auto* family = doc->getElementAs<FamilyBase>(sketch->getFamilyId());

@@ -1,4 +1,4 @@
-// Members of a family that need something outside it: such a family can be neither saved out nor separated.
+// Finds family members that depend on something outside their family. Such a family can be neither saved nor separated.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,10 +7,10 @@
 class ADocument;
 class FamilyBase;
 
-// Repairs what can be repaired and posts one failure for each family that is left. Bits: 1 when there is such a family,
-// 2 when views in families still stood in a phase of the project. With a flag all members regenerate, or only those
-// with geometry.
+// Repairs what it can, and posts one failure for each remaining family. Returns a bit mask: 1 if there is such a
+// family, 2 if views in families still had a phase of the project. The flags touch all atoms of all members, or only
+// their geometry.
 int fixIllegalMemberRefsInAllFams(ADocument* doc, bool touchAllAtoms, bool touchGeometryAtoms);
 void collectIllegalMemberRefs(const ADocument* doc, ElementId familyId, kvo::Set<ElementId>* memberIds);
-// Offers to delete the members. When none are known it shows the family.
+// Offers to delete the members. If there are none, the message refers to the family.
 void postMembersReferToOutside(const FamilyBase& family, const kvo::Set<ElementId>& memberIds);

@@ -1,5 +1,5 @@
-// Advice about families that make a project heavy or odd: the host's adviser has the rules as long as the module is
-// loaded.
+// Performance advice: finds families that are slow, unused or duplicated. The rules are registered with the host's
+// adviser while the module is loaded.
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
@@ -28,7 +28,7 @@
 
 namespace {
 
-// The texts and the failure of a rule, and the id under which it is known.
+// The id, texts and failure of a rule.
 struct RuleFacts {
     GUIDvalue id;
     ResourceId name, description;
@@ -55,7 +55,7 @@ protected:
     const RuleFacts& m_facts;
 };
 
-// Looks at the elements of one class.
+// Checks the elements of one class.
 template <class T>
 class ElementRule : public FamilyPerformanceRule {
 public:
@@ -75,7 +75,7 @@ private:
     Owner<ElementFilter> m_pElementFilter;
 };
 
-// ---- What a loaded family contains is in its own document ---------------------------------------------------------
+// ---- Content of loaded families, which is in a separate document --------------------------------------------------
 
 class FamilyContents {
 public:
@@ -93,7 +93,7 @@ public:
     }
     const ADocument* getDocument() const { return m_doc; }
     const Family& getFamily() const { return *m_family; }
-    // Adds the element as the project knows it. Most of them are no elements there.
+    // Adds the project's id of an element, if it has one. Most content elements don't.
     void addKnown(ElementId id, kvo::Set<ElementId>* ids) const {
         const ElementId* known = m_small2Big ? kvo::find(*m_small2Big, id) : &id;
         if (known)
@@ -159,7 +159,7 @@ class DuplicateInstancesRule : public ElementRule<PostedWarningElem> {
             return;
         kvo::Set<ElementId> ids;
         warning->elemsPosted(&ids);
-        // Parts of instances lie together because those do.
+        // Parts of instances coincide only because the instances do.
         const bool areAllInstances = std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
             const auto* instance = doc->getElementAs<FamilyInstance>(id);
             return instance && !instance->getSuperInstanceId().isValid();
@@ -196,7 +196,7 @@ const RuleFacts kLarge{GUIDvalue("DE12E3B2-92DA-48F2-A893-B422CF78D6BC"),
                        {"String_Family_LargeFamilyFileRuleDescr", 6385},
                        FailureDefinitionId("667041A9-5A9B-4D61-A4AD-280613096C8A")};
 
-// With all that families hold. Each is counted once, also when they hold each other.
+// Includes the content of families. Each element is counted once, even if families contain each other.
 std::uint64_t estimateElementMemorySize(const ADocument* doc, const Element& element, kvo::Set<const Element*>* seen) {
     if (!seen->insert(&element).second)
         return 0;
@@ -243,7 +243,7 @@ const RuleFacts kNested{GUIDvalue("AD5EF4A1-78E7-4778-8390-CF095C20734A"),
                         {"String_Family_ManyUnusedNestedFamiliesRuleDescr", 6386},
                         FailureDefinitionId("05361ADA-FF14-406A-8D1F-B3CA61D841A3")};
 
-// Neither a component nor another member of the outer family needs it. Its own hidden types are no use.
+// Whether a component or another member of the outer family depends on it. Its own hidden types don't count.
 bool isNestedFamilyUsed(const ADocument* doc, const Family& outer, const Family& nested) {
     const auto isMember = [&](ElementId id) { return outer.containsElementId(id) && doc->getElement(id); };
     for (ElementId id : ElemDepFunctions::getChildren(doc, nested.getId()))
@@ -280,7 +280,7 @@ class ManyUnusedNestedFamiliesRule : public ElementRule<Family> {
     }
 };
 
-// ---- Types that the project does not use ---------------------------------------------------------------------------
+// ---- Unused types --------------------------------------------------------------------------------------------------
 
 const RuleFacts kUnused{GUIDvalue("E8C63650-70B7-435A-9010-EC97660C1BDA"),
                         {"String_Family_UnusedTypesInTheProjectRule", 6383},

@@ -21,7 +21,7 @@ A_FIELDS(FamilyValidationDataBase, 0)
 
 namespace {
 
-// Rules run in the order in which they are made.
+// Rules run in the order of their creation.
 const bool kRulesAreMade = [] {
     getFamilyUnplaceRule();
     getFamilyUserDefinedParameterRule();
@@ -138,7 +138,7 @@ bool FamilyValidationRulesMgr::validate(ADocument* doc, bool post) {
     return isGood;
 }
 
-// All or nothing, in one step of undo.
+// All or nothing, and undone in one step.
 Err FamilyValidationRulesMgr::postWarnings(ADocument* doc) const {
     TransactionGroup group({A_SOURCE, __LINE__}, doc, AString::loadStr({"String_Family_PostValidationWarnings", 6352}));
     Transaction clearing({A_SOURCE, __LINE__}, doc, ResourceId("String_Family_ClearValidationWarnings", 6351), true);

@@ -1,5 +1,6 @@
-// Checks the document of a family against rules. Each rule tells what it finds as warnings, which the manager keeps
-// until the next run and may post into the document. All threads share the manager: only one of them checks families.
+// Checks a family document against rules. Each rule reports its findings as warnings, which the manager keeps until the
+// next run and can post to the document. The manager is shared by all threads, but only one of them may validate
+// families.
 //
 //     FamilyValidationRulesMgr& manager = getFamilyValidationRulesMgr();
 //     if (!manager.validate(familyDoc, true))
@@ -16,7 +17,7 @@
 class ADocument;
 class Family;
 
-// A rule joins the manager when it is made.
+// A rule registers with the manager when it is created.
 class FamilyValidationRuleBase {
 public:
     FamilyValidationRuleBase();
@@ -24,19 +25,19 @@ public:
     FamilyValidationRuleBase& operator=(const FamilyValidationRuleBase&) = default;
     virtual ~FamilyValidationRuleBase();
     virtual bool isValid() const { return true; }
-    virtual bool execute() = 0;  // false when there is something to tell
+    virtual bool execute() = 0;  // false if there are findings
     virtual AString getName() const = 0;
     virtual AString getDescription() const = 0;
 
-    // Whether it takes part in the runs.
+    // Whether the rule is enabled.
     bool isExecute() const { return m_bIsExecute; }
     void setIsExecute(bool execute) { m_bIsExecute = execute; }
 
-    // Of the document that is checked, or was last
+    // These refer to the document being checked, or checked last.
     ADocument* getADocument() const;
     ElementId getFamilyId() const;
     Family* getFamily() const;
-    ElementId getCategoryId() const;  // these three: -1 without a family
+    ElementId getCategoryId() const;  // this and the next: -1 without a family
     int getFamilyBehaviorType() const;
     int getPartType() const;
 
@@ -51,7 +52,7 @@ private:
     bool m_bIsExecute = true;
 };
 
-// What several rules need of one document: read on first use in a run, and forgotten after it.
+// Data about one document that several rules need: read on first use in a run, and discarded afterwards.
 class FamilyValidationDataBase : public AObject {
     A_CLASS(FamilyValidationDataBase)
 public:
@@ -72,12 +73,12 @@ class FamilyValidationRulesMgr {
 public:
     virtual ~FamilyValidationRulesMgr();
 
-    // Runs all rules. False when one of them has something to tell, or when that could not be posted; without a warning
-    // also for a document that is no family's own. Posting also removes what earlier runs have posted.
+    // Runs all rules. False if there are findings, if posting them failed, or (without any warning) if this isn't a
+    // family document. Posting replaces the warnings posted by earlier runs.
     bool validate(ADocument* doc, bool post);
 
     int numRules() const { return m_arrRules.size(); }
-    FamilyValidationRuleBase* getRule(int index) const;  // null beyond the last
+    FamilyValidationRuleBase* getRule(int index) const;  // null if out of range
 
     int numWarnings() const { return m_arrWarnings.size(); }
     AString getWarningText(int index) const;

@@ -1,4 +1,4 @@
-// What a check of a family found.
+// A finding of the family validation.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -9,12 +9,12 @@ class FamilyValidationWarning : public PostedWarning {
     A_CLASS(FamilyValidationWarning)
 public:
     FamilyValidationWarning() = default;
-    // Without a failure definition it is reported as a finding of the family check.
+    // Without a failure definition, the warning is posted as a general finding.
     FamilyValidationWarning(const Arr<AString>& messages, const kvo::Set<ElementId>& ids,
                             const FailureDefinitionId& failure = {})
         : m_strMsgs2(messages), m_setElemIds(ids), m_FDid(failure) {}
 
-    // Adds the elements to the set. Either may be null.
+    // Adds the elements to `ids`. Either output may be null.
     void getWarningInfo(AString* text, kvo::Set<ElementId>* ids) const;
 
     // PostedWarning

@@ -35,7 +35,7 @@ bool hasGhostSlave(const ControlledConstDocAccess& doc, const FamilyInstance* in
 
 namespace {
 
-// The instance stands on its own type again.
+// Gives the instance its own type again.
 bool repairGhostSlave(ADocument* doc, FamilyInstance* instance) {
     if (!hasGhostSlave(doc, instance))
         return false;

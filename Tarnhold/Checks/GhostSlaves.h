@@ -1,5 +1,5 @@
-// Instances that are built from a type which is none of theirs, or is gone. Only damage brings that about: such an
-// instance is given its own type again.
+// Repairs instances whose computed type is missing or belongs to another master. This happens only in damaged
+// documents.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -12,14 +12,15 @@ class ControlledConstDocAccess;
 class ControlledDocAccess;
 class FamilyInstance;
 
-// Writes a line to the dump about an instance that has one.
+// Also writes a line about the instance to the dump.
 bool hasGhostSlave(const ControlledConstDocAccess& doc, const FamilyInstance* instance);
-// Looks at the instances in the contents of one family. True when some were repaired, and when the id is no family's.
+// Checks the instances in the contents of one family. True if some were repaired, or if the id isn't a family.
 bool checkAndRepairGhostSlavesInFamily(const ControlledDocAccess& doc, ElementId familyId);
 
-// Looks at every instance of the document, and tells the journal and the dump. True when there was nothing to repair.
+// Checks every instance of the document and reports to the journal and the dump. True if nothing needed repair.
 bool checkAndRepairGhostSlaves(ADocument* doc);
-// Only the given instances; all of the document for null. True when some were repaired.
+// Checks only the given instances, or the whole document if `ids` is null. True if some were repaired.
 bool repairGhostSlavesOfInstances(ADocument* doc, const Arr<ElementId>* ids);
-// For merges of what others have changed: looks before them, when it is made, and after them, when it goes.
+// For merging changes of other users: checks before the merge, when it is created, and afterwards, when it is
+// destroyed.
 Owner<kvo::Closure0<void>> makeGhostSlaveFamSymChecker(ADocument* doc);

@@ -14,7 +14,7 @@
 
 namespace {
 
-using Group = std::vector<const FamilySymbol*>;  // equal ones
+using Group = std::vector<const FamilySymbol*>;  // types with equal values
 
 struct Statistics {
     kvo::Map<ElementId, std::vector<Group>> byMaster;

@@ -1,5 +1,5 @@
-// How many hidden types each type has, how many of them are equal, and which nobody uses. A report for developers,
-// which changes nothing.
+// Counts the hidden types of each type, and how many of them are duplicates or unused. This is a read-only report for
+// developers.
 #pragma once
 
 class ADocument;

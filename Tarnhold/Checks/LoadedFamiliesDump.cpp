@@ -1,4 +1,4 @@
-// Lists all loaded families with their parameters and types, nested ones too, in the debug output.
+// Lists all loaded families, including nested ones, with their parameters and types in the debug output.
 #include "Family/Family.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/Journal.h"
@@ -24,7 +24,7 @@ public:
 
 private:
     static void create() { s_current = std::make_unique<NumLoadedFamiliesJournalData>(); }
-    static inline std::unique_ptr<NumLoadedFamiliesJournalData> s_current;  // what was read from the journal
+    static inline std::unique_ptr<NumLoadedFamiliesJournalData> s_current;  // read from the journal
     static const JournalDataClass kClass;
 };
 const JournalDataClass NumLoadedFamiliesJournalData::kClass(&create, "NumLoadedFamilies", "0.0", true, false, true);
@@ -72,7 +72,7 @@ private:
         else if (const FamilyDocument* own = family.getFamilyDocument())
             dumpContent(doc, *own);
     }
-    // A damaged file may nest a family in itself.
+    // Checks for recursion, because a damaged file may nest a family in itself.
     void dumpContent(const ADocument* doc, const FamilyDocument& own) {
         const auto accessor = own.getSmallDocConstAccessor(doc);
         const ADocument* content = accessor ? accessor->getContentDoc() : nullptr;
@@ -81,7 +81,7 @@ private:
         const int before = m_count, ownerId = content->getOwnerFamilyId().getInt();
         m_out.printf("================ Loaded families and types in Loaded Family %d \n", ownerId);
         dumpFamilies(content);
-        --m_count;  // the owner family was counted outside already
+        --m_count;  // the owner family is already counted outside
         m_out.printf("================ end of loaded family %d and types: %d families \n", ownerId, m_count - before);
         m_open.erase(content);
     }

@@ -1,4 +1,4 @@
-// Files that have lost an element: the user reads what needed it, and a developer's switch deletes that.
+// Files with missing elements: the user sees what depended on them, and a debug mode deletes the remains.
 #include "Annora/DBViewSchedule.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -64,7 +64,7 @@ TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
     EXPECT_FALSE(kept->getTitleTextTypeId().isValid());
 }
 
-// A column that has lost its hidden type gets another one. Without its upper level nobody knows how high it is.
+// A column without its hidden type gets a new one. Without its top level, its height is unknown.
 TEST_F(DamagedElementsTest, WhatIsLeftIsWhole) {
     FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });

@@ -1,4 +1,4 @@
-// Reports for developers into the debug dump.
+// Developer reports in the debug dump.
 #include "Checks/FamilyAnalyzer.h"
 #include "Checks/HiddenTypeStatistics.h"
 #include "Ostrel/Exceptions.h"

@@ -1,4 +1,4 @@
-// Checks of families: what is found is true, comes with its elements, and leaves the family as it was.
+// Family validation: findings are correct, refer to their elements, and leave the family unchanged.
 #include "Checks/FamilyChangeParamValueRule.h"
 #include "Checks/FamilyContentRules.h"
 #include "Checks/FamilyDimensionRules.h"
@@ -20,7 +20,7 @@ namespace {
 struct FamilyValidationTest : Shop {
     FamilyValidationRulesMgr& manager = getFamilyValidationRulesMgr();
 
-    // The texts of all warnings, one after the other.
+    // The texts of all warnings, concatenated.
     std::string check(ADocument& doc, bool post = false) {
         const bool isGood = manager.validate(&doc, post);
         std::string texts;
@@ -34,7 +34,7 @@ struct FamilyValidationTest : Shop {
     }
 };
 
-// A block on the floor, 3 high, 1 beside a plane.
+// A block on the floor, 3 high, at a distance of 1 from a plane.
 struct Block : FamilyDraft {
     RefPlane* beside = nullptr;
     Level* ground = nullptr;
@@ -69,7 +69,7 @@ struct Block : FamilyDraft {
     }
 };
 
-// As high as an arch with a radius of 2 rises over its width.
+// Its height is the rise of an arch with radius 2 over the width.
 struct Arch : Desk {
     explicit Arch(const char* rise) : Desk(3) {
         change([&] { EXPECT_EQ(family->setFormula(depth, rise), Err_Success); });
@@ -102,7 +102,7 @@ TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
     EXPECT_EQ(check(draft.doc), "");
 }
 
-// Whatever kind of line it is: the swing of a door, or the edge of a detail.
+// This applies to every kind of line, such as a door swing or the edge of a detail.
 TEST_F(FamilyValidationTest, LinesThatAreLockedToPlanesAreInOrder) {
     for (const ElementId category : {OST_Furniture, OST_DetailComponents}) {
         FamilyDraft draft(category);
@@ -187,7 +187,7 @@ TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
     EXPECT_EQ(check(higher.doc), "");
 }
 
-// Without it the desk would be less than nothing deep.
+// Without the option, the desk would have a negative depth.
 TEST_F(FamilyValidationTest, ASwitchThatIsOnIsTriedOff) {
     Desk desk;
     desk.change([&] {
@@ -233,7 +233,7 @@ TEST_F(FamilyValidationTest, NestedFamiliesWithoutUseAreFound) {
     EXPECT_EQ(check(outer.doc), "");
 }
 
-// Whoever places the family chooses one.
+// The user chooses one of them when placing the family.
 TEST_F(FamilyValidationTest, FamiliesToChooseFromCanBeLeftOut) {
     Desk outer, knob(1);
     knob.addType("K");

@@ -1,4 +1,4 @@
-// Advice for projects: what is unused, there twice or heavy is named, and nothing else.
+// Project advice finds exactly what is unused, duplicated or heavy.
 #include "Kernova/Instances/ImportInstance.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
 #include "TovelDB/Views/DBView.h"
@@ -26,7 +26,7 @@ struct PerformanceAdviceTest : Shop {
         placed[0] = place("Desk:Narrow");
         placed[1] = place("Desk:Wide", {10, 0, 0});
     }
-    // What each piece of advice is about.
+    // The elements that each piece of advice refers to.
     std::vector<kvo::Set<ElementId>> advise() { return advise(project); }
     static std::vector<kvo::Set<ElementId>> advise(ADocument& doc) {
         std::vector<kvo::Set<ElementId>> found;
@@ -49,7 +49,7 @@ TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
     placeDesks();
     EXPECT_EQ(advise(), Sets{});
     EXPECT_TRUE(PerformanceAdviser::getPerformanceAdviser()->executeRules(nullptr).empty());
-    EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // so it has a hidden type
+    EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // gives it a hidden type
     change([&] { project.deleteElementAndChildren(placed[1]->getId()); });
     EXPECT_EQ(advise(), Sets{{findType("Desk:Wide")->getId()}});
     change([&] { project.deleteElementAndChildren(placed[0]->getId()); });
@@ -83,7 +83,7 @@ TEST_F(PerformanceAdviceTest, WhatReplacesADemolishedOneIsNoDuplicate) {
     EXPECT_EQ(advise(), (Sets{{now->getId(), twice->getId()}}));
 }
 
-// Their places are equal, the room that they fill is not.
+// They have the same position, but occupy different space.
 TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates) {
     const FamilySymbol *post = ColumnFamily().load(&project), *beam = BeamFamily().load(&project);
     const Level* levels[3];
@@ -98,7 +98,7 @@ TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates)
         for (int storey = 0; storey < 2; ++storey)
             ColumnFamily::place(&drawing, post, {40, 3, 0}, levels[storey], levels[storey + 1]);
         beams[0] = draw({40, 9, 2}, {50, 9, 2});
-        draw({42, 9, 2}, {48, 9, 2});  // the same middle
+        draw({42, 9, 2}, {48, 9, 2});  // the same midpoint
         draw({40, 9, 2}, {44, 9, 2});  // the same start
     });
     EXPECT_EQ(advise(), Sets{});
@@ -106,7 +106,7 @@ TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates)
     EXPECT_EQ(advise(), (Sets{{beams[0]->getId(), beams[1]->getId()}}));
 }
 
-// Unless their flange then looks the other way.
+// Unless the flange points the other way as a result.
 TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
     const BeamFamily plain;
     const BeamFamily angle{
@@ -127,11 +127,11 @@ TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
             for (const FamilyInstance* beam : beams)
                 project.deleteElementAndChildren(beam->getId());
         });
-        change([&] { drawBeam(type, {60, 9, 2}, {60, 12, 2}); });  // the type is in use
+        change([&] { drawBeam(type, {60, 9, 2}, {60, 12, 2}); });  // this type is now in use
     }
 }
 
-// What they keep of their family lies in one place, and nobody sees it.
+// Their internal copies of the family are in the same place, but invisible.
 TEST_F(PerformanceAdviceTest, TrussesOfOneFamilyAreNoDuplicates) {
     TrussFamily family;
     family.draw(3);
@@ -173,7 +173,7 @@ TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {
     EXPECT_EQ(advise(desk.doc), (Sets{{desk.family->getId(), importId}})) << "now in one view only";
 }
 
-// What was traced from another program's drawing makes families heavy, by its size or by the number of its pieces.
+// Drawings imported from another program make families heavy, by their size or by the number of pieces.
 TEST_F(PerformanceAdviceTest, HeavyFamilies) {
     const auto import = [&](int numLines) {
         OwnerArr<GCurve> lines;
