@@ -14,7 +14,7 @@ inline void setTo(bool* flag, bool value) {
 
 void checkSystemType(const char* signature, SystemClassification::Enum type);
 void checkDirection(const char* signature, FlowDirectionType::Enum direction);
-// A setting of the connector, or of another one: false without a value. -1 is no setting.
+// Reads a setting of this or another connector; false without a value. -1 means not set.
 bool readSetting(const Owner<ParameterValue>& value, const char* warning, int* setting);
 
 template <class T>

@@ -1,5 +1,5 @@
-// Values of connectors that are chosen from a list: systems, flow directions, where the flow comes from. Families offer
-// other systems than projects: their fittings may be for all of them.
+// Connector values that are chosen from a list: system types, flow directions and flow configurations. Families offer
+// system types that projects don't, because their fittings may work with any system.
 #include "Connectors/ConnectorChoices.h"
 
 #include "Ductory/ConnectorElem.h"
@@ -121,7 +121,7 @@ int getInteger(const Element* element, ElementId param) {
     return value && value->isInteger() ? value->asInteger() : 0;
 }
 
-// A connector whose flow is given has a direction.
+// A connector with a preset flow needs a direction.
 void offerDirections(const ADocument* doc, ElementId configuration, const Arr<ElementId>* selected,
                      ComboChoiceList* list) {
     offer({1, 2}, list);
@@ -172,7 +172,7 @@ void ParamDefComboCtCSystemType::getChoiceList(ADocument* doc, const Arr<Element
         offer({28, 29}, list);
 }
 
-// ---- Others --------------------------------------------------------------------------------------------------------
+// ---- Other choices -------------------------------------------------------------------------------------------------
 
 bool ParamDefComboConnectorElemType::getChoiceText(const ADocument*, int value, AString* text) const {
     return findText(kElementTypes, value, text);

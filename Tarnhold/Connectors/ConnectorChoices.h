@@ -1,9 +1,9 @@
-// Values of connectors that are chosen from a list.
+// Connector values that are chosen from a list.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"
 
-// What a connector's system is for. The base knows all texts.
+// The system type of a connector. The base class provides all texts.
 class ParamDefComboSystemType : public ParamDefCombo {
     A_CLASS(ParamDefComboSystemType)
 public:
@@ -57,7 +57,7 @@ public:
     using ParamDefCombo::getChoiceText;
 };
 
-// Which way it flows.
+// The flow direction.
 class ParamDefComboDirection : public ParamDefCombo {
     A_CLASS(ParamDefComboDirection)
 public:
@@ -84,7 +84,7 @@ public:
     void getChoiceList(ADocument* doc, const Arr<ElementId>* selected, ComboChoiceList* list) const override;
 };
 
-// Where the flow comes from.
+// How the flow is determined.
 class ParamDefComboLoadConfig : public ParamDefCombo {
     A_CLASS(ParamDefComboLoadConfig)
 public:

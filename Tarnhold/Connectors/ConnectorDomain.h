@@ -1,4 +1,4 @@
-// What older documents keep of a component's connector, one class for each domain. Nothing makes these any more.
+// Connector data as stored in older documents, one class per domain. Only read, never created.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -17,7 +17,7 @@ public:
     virtual ConnectorDomainType::Enum type() const { return ConnectorDomainType::Undefined; }
 
 private:
-    Connector* m_pConn = nullptr;  // that owns the record
+    Connector* m_pConn = nullptr;  // the owner of this record
 };
 
 class ConnectorDomainHvac : public ConnectorDomain {

@@ -1,7 +1,7 @@
-// Which sizes a component's connector can have for itself, and writes that must wait.
+// Determines which sizes a component's connector can have independently, and handles delayed writes.
 //
-// A family may drive the sizes of several connectors by one parameter: a change at one of them changes all. Only the
-// one that leads the others, as the flow goes, is free then.
+// A family may drive the sizes of several connectors with one parameter, so that a change to one changes all of them.
+// Then only the leading connector, as determined by the flow, can be changed.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorDataModifier"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -91,11 +91,11 @@ Err MEPFamilyConnectorDataModifier::getSizeFormatted(AString& text) const {
     }
 }
 
-// ---- What is fixed -----------------------------------------------------------------------------------------------
+// ---- Fixed sizes -------------------------------------------------------------------------------------------------
 
 namespace {
 
-// The connector whose size the others follow.
+// The connector that determines the size of the others.
 struct LeadingConnector {
     bool isSelf = false;
     int connectorIdx = -1;  // -1 without one
@@ -160,7 +160,7 @@ Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeStat
         state.isWritable = (type->getParams().isInstanceParam(driving[i]) || (i == 0 && isWrittenLate)) &&
                            !isGlobalInstanceParam(driving[i]);
         const bool isShared = state.correlated.size() >= 2;
-        // A leader outside leaves the first of the group free.
+        // If the leader isn't in the group, the group's first connector is free.
         const bool leads =
             leader.isSelf || (leader.connectorIdx != -1 && isShared &&
                               !state.correlated.contains(leader.connectorIdx) && state.correlated[0] == getDataIndex());
@@ -238,7 +238,7 @@ bool MEPFamilyConnectorDataModifier::isGlobalInstanceParam(ElementId familyParam
            GlobalParametersManager::isValidGlobalParameter(owner->getDocument(), global);
 }
 
-// ---- Writes that wait --------------------------------------------------------------------------------------------
+// ---- Delayed writes ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -278,13 +278,13 @@ Err MEPFamilyConnectorDataModifier::setParamDelayed(const ElementId& param, cons
         return Err_Success;
     ADocument* doc = owner->getDocument();
     Owner<AfterExecutionCallback> write(new HylSetParamDelayedCallback(getConnector_()->connectorId(), param, value));
-    // Another value may have been computed before, and would be written still.
+    // an earlier value may still be waiting to be written
     if (!almostEqual(current, value) || doc->getAfterExecutionQueue().isAnyReplacedBy(*write))
         doc->postAfterExecutionCallback(std::move(write), nullptr);
     return Err_Success;
 }
 
-// Of the types with the wanted values the one that differs least from the present one.
+// Chooses the type with the wanted values that differs least from the current one.
 void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
     auto* instance = asKindOf<FamilyInstance>(getElement_());
     const FamilySymbol* present = instance ? instance->getMasterFamilySymbol() : nullptr;
@@ -293,7 +293,7 @@ void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
         if (const ElementId driving = getDrivingFamilyParam(param); driving.isValid())
             wanted[driving] = value;
     clearDelayedWriteParams();
-    if (!present || wanted.empty() || isHeldByGroup(*instance))  // its twins would stay as they are
+    if (!present || wanted.empty() || isHeldByGroup(*instance))  // members of a group must stay alike
         return;
     const FamilySymbol* best = nullptr;
     int leastDifferences = 0;
@@ -319,5 +319,5 @@ void MEPFamilyConnectorDataModifier::commitDelayedWriteParams() {
     if (!best || best == present)
         return;
     instance->changeTypeIdInternal(best->getId(), nullptr, false);
-    instance->markAtomTouched(AtomType::TypeInUse);  // steps that choose types tell it by themselves
+    instance->markAtomTouched(AtomType::TypeInUse);  // steps that choose types touch it themselves
 }

@@ -1,4 +1,4 @@
-// The texts that controls show beside connectors.
+// Texts of the controls beside connectors.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -12,12 +12,11 @@ class GNode;
 class MEPFamilyConnectorDataModifier;
 
 namespace ConnectorTexts {
-constexpr int Centered = 62;  // an alignment, beside those of TextAlign
+constexpr int Centered = 62;  // an additional alignment, next to those of TextAlign
 
-// The value of a connector as the definition of a parameter writes it, a number of poles as " #3". Empty without a
-// value.
+// A connector's value, formatted like the parameter `writtenAs`; a number of poles as " #3". Empty without a value.
 AString getValueText(const MEPFamilyConnectorDataModifier& data, ElementId param, ElementId writtenAs);
-// As large on the screen whatever the view's scale. The command is what a click starts; 0 for none.
+// The text has the same size on the screen at any view scale. `command` is started by a click; 0 for none.
 Owner<GNode> makeText(const ADocument* doc, const DBView* view, const AString& text, const XYZ& at, int alignment,
                       int command);
 }  // namespace ConnectorTexts

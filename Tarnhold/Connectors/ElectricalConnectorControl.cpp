@@ -47,7 +47,7 @@ Err ElectricalConnectorControl::movePick(const double* vector, const Pick& pick,
     return A_ASSERT(instance) ? instance->movePick(vector, pick, atoms) : Err_Success;
 }
 
-// ---- What it says --------------------------------------------------------------------------------------------------
+// ---- Text ----------------------------------------------------------------------------------------------------------
 
 static AString getSystemName(const ADocument* doc, const MEPFamilyConnectorDataModifier& data) {
     for (const ConnectorId& ref : data.getConnector_()->getAllRefs()) {

@@ -1,4 +1,4 @@
-// One value of an electrical connector as a text beside it: its poles, voltage or load, or the name of its circuit.
+// Shows one value of an electrical connector as text beside it: poles, voltage, load or circuit name.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -10,7 +10,7 @@ class ControlledDocAccess;
 class ElectricalConnectorControl : public Element {
     A_CLASS(ElectricalConnectorControl)
 public:
-    // The command says which value it is, and is what a click starts. The index is the position of the connector.
+    // `command` selects the value, and is started by a click. `index` is the position of the connector.
     ElectricalConnectorControl(const ControlledDocAccess& doc, ElementId famInst, CoreId::Enum command, int index,
                                BitmapType::Enum bitmap);
 

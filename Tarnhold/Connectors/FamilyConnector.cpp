@@ -11,7 +11,7 @@
 
 namespace {
 
-// What stood in the connector before it had a record. The drop of pressure was computed again each time.
+// Fields stored in the connector itself before it had a domain record. The pressure drop was always recomputed.
 struct OldFields {
     double m_dLossCoefficient = 0.0;
     int m_eSystemType = 0;
@@ -49,7 +49,7 @@ ConnectorDomainHvac* FamilyConnector::getHvacDomain() {
     return asKindOf<ConnectorDomainHvac>(m_pDomain.get());
 }
 
-// ---- The connector of today ----------------------------------------------------------------------------------------
+// ---- Conversion to the current connector ---------------------------------------------------------------------------
 
 Owner<ConnectorModifier> FamilyConnector::createPositionModifier() const {
     return Owner<ConnectorModifier>(new FamilyConnectorPosition);

@@ -1,4 +1,4 @@
-// The connectors of components as older documents store them: with one record of their domain in place of modifiers.
+// Connectors of components as stored in older documents, with a single domain record instead of modifiers.
 #pragma once
 
 #include "Connectors/ConnectorDomain.h"
@@ -9,7 +9,7 @@ class FamilyConnector : public Connector {
 public:
     FamilyConnector() : Connector(nullptr, ConnectorType::End) {}
     const ConnectorDomain* getDomain() const { return m_pDomain.get(); }
-    void setDomain(ConnectorDomain* domain);  // takes it over
+    void setDomain(ConnectorDomain* domain);  // takes ownership
     Owner<Connector> upgradeConnectorWithModifier() override;
 
 protected:
@@ -17,7 +17,7 @@ protected:
 
 private:
     Owner<ConnectorModifier> createCalculationModifier() const;
-    ConnectorDomainHvac* getHvacDomain();  // those without a record are all of ducts; null for others
+    ConnectorDomainHvac* getHvacDomain();  // connectors without a record are duct connectors; null for other domains
 
     Owner<ConnectorDomain> m_pDomain;
 };
@@ -29,6 +29,6 @@ protected:
     Owner<ConnectorModifier> createPositionModifier() const override;
 
 private:
-    double m_dXOffset = 0.0;  // from the surface connector that it sits on, along its axes
+    double m_dXOffset = 0.0;  // offset from its surface connector, along the axes of that one
     double m_dYOffset = 0.0;
 };

@@ -23,7 +23,7 @@ A_FIELDS(FamilyConnectorControl, 2, A_F(m_idFamInst), A_F(m_nIndex), A_F(m_nComm
 A_CLASS_DEF(FamilyFlipControl, FamilyConnectorControl, A_CREATE)
 A_FIELDS(FamilyFlipControl, 1)
 
-// ---- Beside a connector --------------------------------------------------------------------------------------------
+// ---- Controls beside a connector -----------------------------------------------------------------------------------
 
 ConnectorControlWithOffset::ConnectorControlWithOffset(const ControlledDocAccess& doc, const XYZ* offset)
     : Element(doc), m_offset(offset ? *offset : XYZ()) {}
@@ -186,7 +186,7 @@ bool FamilyConnectorControl::canCreateSwitchSystem() const {
     return m_systemType == SystemClassification::Power && canAddToSwitchSystem();
 }
 
-// The circuit takes its poles and its voltage from its first member, which must have them from its family.
+// A circuit takes its number of poles and voltage from its first member, so the family must define them.
 bool FamilyConnectorControl::canCreatePowerCircuit() const {
     if (m_systemType != SystemClassification::Power || !canAddToPowerCircuit())
         return false;

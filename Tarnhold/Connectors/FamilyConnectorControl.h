@@ -1,7 +1,7 @@
-// Small controls beside the connectors of a selected component: an icon that starts a command, or arrows that turn a
-// fitting. They are shown, not kept: what they know of the connector's systems is as it was when they were made.
+// Small controls beside the connectors of a selected component: an icon that starts a command, or arrows that rotate a
+// fitting. They are temporary, and their data about the connector's systems dates from their creation.
 //
-// A control names its connector by its position in the component's manager.
+// A control refers to its connector by position in the component's manager.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -21,7 +21,7 @@ public:
     const XYZ& getOffset() const { return m_offset; }
     void setOffset(const XYZ& offset);
     virtual XYZ getConnectorOrigin() const = 0;
-    virtual void getParentConnectorIds(Arr<ConnectorId>& ids) const = 0;  // appends
+    virtual void getParentConnectorIds(Arr<ConnectorId>& ids) const = 0;  // appends to `ids`
 
     // Element
     Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -48,9 +48,9 @@ public:
     CoreId::Enum getCommandId() const { return m_nCommand; }
     void setCommandId(CoreId::Enum command) { m_nCommand = command; }
     BitmapType::Enum getBitmapType() const { return m_bitmapType; }
-    const Connector* getConnector() const;  // null when it is none of a component
+    const Connector* getConnector() const;  // null if it isn't a component's connector
 
-    // ---- The systems of the connector -------------------------------------------------------------------------------
+    // ---- Systems of the connector -----------------------------------------------------------------------------------
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     ElementId getSystemID() const { return m_systemId; }
     SystemClassification::Enum getSystemType() const { return m_systemType; }
@@ -66,15 +66,15 @@ public:
     bool canCreateSwitchSystem() const;
     bool canCreatePowerCircuit() const;
 
-    // ---- Other connectors at the same place; -1 without one --------------------------------------------------------
+    // ---- Other connectors at the same position; -1 without one -----------------------------------------------------
     enum Kind { Hvac, Piping, Electrical, CableTray, Conduit, SurfaceConnector, NumKinds };
     int getSameOriginIndex(Kind kind) const { return m_sameOrigin[kind]; }
     bool isConnectedToNetwork(Kind kind) const { return isConnected(m_sameOrigin[kind]); }
     void setSameOriginIndex(Kind kind, int index) { m_sameOrigin[kind] = index; }
 
-    // ---- Turning a fitting (FamilyConnectorControl_Fittings.cpp) ---------------------------------------------------
+    // ---- Rotating a fitting (FamilyConnectorControl_Fittings.cpp) --------------------------------------------------
     bool isFlipControl() const { return m_isFlipControl; }
-    // The lists hold the two connectors that change places, and those that stay.
+    // `first` contains the two connectors that swap places, `second` those that stay.
     void setFlipControl(bool flip, const XYZ& axis, const XYZ& arrowDirection, const XYZ& centre, const Arr<int>& first,
                         const Arr<int>& second);
     Err flipFitting(ADocument* doc);
@@ -113,7 +113,7 @@ private:
     ElementId m_systemId;
     SystemClassification::Enum m_systemType = SystemClassification::Undefined;
     bool m_isInSystem = false;
-    bool m_isHeldBySystem = false;  // its source cannot leave
+    bool m_isHeldBySystem = false;  // it can't be removed, for instance as the source
     bool m_hasSystemOfType = true;  // that the connector could join
     ElementId m_powerCircuitId;
     ElementId m_switchSystemId;

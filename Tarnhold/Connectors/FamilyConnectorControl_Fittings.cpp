@@ -1,5 +1,5 @@
-// The commands that turn a fitting within its run, and that give it one branch more or less. Building systems find the
-// other fitting and put it in the place of the old one.
+// Commands that rotate a fitting within its run, or add or remove a branch. The module for building systems finds the
+// fitting type and replaces the old fitting.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -40,11 +40,11 @@ const RegisterFailureDefinition kFailures[] = {
                   {"IDS_HYL_NOFITTINGLOADEDINPROJECT_ERROR", 8113}),
 };
 
-// ---- Turning -------------------------------------------------------------------------------------------------------
+// ---- Rotating ------------------------------------------------------------------------------------------------------
 
-// A connector that something is connected to: what it is, and what must go first.
+// A connected position of the fitting: the neighbour's connector, and an element that must be deleted first.
 struct Place {
-    std::optional<ConnectorId> connector;  // the other one's
+    std::optional<ConnectorId> connector;  // of the neighbour
     ElementId toDelete;
 };
 
@@ -88,7 +88,7 @@ private:
         return connector && connector->getCoordinateSystem(&frame) == Err_Success ? frame.getZ() : XYZ();
     }
 
-    // A coupling between two ends of unlike gender fits only one way round.
+    // A coupling between ends of different gender fits only one way round.
     bool takesCouplingsAway() const {
         ConnectorGenderType::Enum genders[2]{};
         for (int i : {0, 1})
@@ -104,7 +104,7 @@ private:
         return manager ? manager->getConnectorFromConnectorId(ref) : nullptr;
     }
 
-    // What is connected behind a coupling, on its far side.
+    // The connector on the far side of a coupling.
     std::optional<ConnectorId> findBeyond(const FamilyInstance& coupling) const {
         for (const Connector* connector : coupling.getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
             for (const ConnectorId& ref : connector->getAllRefs())
@@ -125,7 +125,7 @@ private:
         return {};
     }
 
-    // Branches that stand square to the run, or face away from each other, are where they were after half a turn.
+    // After half a turn, a branch perpendicular to the run, or one of two opposite branches, is back in place.
     Place leaveBranch(std::size_t index) {
         Connector* branch = m_branches[index];
         const XYZ direction = getDirection(branch);
@@ -198,11 +198,11 @@ Err FamilyConnectorControl::flipFitting(ADocument* doc) {
     return turn.hasRun() ? turn.exec(m_flipAxis, m_rotationCentre) : Err_NotApplicable;
 }
 
-// ---- A branch more or less -----------------------------------------------------------------------------------------
+// ---- Adding or removing a branch -----------------------------------------------------------------------------------
 
 namespace {
 
-// 0 when several elements share a connector: such a fitting stays as it is.
+// 0 if several elements share a connector; such a fitting can't be converted.
 int countConnected(const FamilyInstance& fitting) {
     const ConnectorManager* manager = fitting.getConnectorManager();
     int count = 0;

@@ -1,4 +1,4 @@
-// How components with connectors behave.
+// Categories of component behaviour, as far as connectors are concerned.
 #pragma once
 
 #include "TovelDB/Families/MEPBehaviorBits.h"

@@ -1,4 +1,4 @@
-// The label beside a connector in a family document: what flows through it, how large it is, and where the text stands.
+// The label beside a connector in a family document: its flow, its size, and the position of the text.
 #include "Connectors/ConnectorTexts.h"
 #include "Connectors/FamilyConnectorSizeControl.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -100,11 +100,11 @@ Err FamilyConnectorLabelControl::getSizeInfo(bool& firstEditable, bool& secondEd
     return Err_Success;
 }
 
-// ---- Where the label stands ----------------------------------------------------------------------------------------
+// ---- Position of the label -----------------------------------------------------------------------------------------
 
 namespace {
 
-// The parameters at which an endless line enters and leaves a box. False when it misses it.
+// The parameters at which an infinite line enters and leaves a box. False if the line misses it.
 bool crossBox(const Outline& box, const XYZ& from, const XYZ& direction, double (&params)[2]) {
     params[0] = -std::numeric_limits<double>::infinity();
     params[1] = std::numeric_limits<double>::infinity();
@@ -122,7 +122,7 @@ bool crossBox(const Outline& box, const XYZ& from, const XYZ& direction, double 
     return params[0] <= params[1];
 }
 
-// Just outside the component: in front of the connector, or beside it when that faces the viewer.
+// Just outside the component: in front of the connector, or beside it if the connector faces the viewer.
 XYZ findAnchor(const Outline& box, const Trf& connector, const XYZ& towardsViewer) {
     const XYZ origin = connector.getOrigin();
     const double reach = 2 * vecLength(box.getSize());
@@ -151,7 +151,8 @@ XYZ findAnchor(const Outline& box, const Trf& connector, const XYZ& towardsViewe
     return anchor;
 }
 
-// The icon stands away from the component, and the lines go on upwards above it, else downwards.
+// The icon is on the far side from the component. Lines of text continue upwards if they are above it, otherwise
+// downwards.
 struct Layout {
     XYZ icon, line;
 
@@ -169,7 +170,7 @@ struct Layout {
     }
 };
 
-// ---- What it says --------------------------------------------------------------------------------------------------
+// ---- Text ----------------------------------------------------------------------------------------------------------
 
 class LabelWriter {
 public:
@@ -180,7 +181,7 @@ public:
         nextLine();
         addText(text, command, alignment);
     }
-    // Two texts that read as one.
+    // Two adjacent texts that form one line.
     void addPair(const AString& first, int firstCommand, const AString& second, int secondCommand) {
         addLine(first, firstCommand, TextAlign::Width);
         addText(second, secondCommand, TextAlign::Height);
@@ -212,7 +213,7 @@ private:
 
     XYZ m_anchor;
     Layout m_layout;
-    XYZ m_at;  // from the anchor
+    XYZ m_at;  // relative to the anchor
     GRep* m_graphics;
 };
 

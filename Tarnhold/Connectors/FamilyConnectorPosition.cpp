@@ -27,7 +27,8 @@ const Trf* findTypeFrame(const FamilySymbol& type, int connectorIdx) {
     return nullptr;
 }
 
-// Whether something else says where the component stands. Its stored origin and axes tell less then than its transform.
+// Whether the component's position is determined by something else. Then its transform is more reliable than its stored
+// origin and axes.
 bool isHosted(const FamilyInstance& instance, const FamilyInstance& top, const FamilySymbol& topType,
               ConnectorDomainType::Enum domain) {
     return &instance != &top || top.getHostId().isValid() ||
@@ -38,7 +39,7 @@ bool isHosted(const FamilyInstance& instance, const FamilyInstance& top, const F
 
 Trf getHostedFrame(const FamilyInstance& instance) {
     Trf frame = instance.getTrf();
-    if (frame.isIdentity())  // as before its first regeneration
+    if (frame.isIdentity())  // not yet regenerated
         instance.computeTrf(&frame, nullptr, false);
     XYZ x, y, z, across;
     instance.getInstZAxis(&z);
@@ -49,7 +50,7 @@ Trf getHostedFrame(const FamilyInstance& instance) {
     return frame;
 }
 
-// What the component keeps itself, so that connectors follow at once when it is moved.
+// The component's stored position, which lets connectors follow immediately when it is moved.
 Trf getStoredFrame(const FamilyInstance& instance) {
     XYZ x, y, z, origin;
     instance.getInstRefDir(&x);
@@ -59,7 +60,7 @@ Trf getStoredFrame(const FamilyInstance& instance) {
     return Trf(x, y, z, origin);
 }
 
-// A type is placed by its origin in plan.
+// The origin of a type counts in plan only.
 XYZ getPlanOrigin(const FamilySymbol& type) {
     XYZ origin;
     type.getOrigin(&origin);
@@ -123,7 +124,7 @@ Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
     return Owner<Trf>(new Trf(frame));
 }
 
-// ---- Surfaces ----------------------------------------------------------------------------------------------------
+// ---- Surface connectors ------------------------------------------------------------------------------------------
 
 bool MEPFamilySurfaceConnectorPosition::isMaster() const {
     return getConnector_() && getConnector_()->connectorType() == ConnectorType::Surface;

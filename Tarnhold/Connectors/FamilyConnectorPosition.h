@@ -1,5 +1,4 @@
-// Where the connector of a placed component stands: in the frame that its type keeps for it, carried through the
-// placement.
+// The position of a placed component's connector: the frame stored in its type, transformed by the placement.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorModifier.h"
@@ -13,7 +12,7 @@ protected:
     Owner<Trf> getCoordinateSystem_() const override;
 };
 
-// The master (ConnectorType::Surface) stands at the frame. What sits on its surface stands at an offset along x and y.
+// The master (ConnectorType::Surface) is at the frame itself, its slaves at an offset along x and y.
 class MEPFamilySurfaceConnectorPosition : public FamilyConnectorPosition {
     A_CLASS(MEPFamilySurfaceConnectorPosition)
 public:
@@ -32,7 +31,7 @@ protected:
 
 private:
     bool isMaster() const;
-    Trf getMasterCoordinateSystem() const;  // the identity without one
+    Trf getMasterCoordinateSystem() const;  // identity without a master
     XYZ offsetFromMasterOrigin(const Trf& frame) const;
     void setOffset(double MEPFamilySurfaceConnectorPosition::*member, double offset);
 

@@ -22,7 +22,7 @@
 A_CLASS_DEF(FamilyConnectorSizeControl, ConnectorControlWithOffset, A_CREATE)
 A_FIELDS(FamilyConnectorSizeControl, 1, A_F(m_idFamInst), A_F(m_nIndex), A_F(m_nCommand), A_F(m_bEditable))
 
-// ---- Which sizes can be changed ------------------------------------------------------------------------------------
+// ---- Editable sizes ------------------------------------------------------------------------------------------------
 
 SizeEditability getSizeEditability(const MEPFamilyConnectorDataModifier& data,
                                    const FamilyInstanceConnectorManager& manager) {
@@ -90,7 +90,7 @@ Err FamilyConnectorSizeControl::movePick(const double* vector, const Pick& pick,
     return A_ASSERT(instance) ? instance->movePick(vector, pick, atoms) : Err_Success;
 }
 
-// ---- What it says --------------------------------------------------------------------------------------------------
+// ---- Text ----------------------------------------------------------------------------------------------------------
 
 UnitType::Enum FamilyConnectorSizeControl::getUnitType(const FamilyInstance* instance) const {
     if (!A_ASSERT(instance))

@@ -1,4 +1,4 @@
-// What a connector of a selected component carries, shown beside it: a label with all of it, or a text with one size.
+// Shows the data of a selected component's connector: either a label with everything, or a text with one size.
 #pragma once
 
 #include "Connectors/FamilyConnectorControl.h"
@@ -7,19 +7,19 @@
 class FamilyInstanceConnectorManager;
 class MEPFamilyConnectorDataModifier;
 
-// Which sizes can be changed at a connector: what is connected there must not be torn off.
+// Which sizes of a connector can be edited without disconnecting anything.
 struct SizeEditability {
-    bool first = false;        // the diameter or the width
-    bool second = false;       // the height
-    bool isConnected = false;  // a connector that would change as well is connected
-    bool isFixed = false;      // both sizes follow those of other connectors
+    bool first = false;        // diameter or width
+    bool second = false;       // height
+    bool isConnected = false;  // another connector that would change, too, is connected
+    bool isFixed = false;      // both sizes are determined by other connectors
 };
 SizeEditability getSizeEditability(const MEPFamilyConnectorDataModifier& data,
                                    const FamilyInstanceConnectorManager& manager);
-// Whether the value that drives one of a connector belongs to the component, and not to its type.
+// Whether the value is driven by an instance parameter rather than a type parameter.
 bool isDrivenByInstanceParam(const MEPFamilyConnectorDataModifier& data, ElementId param, bool otherwise);
 
-// A leader to a place outside the component, the icon of the connector's system, and a column of texts.
+// A leader that ends outside the component, the icon of the connector's system, and a column of texts.
 class FamilyConnectorLabelControl : public FamilyConnectorControl {
     A_CLASS(FamilyConnectorLabelControl)
 public:
@@ -27,10 +27,10 @@ public:
         : FamilyConnectorControl(doc, famInst, command, index, BitmapType::None) {}
 
     static SystemClassification::Enum getSystemType(const Connector* connector);
-    // Connectors of other systems have no icon, and controls for each value instead.
+    // Connectors of other systems have no icon; they have separate controls for each value.
     static bool isValidForConnector(const Connector* connector);
-    // Of the diameter or the width, and of the height. Err_Failure without a connector, Err_InvalidInput without a
-    // component.
+    // `firstEditable` is for the diameter or width, `secondEditable` for the height. Err_Failure without a connector,
+    // Err_InvalidInput without a component.
     Err getSizeInfo(bool& firstEditable, bool& secondEditable) const;
     GRep* generateGRep(const DBView* view, bool* visible) override;
 
@@ -38,7 +38,7 @@ protected:
     FamilyConnectorLabelControl() = default;
 };
 
-// The diameter of a connector, its width or its height. Two controls side by side read as one size.
+// The diameter, width or height of a connector. Two adjacent controls form one size, such as width x height.
 class FamilyConnectorSizeControl : public ConnectorControlWithOffset {
     A_CLASS(FamilyConnectorSizeControl)
 public:

@@ -41,7 +41,7 @@ const FamilyInstance* FamilyInstanceConnectorManager::getInstance() const {
     return asKindOf<FamilyInstance>(getElement_());
 }
 
-// Not as the content of a family. While one is edited in place, the components around it are still those of the
+// False for content of a family. While a family is edited in place, the surrounding components still belong to the
 // project.
 bool FamilyInstanceConnectorManager::isValidFamily() const {
     const FamilyInstance* instance = getInstance();
@@ -50,11 +50,12 @@ bool FamilyInstanceConnectorManager::isValidFamily() const {
     return type && DLLAccess_Ductory::getInstance().carriesConnectors(type->getCategoryId());
 }
 
-// ---- The connectors of the type ----------------------------------------------------------------------------------
+// ---- Connectors of the type --------------------------------------------------------------------------------------
 
 namespace {
 
-// An array has more members in some types than its family showed when it was saved: they are what their original is.
+// Types may have more array members than the family had when it was saved. The additional members use the connector
+// data of their original.
 void addDataOfCopies(FamilyBase* family, const FamilySymbol& type) {
     kvo::Map<int, const ConnectorDataCell*> known;
     Arr<const ConnectorDataCell*> cells;
@@ -71,7 +72,7 @@ void addDataOfCopies(FamilyBase* family, const FamilySymbol& type) {
     }
 }
 
-// The family's connectors that also have a place in the type.
+// The family's connectors that also have a position in the type.
 Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     Arr<const ConnectorDataCell*> cells, placed;
     MEPConnectorUtils::getConnectorDataCells(&type, &cells);
@@ -83,7 +84,7 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     return placed;
 }
 
-// What is connected there is shown to the user, who may want it gone too.
+// Shows the user the elements that were connected there, as they may have to be deleted, too.
 void tellOfLoss(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
     Arr<ElementId> connected;
     manager.getConnectedObjects(lost, &connected, ConnectorType::MaskPhysical);
@@ -103,7 +104,7 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     const FamilyInstance* instance = getInstance();
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type->getGRep() && type->getConnectorData().empty())
-        return true;  // it has yet to be regenerated, and then the component asks again
+        return true;  // the type isn't regenerated yet; this is called again then
     if (auto* family = const_cast<FamilyBase*>(instance->getFamInstFamilyBase())) {
         MEPConnectorUtils::computeMissingConnectorData(family);
         addDataOfCopies(family, *type);
@@ -127,7 +128,7 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
             Connector* made = kind == ConnectorType::Surface
                                   ? MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), kind, domain)
                                   : MEPConnectorUtils::createFamilyConnector(getElement_(), ConnectorType::End, domain);
-            if (connector)  // of an older document, which did not say what it is
+            if (connector)  // from an older document, without the domain data
                 replaceAt(connectorIdToIndex(connector->connectorId()), Owner<Connector>(made));
             else
                 addConnector(made, index);
@@ -172,7 +173,7 @@ void FamilyInstanceConnectorManager::refreshConnectorDomain(Connector* connector
     MEPConnectorUtils::addDomainModifiers(connector, domain);
 }
 
-// ---- Another type ------------------------------------------------------------------------------------------------
+// ---- Changing the type -------------------------------------------------------------------------------------------
 
 bool FamilyInstanceConnectorManager::isNewFamily(ElementId newTypeId) const {
     const FamilyInstance* instance = getInstance();
@@ -249,7 +250,7 @@ Err FamilyInstanceConnectorManager::changeSymbolId(ElementId newTypeId) {
     return Err_Success;
 }
 
-// ---- Further connectors --------------------------------------------------------------------------------------------
+// ---- Additional connectors -----------------------------------------------------------------------------------------
 
 ConnectorId FamilyInstanceConnectorManager::addConnector(Connector* connector, int index) {
     if (!(connector->connectorType() & ConnectorType::Logical))
@@ -338,7 +339,7 @@ Connector* FamilyInstanceConnectorManager::getSeatFor(const Connector& joining, 
         for (const ConnectorId& ref : slave->getAllRefs())
             if (ref.names(joining.connectorId()))
                 return slave;
-    XYZ point;  // a connector along a pipe stands where that which sits on it does
+    XYZ point;  // a connector along a pipe is at its seat
     if (joining.connectorType() == ConnectorType::Curve || joining.getOrigin(&point) != Err_Success)
         connector->getOrigin(&point);
     Owner<Connector> slave(MEPConnectorUtils::createFamilySurfaceConnector(getElement_(), ConnectorType::SurfaceSlave,

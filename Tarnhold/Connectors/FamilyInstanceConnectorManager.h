@@ -1,8 +1,8 @@
-// The connectors of a placed component, made from those of its family. They and what is connected to them outlive a
-// change of type as far as the new type has the same connectors.
+// The connectors of a placed component, created from those of its family. When the type changes, they stay connected as
+// far as the new type has matching connectors.
 //
-// A connector has the index of the family's. What sits on a surface connector m has the indices m * 1000 + 1 and up;
-// logical connectors begin at 50000.
+// A connector has the same index as in the family. The slaves of surface connector m have the indices m * 1000 + 1 and
+// up; logical connectors start at 50000.
 #pragma once
 
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -23,10 +23,11 @@ public:
 
     // ---- Connectors (FamilyInstanceConnectorManager.cpp) ------------------------------------------------------------
     bool createDefaultConnectors() override;
-    // Before the component takes another type. Non-zero when it cannot; then nothing has changed.
+    // Call this before the type is changed. On failure nothing has changed.
     Err changeSymbolId(ElementId newTypeId);
     ConnectorId addConnector(Connector* connector, int index) override;
-    // The slave is taken over unless the invalid id comes back. Its place is along the axes of the master, or a point.
+    // Takes ownership of the slave unless the returned id is invalid. Its position is given along the axes of the
+    // master, or as a point.
     ConnectorId addSlaveSurfaceConnector(Connector* slave, const Connector* master, double x, double y);
     ConnectorId addSlaveSurfaceConnector(Connector* slave, const Connector* master, const XYZ& point);
     Connector* getSeatFor(const Connector& joining, Connector* connector) override;
@@ -34,9 +35,9 @@ public:
     Arr<Connector*> getSlaveConnectors(int masterIndex) const;
     int getNextSlaveConnectorIndex(int masterIndex) const;
     int getNextSystemConnectorIndex() const;
-    void removeMasterConnector(const ConnectorId& id);  // with its slaves
+    void removeMasterConnector(const ConnectorId& id);  // including its slaves
     bool isNewFamily(ElementId newTypeId) const;
-    // False while a family is edited in the document, and for categories without ducts, pipes or wires.
+    // False while a family is being edited in the document, and for categories without ducts, pipes or wires.
     bool isValidFamily() const;
 
     // ---- Regeneration (FamilyInstanceConnectorManager_Steps.cpp) ----------------------------------------------------
@@ -44,18 +45,19 @@ public:
     void getDetermRegenSteps(const Element* owner, Arr<RegenStep*>* steps) const override;
     void addAppearanceParents(const Element* owner, Arr<Atom>* parents) const override;
     void addFinishParents(const Element* owner, Arr<Atom>* parents) const override;
-    Err onFinishStep(Element* owner) override;  // places on surfaces go with what stood there
+    Err onFinishStep(Element* owner) override;  // removes surface connectors that are no longer in use
 
-    // ---- What the connectors are to each other (FamilyInstanceConnectorManager_Queries.cpp) -------------------------
-    // The run of a domain: its primary connector, then the one where it leaves. Err_NotFound without connectors. All
-    // append.
+    // ---- Relations between the connectors (FamilyInstanceConnectorManager_Queries.cpp) ------------------------------
+    // `main` receives the run of a domain: its primary connector, then the one at the other end. Err_NotFound without
+    // connectors. All functions append.
     Err getMain(ConnectorDomainType::Enum domain, Arr<const Connector*>* main) const;
-    Err getBranches(ConnectorDomainType::Enum domain, Arr<const Connector*>* branches) const;  // as the flow goes
+    Err getBranches(ConnectorDomainType::Enum domain, Arr<const Connector*>* branches) const;  // determined by the flow
     Err getBranchesOfFamilyConnector(ConnectorDomainType::Enum domain, Arr<const Connector*>* branches) const;
-    // Err_NotApplicable when the flow does not tell.
+    // Err_NotApplicable if the flow direction is unknown.
     Err getDownstreamConnector(ConnectorDomainType::Enum domain, const Connector** connector) const;
     Err getUpstreamConnector(ConnectorDomainType::Enum domain, const Connector** connector) const;
-    // Two connectors that face away from each other on one line, and all others. False when there are none.
+    // `mains` are two connectors on one line facing away from each other, `others` the rest. False if there is no such
+    // pair.
     bool getConnectorsOf(ConnectorDomainType::Enum domain, Arr<const Connector*>& mains,
                          Arr<const Connector*>& others) const;
     void getConnectorsOf(ConnectorDomainType::Enum domain, SystemClassification::Enum classification,
@@ -69,32 +71,33 @@ public:
     bool hasConnectorsOf(ConnectorDomainType::Enum domain) const;
     Err getLoadForClass(int loadClass, double& load) const;  // a ConnectorLoadClass
     Err getLoadForSystemType(SystemClassification::Enum classification, double& load) const;
-    // Parameters that tell types apart, because connectors have their sizes from them.
+    // Parameters that types must match in, because they drive connector sizes.
     void getAdditionalParamsToMatch(Arr<ElementId>* params) const;
     Err getPreferredMoveNormVector(const Pick* pick, double* normal, bool* found) const;
     Err getWorkPlane(XYZ* normal, XYZ* origin) const;
     void offset(const XYZ& way, bool moveOrigin);
 
     // ---- Graphics (FamilyInstanceConnectorManager_Graphics.cpp) -----------------------------------------------------
-    // From the instance's origin to the connector at a position, and the way that it faces; 0 for none. Fittings whose
-    // first main connector stands at their origin are measured to the second one.
+    // The distance from the instance's origin to a connector, and its direction; 0 if there is none. If the first main
+    // connector of a fitting is at the origin, the distance is measured to the second one.
     double getConnectorLengthToOrigin(int position, XYZ* direction) const;
     double getConnectorLengthToOrigin(ElementId connected, XYZ* direction) const;
-    // From which symbols that are as large on paper in every view take their scale.
+    // Determines the scale of annotation symbols, which have the same size on paper in every view.
     double getConnectorLengthForAnnotationScale() const;
-    // Moves the origin of such a symbol, half as long as given, so that it meets those of its neighbours. Ducts stay.
+    // Moves the origin of such a symbol, of half the given length, so that it meets its neighbours. Duct symbols are
+    // not moved.
     Err getConnectorLengthToOriginAndAnnotationScaledOrigin(double length, XYZ* origin) const;
     bool getDrawnPlace(const DBView& view, const Connector& connector, XYZ* place) const override;
-    // A point for each connector to which something can be connected. Null when there is none.
+    // Draws a point at each connector that can be connected. Null if there are none.
     Owner<GGroup> generateGGroupConnectorPoints() const;
-    // Adds what building systems draw of a fitting in plans that show little detail.
+    // Adds the symbol that building systems draw for a fitting in plans with coarse detail.
     void generateGRep(const DBView* view, GRep* graphics) const;
 
     // ---- Controls beside a selected component (FamilyInstanceConnectorManager_Controls.cpp) -------------------------
-    // Adds them to the document for as long as they are shown, and their ids to the list.
+    // Adds temporary controls to the document, and their ids to `created`.
     void createControls(ADocument* doc, Arr<ElementId>* created, ElementId viewId, const GView* window,
                         RestrictTempElemCreation restriction) const;
-    bool showRotationControl(int position) const;  // whether the component can turn about this connector
+    bool showRotationControl(int position) const;  // whether the component can be rotated about this connector
 
 private:
     FamilyInstanceConnectorManager() = default;

@@ -1,4 +1,4 @@
-// Which controls stand beside the connectors of a selected component, and where.
+// Chooses and places the controls beside the connectors of a selected component.
 #include "Connectors/ElectricalConnectorControl.h"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Connectors/FamilyConnectorEnumerations.h"
@@ -42,7 +42,7 @@ XYZ getOrigin(const Connector* connector) {
     return origin;
 }
 
-// Connectors that lie over each other in the view share one control.
+// Connectors at the same point of the view share one control.
 struct Site {
     int position;
     bool isOccupied;
@@ -74,7 +74,7 @@ public:
     ControlMaker(ADocument* doc, const FamilyInstance& instance, const FamilyInstanceConnectorManager& manager,
                  const DBView* view, const GView* window, Arr<ElementId>* created)
         : m_doc(doc), m_instance(instance), m_manager(manager), m_view(view), m_created(created) {
-        constexpr double onPaper = 2 * kMm, onScreen = 2.0;  // a length, and points of the screen
+        constexpr double onPaper = 2 * kMm, onScreen = 2.0;  // a length on paper, and a number of screen points
         m_size = window ? onScreen / (window->getModelScale() * window->getDeviceScale() * view->getViewScale_())
                         : onPaper / view->getViewScale_();
         view->getViewDirections(&m_right, &m_up, &m_towards);
@@ -136,7 +136,7 @@ private:
                 continue;
             if (kind && same->kinds[*kind] == -1)
                 same->kinds[*kind] = i;
-            if (same->isOccupied) {  // what is free comes first
+            if (same->isOccupied) {  // free connectors take precedence
                 std::copy(std::begin(same->kinds), std::end(same->kinds), site.kinds);
                 *same = site;
             }
@@ -164,8 +164,8 @@ private:
         }
     }
 
-    // ---- Turning and sizes
-    // In front of the connector and to its side, as far as both can be seen.
+    // ---- Rotation and sizes
+    // In front of the connector and to its side, as far as both are visible in the view.
     XYZ getOffset(const Connector* connector) const {
         Trf frame;
         if (connector->getCoordinateSystem(&frame) != Err_Success)
@@ -221,7 +221,7 @@ private:
         }
     }
 
-    // ---- Values of wires
+    // ---- Electrical values
     bool isInSystem(const Connector& connector) const {
         Arr<ElementId> systems;
         m_manager.getConnectedObjects(connector.connectorId(), &systems, ConnectorType::Logical);
@@ -274,7 +274,7 @@ private:
         }
     }
 
-    // ---- Arrows that turn a fitting
+    // ---- Arrows that rotate a fitting
     struct FlipRule {
         ElementId category;
         ConnectorDomainType::Enum domain;
@@ -320,7 +320,7 @@ private:
         if (!rule || m_manager.numConnectors() < rule->leastConnectors ||
             !m_manager.getConnectorsOf(rule->domain, mains, others))
             return;
-        // The wire of a pump is no branch of its pipe: it goes along.
+        // The electrical connector of a pump is not a branch of its pipe; it moves with the fitting.
         for (int i = others.size() - 1; i >= 0; --i)
             if (others[i]->getDomainType() != rule->domain)
                 others.removeAt(i);
@@ -328,12 +328,12 @@ private:
         mains[0]->getCoordinateSystem(&main);
         XYZ beside = vecCross(main.getZ(), m_towards);
         if (others.size() == 1 && vecDot(getFacing(others[0]), beside) >= 0.0)
-            beside = -beside;  // not where the branch is
+            beside = -beside;  // on the side away from the branch
         const Arr<int> ofRun = getPositions(mains), ofBranches = getPositions(others);
         const XYZ middle = 0.5 * (getOrigin(mains[0]) + getOrigin(mains[1]));
         XYZ centre = middle;
         if (!others.empty()) {
-            // Half a turn must leave a branch where it is.
+            // The branch must be in the same place after half a turn.
             const XYZ branch = getFacing(others[0]);
             const double slope = vecDot(branch, main.getX());
             if (vecsAreOrthogonal(main.getZ(), branch) && std::abs(slope) > kVecTolerance) {
@@ -350,7 +350,7 @@ private:
         addFlip(mains, chosen.getZ(), chosen.getX(), middle, ofBranches, ofRun, 2.6 * m_size * chosen.getZ());
     }
 
-    // ---- One branch more or less
+    // ---- Adding or removing a branch
     void addOtherKinds() {
         const int behavior = m_instance.behaviorType(), count = m_manager.numConnectors();
         std::vector<int> unused;
@@ -390,7 +390,8 @@ private:
         return -1;
     }
 
-    // A plus stands where the new branch will be, opposite its connector; a minus in front of the one that goes.
+    // The plus is where the new branch will be, opposite its connector; the minus is in front of the connector to be
+    // removed.
     void addOtherKind(CoreId::Enum command, int position, BitmapType::Enum icon, bool isOpposite) {
         const Connector* connector = m_manager.getAt(position);
         const XYZ from = getOrigin(connector);
@@ -433,7 +434,7 @@ private:
     const FamilyInstanceConnectorManager& m_manager;
     const DBView* m_view;
     Arr<ElementId>* m_created;
-    double m_size = 0.0;  // how far controls stand from what they belong to
+    double m_size = 0.0;  // distance of the controls from their connector
     XYZ m_right, m_up, m_towards;
 };
 

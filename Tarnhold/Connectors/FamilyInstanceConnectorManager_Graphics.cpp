@@ -1,4 +1,4 @@
-// What a component shows of its connectors, and how the symbols of fittings stand to those of their neighbours.
+// Draws a component's connectors, and aligns the annotation symbols of fittings with those of their neighbours.
 #include "Connectors/FamilyInstanceConnectorManager.h"
 
 #include "Connectors/FamilyConnectorEnumerations.h"
@@ -41,7 +41,7 @@ Owner<GPoint> makePoint(const XYZ& at, int tag, unsigned flags) {
 
 }  // namespace
 
-// Wires may go on from a connector that has some; ducts and pipes do not.
+// Connectors with wires accept more; those with ducts or pipes don't.
 Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() const {
     constexpr int kFirstPointId = 3001, kFirstDotId = 3101, kDarkGreen = 32512, kRed = 16598;
     Owner<GGroup> points(new GGroup);
@@ -68,7 +68,8 @@ Owner<GGroup> FamilyInstanceConnectorManager::generateGGroupConnectorPoints() co
 
 // ---- Centre lines --------------------------------------------------------------------------------------------------
 
-// Families draw centre lines in a subcategory of their own, which has the name of that for the lines of ducts or pipes.
+// In families, centre lines have their own subcategory. It has the same name as the one for centre lines of ducts or
+// pipes.
 static bool getCenterLineCurves(const FamilyInstance* fitting, OwnerArr<GCurve>& curves, bool keepCurveFlags) {
     const FamilySymbol* type = fitting ? fitting->getComputedSymbol() : nullptr;
     const DesignPropertyManager* properties = fitting ? fitting->getDesignPropertyManager() : nullptr;
@@ -200,11 +201,11 @@ namespace {
 
 constexpr int kMovesWithRun = 0x6030, kTurnsWithRun = 0x2000;
 
-// The fitting at which a run of symbols begins, as one connector leads to it.
+// The fitting at which a run of symbols begins, seen through one connector.
 struct RunStart {
     enum Kind { None, Junction, Other } kind = None;
-    double longer = 0.0;  // than their fittings are the symbols on the way
-    double shift = 0.0;   // of the last symbol, in the direction
+    double longer = 0.0;  // excess length of the symbols on the way
+    double shift = 0.0;   // of the last symbol, along `direction`
     XYZ direction;
 };
 
@@ -217,7 +218,7 @@ const Connector* getNeighbour(const Connector& connector) {
     return nullptr;
 }
 
-// Null unless there are exactly two.
+// Null unless there are exactly two connectors.
 const Connector* getOtherEnd(const ConnectorManager& manager, const Connector* connector) {
     Arr<Connector*> ends;
     manager.getConnectors(&ends, ConnectorType::MaskPhysical);
@@ -238,7 +239,7 @@ RunStart findRunStart(const FamilyInstance& fitting, const FamilyInstanceConnect
     if (position != 0 || (isAwayFromOrigin(fitting, from) && isAwayFromOrigin(fitting, getOtherEnd(connectors, from))))
         start.longer = length - connectors.getConnectorLengthToOrigin(position, &start.direction);
     bool hasTurned = false;
-    kvo::Set<ElementId> passed{fitting.getId()};  // a run may be a ring
+    kvo::Set<ElementId> passed{fitting.getId()};  // a run may form a loop
     while (const Connector* near = from ? getNeighbour(*from) : nullptr) {
         const auto* next = asKindOf<FamilyInstance>(near->ownerPtr());
         const auto* manager = next ? asKindOf<FamilyInstanceConnectorManager>(next->getConnectorManager()) : nullptr;

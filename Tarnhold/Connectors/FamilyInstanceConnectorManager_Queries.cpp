@@ -1,5 +1,4 @@
-// What the connectors of a component are to each other: the run and its branches, up and down the flow, systems and
-// loads.
+// Relations between the connectors of a component: its run and branches, upstream and downstream, systems and loads.
 #define A_SOURCE "Connectors\\FamilyInstanceConnectorManager"
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -41,7 +40,7 @@ void appendOthers(const Arr<const Connector*>& connectors, const Arr<const Conne
 
 }  // namespace
 
-// ---- The run and its branches ------------------------------------------------------------------------------------
+// ---- Run and branches --------------------------------------------------------------------------------------------
 
 Err FamilyInstanceConnectorManager::getMain(ConnectorDomainType::Enum domain, Arr<const Connector*>* main) const {
     const Arr<const Connector*> connectors = getOfDomain(*this, domain);
@@ -83,7 +82,7 @@ Err FamilyInstanceConnectorManager::getBranchesOfFamilyConnector(ConnectorDomain
     return err;
 }
 
-// ---- Up and down the flow ----------------------------------------------------------------------------------------
+// ---- Upstream and downstream -------------------------------------------------------------------------------------
 
 namespace {
 
@@ -95,7 +94,7 @@ SystemClassification::Enum getClassification(const Connector* connector) {
     return type;
 }
 
-// What a system brings comes in at the end that leads on to its source.
+// Supply systems enter through the end that leads to their source.
 bool isFedByMain(SystemClassification::Enum type) {
     return isOneOf(type,
                    {SystemClassification::SupplyAir, SystemClassification::SupplyHydronic, SystemClassification::Vent,
@@ -344,7 +343,7 @@ void FamilyInstanceConnectorManager::getAdditionalParamsToMatch(Arr<ElementId>* 
     }
 }
 
-// What lies in a run is moved across it.
+// A component in a run is preferably moved perpendicular to it.
 Err FamilyInstanceConnectorManager::getPreferredMoveNormVector(const Pick*, double* normal, bool* found) const {
     const FamilyInstance* instance = isValidFamily() ? getInstance() : nullptr;
     if (!instance || !(instance->behaviorType() & MEPBehaviorBits::InRun))

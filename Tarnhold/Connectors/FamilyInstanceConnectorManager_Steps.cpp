@@ -1,4 +1,4 @@
-// The part that the connectors of a component have in its regeneration.
+// Regeneration steps of a component's connectors.
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "Ductory/ConnectorUpkeepSteps.h"
@@ -37,7 +37,7 @@ bool supportsLateWrites(const ConnectorManager& manager) {
     return false;
 }
 
-// What the component takes from its systems, or gives to them, may be something else.
+// Touches the flows that the component exchanges with its systems.
 RegenStep* makeFlowsStep(const ConnectorManager& manager, const Element& owner) {
     const ElementId id = owner.getId();
     auto* step = new DoNothingStep(AtomType::ConnectorFlows, id);
@@ -104,7 +104,7 @@ void FamilyInstanceConnectorManager::getDetermRegenSteps(const Element* owner, A
     const DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     if (RegenStep* step = systems.createRegenStep(id))
         steps->append(step);
-    if (!isTrayOrConduitFitting(owner->getCategoryId()))  // which ask for themselves, with connectors or without
+    if (!isTrayOrConduitFitting(owner->getCategoryId()))  // these add the steps themselves, with or without connectors
         systems.appendRegenSteps(owner, steps);
 }
 
@@ -113,7 +113,7 @@ void FamilyInstanceConnectorManager::addAppearanceParents(const Element*, Arr<At
         parents->append(Atom(AtomType::Appearance, type));
 }
 
-// A surface has numbers for 999 places.
+// Indices allow for 999 slaves per surface, so unused ones are removed.
 Err FamilyInstanceConnectorManager::onFinishStep(Element* owner) {
     for (const Connector* slave : getConnectors(ConnectorType::SurfaceSlave))
         if (const ConnectorId id = slave->connectorId(); !isOccupied(id, ConnectorType::MaskPhysical))
@@ -121,9 +121,9 @@ Err FamilyInstanceConnectorManager::onFinishStep(Element* owner) {
     return ConnectorManager::onFinishStep(owner);
 }
 
-// The settings of the systems that the component can be part of.
+// The settings of the systems that the component can belong to.
 void FamilyInstanceConnectorManager::addFinishParents(const Element* owner, Arr<Atom>* parents) const {
-    parents->append(Atom(AtomType::ConnectorReferences, owner->getId()));  // it shows where it is free
+    parents->append(Atom(AtomType::ConnectorReferences, owner->getId()));  // open ends are drawn differently
     struct Row {
         ElementId category;
         int domain;   // a SystemsDomain

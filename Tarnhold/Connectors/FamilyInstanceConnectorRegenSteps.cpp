@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr double kJoinTolerance = 0.001;  // connectors that are closer lie together
+constexpr double kJoinTolerance = 0.001;  // closer connectors count as coincident
 
 const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
     const auto* plane = instance.isWorkPlaneBasedInst()
@@ -33,7 +33,7 @@ const SketchPlane* getFreeWorkPlane(const FamilyInstance& instance) {
     return plane;
 }
 
-// What stands on the very piece that it is connected to goes with its work plane.
+// A component whose work plane belongs to the element it is connected to already moves with that plane.
 bool standsOn(const FamilyInstance& instance, const Connector& from, const Connector& own) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const SketchPlane* plane = getFreeWorkPlane(instance);
@@ -42,7 +42,7 @@ bool standsOn(const FamilyInstance& instance, const Connector& from, const Conne
            own.connectorType() == ConnectorType::End && plane->getRefElemId_() == from.ownerId();
 }
 
-// Axes that were stretched or slanted are no place from which to go on.
+// Removes stretching and shear from the axes, because moves can't start from such a frame.
 void straighten(FamilyInstance* instance) {
     const Trf& trf = instance->getTrf();
     if (trf.isConformal())
@@ -55,8 +55,8 @@ void straighten(FamilyInstance* instance) {
     }
 }
 
-// The frame that a terminal's connector has on a duct: x along the duct, z away from it as far as that is possible.
-// False when the terminal's axis runs along the duct.
+// The frame of a terminal's connector on a duct: x along the duct, z pointing away from it as far as possible. False if
+// the terminal's axis is parallel to the duct.
 bool getFrameOnDuct(const XYZ& along, const XYZ& facing, Trf* frame) {
     XYZ across, out, side;
     if (vecCrossUnit(along, facing, &across) != Err_Success || vecCrossUnit(across, along, &out) != Err_Success ||
@@ -90,8 +90,8 @@ bool turnToDuct(FamilyInstance* terminal, const Connector& own, const XYZ& along
 
 // ---- Takeoffs ----------------------------------------------------------------------------------------------------
 
-// The duct that a takeoff sits on, and its connector there. A takeoff that can be longer or shorter than others of its
-// type lets its branch come and go; any other one takes the duct along.
+// The duct of a takeoff, and the takeoff's connector there. A takeoff with a variable length lets its branch move
+// independently; any other takeoff moves the duct.
 struct Seat {
     const Element* duct = nullptr;
     XYZ origin;
@@ -113,8 +113,8 @@ struct Seat {
     }
 };
 
-// Another length needs another type, which is made once the rest has been regenerated. Until then the branch comes
-// back.
+// A different length needs a different type, which is created after the regeneration. Until then the branch stays where
+// it was.
 class HylRsFamilyConnectorKeepConnectedStepCallback : public AfterExecutionCallback {
 public:
     HylRsFamilyConnectorKeepConnectedStepCallback(ElementId takeoffId, double length)
@@ -131,7 +131,7 @@ private:
     double m_length;
 };
 
-// Where a component has to be for both connectors to meet. On a duct its own one finds a place.
+// The position at which both connectors meet. On a duct, the component's own connector determines it.
 struct Goal {
     XYZ place;
     Err seat = Err_TakeoffNotPlaced;
@@ -150,7 +150,7 @@ struct Goal {
     }
 };
 
-// Where a takeoff must sit, and how long it must be, to reach its branch without being turned. False when it cannot.
+// The position and length with which a takeoff reaches its branch without being rotated. False if that is impossible.
 bool findSeatForBranch(const Seat& seat, const Connector& branch, const Connector& own, XYZ* place, double* length) {
     const auto* calculation = findConnectorModifier<MEPConnectorCalculation>(&branch);
     XYZ target, from;
@@ -200,7 +200,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
               here;
     if (from.getDomainType() == ConnectorDomainType::Electrical) {
         if (std::abs(way.z) > kJoinTolerance)
-            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the wire comes down
+            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the wire moves down
         way.z = 0.0;
     }
     double length = 0.0;
@@ -213,7 +213,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     }
     if (vecAlmostEqual(way, XYZ(), kJoinTolerance) || standsOn(*instance, from, own)) {
         if (pipe && !vecAlmostEqual(goal.place, here, kJoinTolerance))
-            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the pipe comes
+            instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the pipe moves to it
         return;
     }
     setStepDidNothing(false);
@@ -224,7 +224,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     const bool hasMoved = !pipe && from.getDomainType() != ConnectorDomainType::Electrical &&
                           standsByItself(*instance) && getRegeneratingAtoms().count(ownPlace);
     if (hasMoved || doc->getRegenTempDataEntry(getAtom())) {
-        instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side comes
+        instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side moves
         return;
     }
     if (goal.seat == Err_TakeoffMoved && instance->getCategoryId() != OST_DuctTerminal && !doc->isLoading() &&
@@ -235,13 +235,13 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
     tellIfTakenAlong(*instance, *from.ownerPtr(), way);
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, there.getOrigin(), kJoinTolerance))
         noteMeeting(own, from);
-    // What stands on something else, or is part of it, gets there by a later step. Meanwhile both sides would go on
-    // looking for each other, each where the other has been.
+    // A hosted or nested component only gets there in a later step. Meanwhile both sides would keep chasing each
+    // other's previous position.
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, here))
         doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
     if (instance->getCategoryId() != OST_DuctTerminal || !sitsOnCurve || !turnToDuct(instance, own, there.getZ()))
         return;
-    // Turned about its origin, its connector may have left the duct.
+    // After a rotation about the component's origin, the connector may be off the duct.
     if (const Goal again(from, own, there.getOrigin());
         own.getOrigin(&here) == Err_Success && again.seat != Err_TakeoffNotPlaced)
         instance->move((again.place - here).data(), nullptr);
@@ -253,7 +253,8 @@ void HylRsFamilyConnectorKeepConnectedStep::getOrderOnlyParents(const Controlled
     const Element* from = isExternalChange() ? doc->getElement(fromId) : nullptr;
     if (!from)
         return;
-    // Where the component stands by itself must be settled before it is pulled. A part pulls the one around it.
+    // The component's own position must be settled before the connection moves it. A nested part moves its outermost
+    // component.
     parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
     if (const FamilyInstance* whole =
             MEPConnectorUtils::getTopestSuperInstance(doc->getElementAs<FamilyInstance>(getElementId())))

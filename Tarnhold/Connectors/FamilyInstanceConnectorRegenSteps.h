@@ -1,5 +1,5 @@
-// How a component follows what it is connected to: it moves until its connector lies on the other one. On a duct or
-// pipe it keeps its place along the line, and an air terminal turns so that it goes on facing it.
+// Moves a component with the elements it is connected to, until both connectors coincide. On a duct or pipe the
+// component keeps its position along the line, and an air terminal is rotated to keep facing it.
 #pragma once
 
 #include "Ductory/ConnectorSteps.h"

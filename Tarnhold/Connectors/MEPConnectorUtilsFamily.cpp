@@ -83,7 +83,7 @@ bool isFamilySurfaceConnector(const Connector* connector) {
     return findConnectorModifier<MEPFamilySurfaceConnectorPosition>(connector);
 }
 
-// ---- Their family ------------------------------------------------------------------------------------------------
+// ---- Family data -------------------------------------------------------------------------------------------------
 
 void computeMissingConnectorData(FamilyBase* family) {
     int begin = 0, end = 0;
@@ -117,7 +117,7 @@ void getConnectorDataCells(const Element* element, Arr<const ConnectorDataCell*>
 
 namespace {
 
-// Instance parameters are found in the type that the instance is built from, or in the one that the user chose.
+// Instance parameters are read from the computed type, or else from the type chosen by the user.
 Owner<ParameterValue> getDrivingValue(const Element& element, ElementId familyParam) {
     const auto read = [familyParam](const Element* from, Owner<ParameterValue>* value) {
         if (from && getErrFromParameterValue(*value))
@@ -149,7 +149,7 @@ Owner<ParameterValue> getFamilyConnectorParamValue(const Element* element, const
     return ParameterValue::create(own);
 }
 
-// ---- By size -----------------------------------------------------------------------------------------------------
+// ---- Order by size -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -158,7 +158,7 @@ struct Sized {
     int m_index;
 };
 
-// The primary connector and the one linked to it, and all others.
+// The primary connector and the one linked to it come first, then all others.
 class SizeOrder {
 public:
     void add(int index, double size, bool isFirst) { (isFirst ? m_first : m_others).push_back({size, index}); }
@@ -178,7 +178,7 @@ private:
     std::vector<Sized> m_first, m_others;
 };
 
-// Of a round section the diameter, twice.
+// For round sections, width and height are both the diameter.
 double getSection(int profile, double width, double height) {
     const double box = width * height;
     return profile == ConnectorProfileType::Rectangular ? box

@@ -1,8 +1,8 @@
-// What is computed for a component's connector. What the user has set at the connector, or at the one that it is linked
-// to, comes before what is stored here.
+// Computed values of a component's connector. Settings made by the user, on this connector or the one linked to it,
+// take precedence over the stored values.
 //
-// An analysis sets new values at any time. They wait until the regeneration is over, and only then become what is
-// stored; readers see them at once. Setters may return Err_NothingToChange.
+// An analysis can set new values at any time. They are visible immediately, but only stored at the end of the
+// regeneration. Setters may return Err_NothingToChange.
 #pragma once
 
 #include "Connectors/PendingValue.h"
@@ -18,7 +18,7 @@ public:
     double getVelocityPressureImpl() const { return m_velocityPressureImpl; }
     void setVelocityPressureImpl(double pressure) { m_velocityPressureImpl = pressure; }
 
-    // Err_NotImplemented where the domain has no such value.
+    // Err_NotImplemented if the domain has no such value.
     virtual Err setSystemTypeCalculated(SystemClassification::Enum) { return Err_NotImplemented; }
     virtual Err setDirectionCalculated(FlowDirectionType::Enum) { return Err_NotImplemented; }
     virtual Err setSystemCalculated(const ElementId&) { return Err_NotImplemented; }
@@ -30,13 +30,13 @@ public:
 
 protected:
     virtual ConnectorDomainType::Enum getDomainType_() const = 0;
-    MEPFamilyConnectorDataModifier* getData() const;  // null, with a warning, without one
+    MEPFamilyConnectorDataModifier* getData() const;  // null, with a warning, if it is missing
 
-    // `committed` is where the value is stored.
+    // `committed` is the stored value.
     template <class T>
     Err setPending(PendingValue<T>& pending, const T& value, const T& committed);
     template <class T>
-    bool commit(PendingValue<T>& pending, T* committed, DesignPropertyManager::Quantity quantity);  // true: it changed
+    bool commit(PendingValue<T>& pending, T* committed, DesignPropertyManager::Quantity quantity);  // true if changed
 
 private:
     double m_velocityPressureImpl = 0.0;
@@ -80,7 +80,7 @@ private:
     ElementId m_idDownstreamCircuit;
 };
 
-// What ducts and pipes have in common. The values are in the classes of the domains, since they are stored there.
+// Common to ducts and pipes. The values are members of the domain classes, because they are stored there.
 template <class Self>
 class MEPFamilyFlowCalculation : public MEPFamilyConnectorCalculation {
 public:

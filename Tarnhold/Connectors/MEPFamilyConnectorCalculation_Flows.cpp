@@ -27,13 +27,13 @@ SystemClassification::Enum classify(const Element* system) {
         system ? DLLAccess_Ductory::getInstance().getSystemClassification(system) : 0);
 }
 
-// A part whose flow is known although nobody set it.
+// Parts with a preset flow don't need a setting.
 bool isFlowSetByPart(const Element* element) {
     const auto* instance = asKindOf<FamilyInstance>(element);
     return instance && instance->partType() == PartType::PresetFlow;
 }
 
-// The settings of a connector that say what flows through it.
+// The connector settings that describe its flow.
 struct FlowParams {
     ElementId systemType, direction, configuration, flow;
 };
@@ -50,7 +50,7 @@ constexpr FlowParams kParams<MEPFamilyConnectorCalculationPiping> = {
 template <class Self>
 constexpr bool isPiping = std::is_same_v<Self, MEPFamilyConnectorCalculationPiping>;
 
-// What a connector says of its flow by its settings. False when it is to be found elsewhere.
+// Reads the load from the connector's settings. False if they don't contain it.
 template <class Self>
 bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum* configuration, double* flowFactor) {
     int setting = 0;
@@ -81,7 +81,7 @@ bool readLoad(const Connector& connector, double& load, LoadConfiguration::Enum*
     return true;
 }
 
-// What is said of a connector's system, not what was computed for it.
+// The system type given by settings, ignoring the computed one.
 SystemClassification::Enum getDeterminedType(const MEPConnectorCalculation& calculation) {
     SystemClassification::Enum type{};
     bool isDetermined = false;
@@ -200,7 +200,7 @@ Err MEPFamilyFlowCalculation<Self>::getDirectionCalculated_(FlowDirectionType::E
         direction = static_cast<FlowDirectionType::Enum>(setting);
         return Err_Success;
     }
-    // What flows in there comes out here.
+    // The flow entering the linked connector leaves through this one.
     const Connector* linked = data->getLinked();
     if (linked && readSetting(linked->getParameterValue(kParams<Self>.direction), warning, &setting) && setting) {
         direction = setting == FlowDirectionType::In ? FlowDirectionType::Out : FlowDirectionType::In;
@@ -223,7 +223,7 @@ Err MEPFamilyFlowCalculation<Self>::getLoadCalculated_(double& load, LoadConfigu
         return Err_Failure;
     if (readLoad<Self>(*getConnector_(), load, configuration, flowFactor))
         return Err_Success;
-    // Two connectors of different systems share no flow, although they are linked: a coil in a duct heats with water.
+    // Linked connectors of different systems don't share their flow, as in a duct coil heated with water.
     if (const Connector* linked = data->getLinked()) {
         const SystemClassification::Enum own = getDeterminedType(*this);
         const MEPFamilyConnectorCalculation* other = own ? findOther(linked) : nullptr;

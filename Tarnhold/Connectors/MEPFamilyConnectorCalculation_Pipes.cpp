@@ -104,7 +104,7 @@ Err MEPFamilyConnectorCalculationPiping::getActualFlow_(double& flow) const {
     return Err_Success;
 }
 
-// Not all taps are open at once: fixture units add up to less than the flow of each.
+// Not all taps are open at once, so the flow for a sum of fixture units is less than the sum of the flows.
 double MEPFamilyConnectorCalculationPiping::computeActualFlow() const {
     if (m_eSystemType != SystemClassification::DomesticWaterDhw &&
         m_eSystemType != SystemClassification::DomesticWaterChw)

@@ -22,11 +22,11 @@ A_FIELDS(MEPFamilyConnectorDataCtc, 1)
 A_CLASS_DEF(MEPFamilySurfaceConnectorDataModifier, MEPFamilyConnectorDataModifier, A_CREATE)
 A_FIELDS(MEPFamilySurfaceConnectorDataModifier, 2)
 
-// ---- Ducts, pipes and trays: which values there are ----------------------------------------------------------------
+// ---- Ducts, pipes and trays: table of values -----------------------------------------------------------------------
 
 namespace {
 
-// How a value is read and written. Values that the family fixes are read through it, and written nowhere.
+// How a value is read and written. Values fixed by the family can be read, but not written.
 enum class Rule { Driven, ReadOnly, Classification, Radius, Diameter, Description, SizeText };
 
 struct Row {
@@ -116,14 +116,15 @@ Owner<ParameterValue> make(Value value) {
 }
 Owner<ParameterValue> makeDouble(double value) { return make<DoubleParameterValue>(value); }
 
-// ---- Reading and writing them
+// ---- Reading and writing
 
-// A family drives the radius of a round connector or its diameter. The other follows; of two the radius counts.
+// A family drives either the radius or the diameter of a round connector, and the other one follows. If it drives both,
+// the radius counts.
 bool isRadiusDriven(const MEPFamilyConnectorDataModifier& data) {
     return data.getDrivingFamilyParam(CONNECTOR_RADIUS).isValid();
 }
 
-// Null: the value is not a connector's, or cannot be worked out.
+// Null if this isn't a value of connectors, or can't be computed.
 Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row& row) {
     double other = 0.0;
     switch (row.rule) {
@@ -136,7 +137,7 @@ Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row
                 break;
             return data.getParam(CONNECTOR_RADIUS, other) == Err_Success ? makeDouble(2 * other) : nullptr;
         case Rule::Classification: {
-            // Fittings and connectors for all systems take the classification of what they are joined to.
+            // Fittings and connectors for all systems take their classification from what they are connected to.
             Owner<ParameterValue> value = data.getDrivingFamilyParamValue(row.param, true);
             const bool isOpen =
                 value && value->isInteger() &&
@@ -153,7 +154,7 @@ Owner<ParameterValue> read(const MEPFamilyConnectorDataModifier& data, const Row
     return data.getDrivingFamilyParamValue(row.param, true);
 }
 
-// Err_NotFound: nobody writes it here.
+// Err_NotFound if the value is not written here.
 Err write(MEPFamilyConnectorDataModifier& data, const Row& row, const ParameterValue* value) {
     switch (row.rule) {
         case Rule::ReadOnly:
@@ -186,7 +187,7 @@ template <ConnectorDomainType::Enum kDomain>
 Err MEPFamilyConnectorRows<kDomain>::setParameterValue_(const ElementId& param, const ParameterValue* value) {
     const Row* row = findRow<kDomain>(param);
     const Err err = !value ? Err_Failure : row ? write(*this, *row, value) : Err_NotFound;
-    // What the family of a pipe fitting does not take is not this modifier's.
+    // parameters that the family of a pipe fitting rejects are not handled here
     return err && value && kDomain == ConnectorDomainType::Piping ? Err_NotFound : err;
 }
 
@@ -194,7 +195,7 @@ template <ConnectorDomainType::Enum kDomain>
 void MEPFamilyConnectorRows<kDomain>::getAllParams_(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const {
     for (const Row& row : kRows<kDomain>) {
         if (row.rule == Rule::SizeText)
-            continue;  // it says again what others say
+            continue;  // derived from the other values
         ids.append(row.param);
         values.append(getParameterValue_(row.param));
     }
@@ -249,7 +250,7 @@ constexpr ElementId kTrueLoads[] = {HYL_ELEC_TRUE_LOAD_PHASE1, HYL_ELEC_TRUE_LOA
 constexpr ElementId kLoadsOfPanel[] = {HYL_ELEC_APPARENT_LOAD_PHASEA, HYL_ELEC_APPARENT_LOAD_PHASEB,
                                        HYL_ELEC_APPARENT_LOAD_PHASEC};
 
-// The phase that the parameter is the load of, from 0; -1 for none.
+// The phase, from 0, whose load this parameter is; -1 for other parameters.
 int findPhase(const ElementId (&loads)[3], ElementId param) {
     for (int phase = 0; phase < 3; ++phase)
         if (loads[phase] == param)
@@ -276,7 +277,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataElectrical::getNonFixedParamValueFro
     return system ? system->getParameterValue(param) : nullptr;
 }
 
-// The total of a balanced load is shared by its phases; that of an unbalanced one is their sum.
+// A balanced load is divided equally between the phases; the total of an unbalanced load is the sum of its phases.
 Owner<ParameterValue> MEPFamilyConnectorDataElectrical::computeLoad(const ElementId& param) const {
     if (param == HYL_ELEC_TRUE_LOAD)
         return makeDouble(readDouble(kTrueLoads[0]) + readDouble(kTrueLoads[1]) + readDouble(kTrueLoads[2]));

@@ -1,10 +1,10 @@
-// The values that connectors of each domain have, and how some follow from others: radius and diameter, loads and
-// phases.
+// Connector values of each domain, including those derived from others, such as radius from diameter, or phases from
+// loads.
 #pragma once
 
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 
-// What ducts, pipes and trays have in common: rows of values, one table for each domain.
+// Common to ducts, pipes and trays, which use one table of values per domain.
 template <ConnectorDomainType::Enum kDomain>
 class MEPFamilyConnectorRows : public MEPFamilyConnectorDataModifier {
 protected:
@@ -18,12 +18,12 @@ class MEPFamilyConnectorDataHvac : public MEPFamilyConnectorRows<ConnectorDomain
     A_CLASS(MEPFamilyConnectorDataHvac)
 public:
     MEPFamilyConnectorDataHvac() = default;
-    // By which an air terminal is turned on its duct.
+    // The rotation of an air terminal on its duct.
     double getAngleForAirTernimal() const { return m_angleForAirTernimal; }
     void setAngleForAirTernimal(double angle) { m_angleForAirTernimal = angle; }
 
 private:
-    double m_angleForAirTernimal = 0.0;  // stored under this name
+    double m_angleForAirTernimal = 0.0;  // stored under this misspelt name
 };
 
 class MEPFamilyConnectorDataPiping : public MEPFamilyConnectorRows<ConnectorDomainType::Piping> {
@@ -54,13 +54,13 @@ protected:
     ConnectorDomainType::Enum getDomainType_() const override { return ConnectorDomainType::Electrical; }
 
 private:
-    // What the component may have for itself follows the circuit that it belongs to.
+    // Values that the component may override come from its circuit.
     Owner<ParameterValue> getNonFixedParamValueFromSystem(const ElementId& param) const;
-    Owner<ParameterValue> computeLoad(const ElementId& param) const;  // null when the load is not computed from others
+    Owner<ParameterValue> computeLoad(const ElementId& param) const;  // null if the load isn't derived from others
     double readDouble(const ElementId& param) const;
 };
 
-// Only older documents hold it.
+// Only found in older documents.
 class MEPFamilySurfaceConnectorDataModifier : public MEPFamilyConnectorDataModifier {
     A_CLASS(MEPFamilySurfaceConnectorDataModifier)
 public:

@@ -88,7 +88,7 @@ Owner<ParameterValue> MEPFamilyConnectorDataModifier::getConnectorParameterValue
     return ep.translate([&] { return getParameterValue_(param); });
 }
 
-// The component has the value, or its type, or the type that the user chose for it.
+// The value may come from the component, its computed type, or the type chosen by the user.
 Owner<ParameterValue> MEPFamilyConnectorDataModifier::getDrivingFamilyParamValue(const ElementId& param,
                                                                                  bool useConnectorData) const {
     const auto* instance = asKindOf<FamilyInstance>(getElement_());
@@ -151,12 +151,12 @@ Err MEPFamilyConnectorDataModifier::setDrivingFamilyParamValue(const ElementId& 
     const Err err = getErrFromParameterValue(instance->getParameterValue(driving));
     if (err == Err_Success)
         return instance->setParameterValue(driving, value);
-    // The type has the value: the component can only look for another type.
+    // The type has the value, so the component can only switch to another type.
     const bool isKept = err == Err_NotInstanceParameter && setDelayedWriteParam(param, value) == Err_Success;
     return isKept ? Err_Success : err;
 }
 
-// The value is that of all components of the family.
+// The value is shared by all components of the family.
 Err MEPFamilyConnectorDataModifier::setConnectorDataParamValue(const ElementId& param, const ParameterValue* value) {
     ConnectorDataCell* cell = connectorDataCell();
     if (!cell || !value || value->asStorage().getStorageType() == StorageTypeEnum::STU_NONE)

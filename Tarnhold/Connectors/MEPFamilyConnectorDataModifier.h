@@ -1,7 +1,7 @@
-// The values of a component's connector: size, angle, flow, voltage. The connector has none of its own. Its family
-// keeps a cell for it, which names the family parameter that drives a value, or holds the value itself.
+// The values of a component's connector, such as size, angle, flow and voltage. They aren't stored in the connector:
+// the family has a cell for each connector, with either the family parameter that drives a value, or the value itself.
 //
-// Results of typed reads and writes: Err_Failure for a value of another kind, Err_NotFound without a value.
+// Typed reads and writes return Err_Failure for a value of another type, and Err_NotFound without a value.
 #pragma once
 
 #include "Ductory/MEPConnectorDataModifier.h"
@@ -16,15 +16,15 @@ public:
     MEPFamilyConnectorDataModifier() = default;
 
     ConnectorDomainType::Enum getDomainType() const { return getDomainType_(); }
-    int getDataIndex() const;    // of the family's connector; what sits on a surface has that of the surface
-    int getMasterIndex() const;  // the same for every index above 1000
+    int getDataIndex() const;    // index of the family's connector; slaves have that of their surface
+    int getMasterIndex() const;  // the same, for any index above 1000
 
     // ---- Values ---------------------------------------------------------------------------------------------------
-    // -1 when no parameter of the family drives the value.
+    // -1 if the value isn't driven by a family parameter.
     ElementId getDrivingFamilyParam(const ElementId& param) const;
     ElementId getAssociateFamilyParameterId(ElementId param) const;
     Owner<ParameterValue> getConnectorParameterValue(ElementId param);
-    // Through the driving parameter. With the flag, a value that none drives is that of the family's cell.
+    // Uses the driving parameter. With `useConnectorData`, a value that isn't driven is taken from the family's cell.
     Owner<ParameterValue> getDrivingFamilyParamValue(const ElementId& param, bool useConnectorData) const;
     Err setDrivingFamilyParamValue(const ElementId& param, const ParameterValue* value, bool useConnectorData);
     void getAllParams(Arr<ElementId>& ids, OwnerArr<ParameterValue>& values) const { getAllParams_(ids, values); }
@@ -37,7 +37,7 @@ public:
     Err setParam(const ElementId& param, const double& value);
     Err setParam(const ElementId& param, const ElementId& value);
     Err setParam(const ElementId& param, const AString& value);
-    // After the transaction's regeneration, which has computed the value.
+    // Writes the value after the regeneration of the current transaction, which computes it.
     Err setParamDelayed(const ElementId& param, const double& value);
 
     double angle() const { return getLength(CONNECTOR_ANGLE); }
@@ -49,7 +49,7 @@ public:
     bool isAnAdjustableConnector() const;
     bool isUtility() const;
     AString getDescription() const;
-    bool isSecondary() const;  // linked to the primary one
+    bool isSecondary() const;  // linked to the primary connector
 
     // ---- Size (ConnectorSizes.cpp) --------------------------------------------------------------------------------
     ConnectorProfileType::Enum profileType() const override;
@@ -57,13 +57,13 @@ public:
     Err setSize(const double& first, const double& second) override;
     Err getSizeFormatted(AString& text) const;
 
-    // One of the two sizes; a round connector has the first only.
+    // The state of one of the two sizes; round connectors only have the first.
     struct SizeState {
-        bool isFixed = false;    // this connector cannot have a size of its own
-        bool isWritable = true;  // the component can have a value for the parameter that drives it
-        Arr<int> correlated;     // connector indices of the family that the same parameter drives; -1 without one
+        bool isFixed = false;    // this connector can't have an independent size
+        bool isWritable = true;  // the component can have its own value for the driving parameter
+        Arr<int> correlated;     // family connector indices driven by the same parameter; -1 without one
     };
-    // With the flag, the primary connector leads where flows do not tell which one does.
+    // With `forceLead`, the primary connector leads if the flow doesn't determine the leader.
     Err getFixedSizeState(SizeState& first, SizeState& second, bool forceLead = false) const;
     bool isFromFixedSize(const ConnectorProfileType::Enum& profile, const double& first, const double& second) const;
     bool isFromFixedSize(bool forceLead) const;
@@ -72,16 +72,16 @@ public:
     Err isParamFixed(const ElementId& param, bool& isFixed) const;
     Err isMappedToTypeParam(const ElementId& param, bool& isTypeParam) const;
     bool isGlobalInstanceParam(ElementId familyParam) const;
-    // Gives the component the type of its family that has the values which wait for it, if there is one.
+    // Switches the component to the type of its family that has the delayed values, if there is one.
     void commitDelayedWriteParams() override;
 
 protected:
-    const ConnectorDataCell* connectorDataCell() const;  // null, with a warning, when the family has none for it
+    const ConnectorDataCell* connectorDataCell() const;  // null, with a warning, if the family has no cell for it
     ConnectorDataCell* connectorDataCell();
     Owner<ParameterValue> getConnectorDataParamValue(const ElementId& param) const;
     Err setConnectorDataParamValue(const ElementId& param, const ParameterValue* value);
 
-    // Of the plain class, which older documents hold: that of the calculation beside it.
+    // For the plain class, which older documents contain, this is the domain of the calculation modifier.
     virtual ConnectorDomainType::Enum getDomainType_() const;
     ConnectorDomainType::Enum getDomain_() const override { return getDomainType_(); }
     bool specifiesDomain_() const override { return true; }

@@ -17,13 +17,13 @@ A_FIELDS(MEPFamilyInstanceConnectionBehaviorModifier, 0)
 
 namespace {
 
-// Null for everything but air terminals.
+// Null unless the owner is an air terminal.
 const FamilyInstance* getTerminal(const Element* owner) {
     const auto* instance = asKindOf<FamilyInstance>(owner);
     return instance && instance->getCategoryId() == OST_DuctTerminal ? instance : nullptr;
 }
 
-// Where on a duct the connector sits.
+// The duct connectors that this connector sits on.
 Arr<ConnectorId> getSeats(const Connector& connector) {
     Arr<ConnectorId> seats;
     for (const ConnectorId& ref : connector.getAllRefs())

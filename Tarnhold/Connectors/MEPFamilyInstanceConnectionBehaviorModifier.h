@@ -1,4 +1,4 @@
-// How a component takes part when what it is connected to changes, and tells others when its own connectors have moved.
+// Updates a component when its connected elements change, and notifies them when its own connectors move.
 #pragma once
 
 #include "Ductory/ConnectorSteps.h"

@@ -1,4 +1,4 @@
-// A value that an analysis has computed, until the regeneration is over and it takes the place of the one that holds.
+// A value computed by an analysis. It replaces the committed one at the end of the regeneration.
 #pragma once
 
 #include "Ostrel/VecOps.h"
@@ -7,7 +7,7 @@
 template <class T>
 class PendingValue {
 public:
-    // False when nothing will change. The owner may be null; a rollback forgets what is pending.
+    // False if nothing will change. The owner may be null. A rollback discards the pending value.
     bool set(const T& value, const T& committed, Element* owner) {
         if (!m_isSet && isSame(value, committed))
             return false;
@@ -19,7 +19,7 @@ public:
         return m_isSet;
     }
     const T& get(const T& committed) const { return m_isSet ? m_value : committed; }
-    // Whether there is another value than the committed one.
+    // Whether the pending value differs from the committed one.
     bool isChange(const T& committed) const { return m_isSet && !isSame(m_value, committed); }
     template <class Predicate>
     void forgetIf(const Predicate& isGone) {

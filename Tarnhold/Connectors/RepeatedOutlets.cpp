@@ -1,5 +1,5 @@
-// A pipe that is repeated together with a washstand is connected to the basin in it, as its original is. The parts of a
-// component are made with it, after the copies: then they are looked for where the pipe ends.
+// Connects a copied pipe to the copied basin of a washstand, as in the original. Nested parts are only created after
+// the copies, so they are searched for at the end of the pipe.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/ElementPlaces.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -21,7 +21,7 @@ bool isPartWithConnectors(const Element* element) {
            instance->getConnectorManager()->numConnectors() > 0;
 }
 
-// Knows where the connectors of parts are.
+// Finds the connectors of parts by position.
 class OutletPlaces : public IndexAppInfo<OutletPlaces, 1014, ElementPlaces> {
     A_CLASS(OutletPlaces)
 public:
@@ -77,7 +77,7 @@ private:
 
     ConnectorId m_copy;
     ElementId m_partType;
-    int m_outlet;  // the connector of the part
+    int m_outlet;  // index of the part's connector
 };
 
 void connectToPartsLikeOriginal(const Element*, const Element& original, Element* copy) {

@@ -1,4 +1,4 @@
-// Ducts, pipes and wires stay connected to the components that they meet: either side follows when the other moves.
+// Ducts, pipes and wires stay connected to components: if one side moves, the other follows.
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceCategories.h"
 #include "Pictal/GNodeSearch.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Pipe P runs to the elbow from the left, pipe Q goes on from it.
+// Pipe P runs from the left to the elbow, pipe Q continues from there.
 struct ElbowBetweenPipes : PipedProject {
     FamilySymbol *small = addElbow("Small", 1), *large = addElbow("Large", 2);
     FamilyInstance* elbow = place(small, {10, 0, 0});
@@ -91,7 +91,7 @@ TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
     EXPECT_TRUE(areJoined(getConnector(elbow, 0), doc.getElementAs<MEPCurve>(p->getId())->getEndConnector(1)));
 }
 
-// Each time the first changes, the others are made again.
+// The other members are recreated whenever the first changes.
 TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {elbow->getId(), p->getId()}, Trf::translation({20, 0, 0}), 2); });
@@ -116,7 +116,7 @@ TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
     expectSamePlacesInFile(doc);
 }
 
-// Also on the next piece of it. Beyond its end, and in its own place, a copy is on its own.
+// This also works on the next piece of the pipe. Copies beyond its end, or in place, are not connected.
 TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
     MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *next = addPipe({10, 0, 0}, {20, 0, 0});
     MEPCurve* branch = addPipe({2, -5, 0}, {2, 0, 0});
@@ -256,7 +256,7 @@ TEST_F(PipedProject, WiresReachTheLampOnADesk) {
     undo();
     EXPECT_POINT(wire->getEnd(0), {3, 4, 0});
 
-    // Moved together, the wire must not look for the lamp before the desk has brought it there.
+    // If they are moved together, the wire must not look for the lamp before the desk has moved it.
     change([&] {
         const auto* group = ElementGroup::create(&doc, {lamp->getId(), wire->getId()}, "Light");
         transformElements(&doc, {group->getId()}, Trf::translation({4, 3, 0}));
@@ -266,7 +266,7 @@ TEST_F(PipedProject, WiresReachTheLampOnADesk) {
     expectSamePlacesInFile(doc);
 }
 
-// Its wall changes too, so that the lamp gets there late.
+// The wall changes, too, so the lamp reaches its position late.
 TEST_F(PipedProject, LampsOnWallsFollowTheirWire) {
     FamilySymbol* type =
         addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
@@ -305,7 +305,7 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     EXPECT_POINT(getPlace(grille), {5, 3, 9});
     EXPECT_POINT(getPlace(second), {3, 3, 9});
     moveBy(duct, {2, 0, 0});
-    EXPECT_POINT(getPlace(grille), {5, 3, 9});  // it keeps its place in the room
+    EXPECT_POINT(getPlace(grille), {5, 3, 9});  // it stays in place in the room
     undo();
     change([&] { duct->setEnds({0, 3, 9}, {4, 3, 9}); });
     EXPECT_POINT(getPlace(grille), {4, 3, 9});
@@ -313,7 +313,7 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     EXPECT_POINT(duct->getEnd(0), {0, 4, 9});
     EXPECT_POINT(duct->getEnd(1), {5, 4, 9});
 
-    // Turned by itself it keeps that turn against the duct, whichever way the duct turns.
+    // If the grille alone is rotated, it keeps its angle to the duct whenever the duct turns.
     const GLine axis({0, 4, 0}, {0, 4, 1});
     const auto turn = [&](const kvo::Set<ElementId>& ids) {
         change([&] { rotateElements(&doc, ids, axis, M_PI / 2); });
@@ -330,7 +330,7 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
     expectSamePlacesInFile(doc);
 }
 
-// A branch goes off from a duct through a takeoff, which is as long as it must be.
+// The takeoff adapts its length to reach the branch.
 TEST_F(PipedProject, TakeoffsReachTheirBranchWhereverItBegins) {
     FamilySymbol* type = addFamily("Takeoff", OST_DuctFitting, [&](Family* family) {
         family->setBehaviorType(MEPBehaviorBits::Takeoff);

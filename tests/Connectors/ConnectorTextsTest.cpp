@@ -1,4 +1,4 @@
-// A selected component tells beside its connectors how large they are and what goes through them.
+// A selected component shows sizes and flows beside its connectors.
 #include "Ductory/HylSystem.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -11,7 +11,7 @@
 namespace {
 
 struct ConnectorTextsTest : PipedProject {
-    // Those that can be changed stand in brackets.
+    // Editable texts are in brackets.
     std::string select(const FamilyInstance* piece) {
         std::string texts;
         for (const ElementId id : createControls(piece)) {
@@ -53,7 +53,7 @@ TEST_F(ConnectorTextsTest, LampsTellTheirLoad) {
     EXPECT_EQ(select(lamp), " Kitchen|  #2| 230 V| 60 VA|");
 }
 
-// The family of the second lamp leaves the voltage to each component.
+// The second family has the voltage as an instance parameter.
 TEST_F(ConnectorTextsTest, LampsFollowTheirCircuit) {
     constexpr double volt = 1 / (0.3048 * 0.3048);
     const auto addLamp = [&](const char* name, bool isOpen) {

@@ -1,5 +1,4 @@
-// What connectors say of their size, load and flow: their family, the component, its type and what is connected to them
-// all have a say in it.
+// Size, load and flow of connectors, which depend on the family, the component, its type and the connected elements.
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
@@ -35,13 +34,13 @@ TEST_F(ConnectorValuesTest, LoadsAreSharedByTheirPhases) {
     const struct {
         int numPoles;
         bool isBalanced;
-        double total, phases[3];  // as given
+        double total, phases[3];  // input
         double expectedTotal, expected[3];
     } rows[] = {
         {1, true, 9000, {1, 1, 1}, 9000, {9000, 0, 0}},       {2, true, 9000, {1, 1, 1}, 9000, {4500, 4500, 0}},
         {3, true, 9000, {1, 1, 1}, 9000, {3000, 3000, 3000}}, {1, false, 7, {100, 200, 300}, 100, {100, 0, 0}},
         {2, false, 7, {100, 200, 300}, 300, {100, 200, 0}},   {3, false, 7, {100, 200, 300}, 600, {100, 200, 300}},
-        {4, false, 7, {100, 200, 300}, 7, {100, 200, 300}},  // there is no such load
+        {4, false, 7, {100, 200, 300}, 7, {100, 200, 300}},  // number of poles without a rule
     };
     constexpr ElementId phases[] = {HYL_ELEC_APPARENT_LOAD_PHASE1, HYL_ELEC_APPARENT_LOAD_PHASE2,
                                     HYL_ELEC_APPARENT_LOAD_PHASE3};
@@ -67,7 +66,7 @@ TEST_F(ConnectorValuesTest, LoadsAreSharedByTheirPhases) {
     }
 }
 
-// A family drives either, and both can be written.
+// A family drives one of them, and both can be written.
 TEST_F(ConnectorValuesTest, RadiusAndDiameterAreOneSize) {
     for (const bool isByRadius : {true, false}) {
         SCOPED_TRACE(isByRadius);
@@ -86,7 +85,7 @@ TEST_F(ConnectorValuesTest, RadiusAndDiameterAreOneSize) {
     }
 }
 
-// The size belongs to the type, so a fitting on a pipe of another size gets another type, if there is one.
+// The size is a type parameter, so the fitting switches to the type that matches its pipe, if there is one.
 TEST_F(ConnectorValuesTest, FittingsFindTheTypeForTheirPipe) {
     const std::vector<std::pair<ElementId, ElementId>> byType = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
     FamilySymbol* narrow = addFitting("Coupling", OST_PipeFitting, ConnectorDomainType::Piping,
@@ -109,7 +108,7 @@ TEST_F(ConnectorValuesTest, FittingsFindTheTypeForTheirPipe) {
         EXPECT_TRUE(areJoined(getConnector(coupling, 0), pipe->getEndConnector(1)));
     };
     expectType(0.75, wide);
-    expectType(0.6, wide);  // no type is as wide
+    expectType(0.6, wide);  // no type has this width
     expectType(0.5, narrow);
     undo();
     EXPECT_EQ(coupling->getTypeId(), wide->getId());
@@ -134,7 +133,7 @@ TEST_F(ConnectorValuesTest, FlowsPassThroughLinkedConnectors) {
     } rows[] = {
         {SystemClassification::SupplyAir, SystemClassification::SupplyAir, 3},
         {SystemClassification::SupplyAir, SystemClassification::Undefined, 3},
-        {SystemClassification::SupplyAir, SystemClassification::ReturnAir, 0},  // they only stand side by side
+        {SystemClassification::SupplyAir, SystemClassification::ReturnAir, 0},  // adjacent, but not linked
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.otherSystem);
@@ -155,7 +154,7 @@ TEST_F(ConnectorValuesTest, TheFlowTellsWhichWayIsDown) {
     constexpr int in = FlowDirectionType::In, out = FlowDirectionType::Out, both = FlowDirectionType::Bidirectional;
     const struct {
         std::vector<int> directions;
-        int system, downstream;  // -1: nobody knows
+        int system, downstream;  // -1: unknown
     } rows[] = {
         {{in, out}, SystemClassification::SupplyAir, 0},     {{in, out}, SystemClassification::ReturnAir, 1},
         {{in, out}, SystemClassification::Undefined, 1},     {{in, both}, SystemClassification::SupplyAir, 0},
@@ -182,7 +181,7 @@ TEST_F(ConnectorValuesTest, TheFlowTellsWhichWayIsDown) {
     }
 }
 
-// The run goes through the primary connector and the one that it is linked to, also where a branch is larger.
+// The run consists of the primary connector and the one linked to it, even if a branch is larger.
 TEST_F(ConnectorValuesTest, RunsAndBranchesAreToldApart) {
     const auto size = [](double diameter) { return std::pair(CONNECTOR_DIAMETER, ParamStorage(diameter)); };
     const std::vector<End> ends = {
@@ -208,7 +207,7 @@ TEST_F(ConnectorValuesTest, RunsAndBranchesAreToldApart) {
     }
 }
 
-// An analysis may change its mind until the change is committed.
+// An analysis may replace its results until the transaction is committed.
 TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
     FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
     const auto getFlow = [&] {
@@ -234,7 +233,7 @@ TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
     EXPECT_EQ(actual, 5);
 }
 
-// The component keeps the flow too, and gets it when the regeneration is over.
+// The flow also drives a parameter of the component, which is written after the regeneration.
 TEST_F(ConnectorValuesTest, TheLastOfSeveralResultsIsWritten) {
     FamilyInstance* piece =
         placeWith(OST_DuctFitting, ConnectorDomainType::Hvac,

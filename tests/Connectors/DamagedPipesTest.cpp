@@ -1,4 +1,4 @@
-// Whatever a damaged file says of connectors, it is refused with a reason, or its pipes can be moved and deleted.
+// A file with damaged connector data is either refused with a reason, or its pipes can still be moved and deleted.
 #include "Ductory/HylSystem.h"
 #include "TovelDB/Views/DBView.h"
 #include "tests/Connectors/PipedProject.h"

@@ -1,4 +1,4 @@
-// Connectors, knobs and lettering are drawn on the faces of a family's solids, and go with them.
+// Connectors, knobs and lettering drawn on the faces of a family's solids move with them.
 #include "Ductory/ConnectorElem.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// A box of 5 x 2 x 1, with a connector and a knob on its right side.
+// A box of 5 x 2 x 1 with a connector and a knob on its right side.
 struct DrawnConnectorsTest : testing::Test {
     FamilyFile file;
     ExtrusionElem *box = nullptr, *knob = nullptr;
@@ -45,9 +45,9 @@ struct DrawnConnectorsTest : testing::Test {
                 &file.doc, file.addSketch(plane, {{5, 0.5, 0.2}, {5, 1, 0.2}, {5, 1, 0.8}, {5, 0.5, 0.8}}), 0, 1);
         });
     }
-    ~DrawnConnectorsTest() override { ReportSinks::clear(); }  // families that are drawn without views have no preview
+    ~DrawnConnectorsTest() override { ReportSinks::clear(); }  // families drawn without views have no preview
 
-    // Both where the connector is, outside of the box.
+    // Checks that the knob is outside the box, at the connector.
     void expectAt(const ADocument& doc, ElementId knobId, ElementId connectorId, const XYZ& at, double facing = 1) {
         Outline outline;
         ASSERT_TRUE(doc.getElement(knobId)->getBBox(&outline));
@@ -71,7 +71,7 @@ TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
     expectAt(file.doc, copies[knob->getId()], copies[connector->getId()], {5, 5.75, 0.5});
 }
 
-// Types and values come in the change that draws them, as in a whole family drawn at once.
+// Types and values are created in the same change as the drawing.
 TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
     for (const bool isByType : {true, false}) {
         const ConnectorElem* end = nullptr;
@@ -89,7 +89,7 @@ TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
     }
 }
 
-// A unit with the motor of another maker, whose top has the connector.
+// A unit with a nested motor from another manufacturer, and a connector on top of the motor.
 TEST_F(DrawnConnectorsTest, GoAlongWithThePartFromWhichTheyLead) {
     const TempFile saved;
     FamilyFile motor;
@@ -153,7 +153,7 @@ TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
     EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {11, 3, 0}, 1e-6));
 }
 
-// Lettering and a line lie there, too.
+// Lettering and a line are drawn there, too.
 TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
     Text3dElem* label = nullptr;
     const CurveElem* mark = nullptr;
@@ -190,7 +190,7 @@ TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
     expectMoved(copies[label->getId()], copies[mark->getId()], {4, 17, 0});
 }
 
-// A value moves the whole outline of the nozzle, within its plane.
+// The parameter moves the whole outline of the nozzle within its plane.
 TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
     ElementId height;
     size_t numPlanes = 0;
@@ -214,7 +214,7 @@ TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
     EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
 }
 
-// Mirrored, turned in its plane, tilted about itself and upwards.
+// The rail is mirrored, rotated in its plane, tilted about itself, and tilted upwards.
 TEST_F(DrawnConnectorsTest, ARailTakesAlongWhatStandsOnItsEnd) {
     const SweepElem* rail = nullptr;
     file.change([&] {
@@ -245,7 +245,7 @@ TEST_F(DrawnConnectorsTest, ARailTakesAlongWhatStandsOnItsEnd) {
             EXPECT_TRUE(vecAlmostEqual(getCorner(i), turn.mapPoint(before[i]), 1e-6)) << axis.x << axis.y << axis.z;
     }
 
-    // In older files it was left behind when the rail was tilted, and stays there.
+    // In older files the content didn't follow when the rail was tilted, and still doesn't.
     file.change([&] {
         file.doc.getElementAs<SweepElem>(rail->getId())->keepFormerEndAxes();
         markAllAtomsTouched(&file.doc);
@@ -273,7 +273,7 @@ TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {
     expectAt(file.doc, knob->getId(), connector->getId(), {-5, 1.25, 0.5}, -1);
     mirror({1, 0, 0}, {0, 0, 0});
 
-    // In older files the side of a mirrored box faces inwards. What was drawn on it stays there.
+    // In older files, the side face of a mirrored box points inwards. Content drawn on it stays in place.
     const std::string text(ObjectWriter().write(*file.doc.getElement(connector->getWorkPlaneId())));
     const size_t from = text.find("\"m_refFrame\":"), to = text.find(",\"m_adjustingTrf\":");
     ASSERT_TRUE(from < to && to < text.size());

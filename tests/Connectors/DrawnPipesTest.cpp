@@ -1,4 +1,4 @@
-// Plans may show a fitting by a symbol that is as large on paper at every scale. Its pipes are drawn up to there.
+// Plans may show a fitting as a symbol with a constant size on paper. Its pipes are drawn up to the symbol.
 #include "Pictal/GArc.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GOutliner.h"

@@ -1,4 +1,4 @@
-// Boilers, pumps and pipes that change, and the drawings and schedules that show them.
+// Changes to boilers, pumps and pipes, and their effect on drawings and schedules.
 #include "Annora/DBViewSchedule.h"
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/CurveIds.h"
@@ -30,7 +30,7 @@ struct EquipmentTest : PipedProject {
             return failure.elements.contains(disconnected->getId()) && failure.text.contains("disconnected");
         });
     }
-    // What the adviser says of these two.
+    // The advice given about these two elements.
     std::string advise(const Element* one, const Element* other) {
         std::string all;
         for (const ShownFailure& advice : PerformanceAdviser::getPerformanceAdviser()->executeRules(&doc))
@@ -47,7 +47,7 @@ struct EquipmentTest : PipedProject {
     }
 };
 
-// Another maker has drawn the same connectors in another order, and his type may be new here.
+// The other manufacturer's family has the same connectors in a different order, and may not have been used yet.
 TEST_F(EquipmentTest, PipesStayOnTheirSideOfAnotherValve) {
     const auto add = [&](const char* name, const std::vector<End>& ends) {
         return addFitting(name, OST_PipeAccessory, ConnectorDomainType::Piping, ends, MEPBehaviorBits::InRun);
@@ -116,7 +116,8 @@ TEST_F(EquipmentTest, ASocketOfAnotherFamilyKeepsItsWire) {
     EXPECT_TRUE(isToldOf(wire)) << "there is nothing left to connect it to";
 }
 
-// It was chosen for its power. A fitting looks for a type that is as wide (FittingsFindTheTypeForTheirPipe).
+// A boiler is chosen for its power. A fitting, in contrast, switches to a type of matching width
+// (FittingsFindTheTypeForTheirPipe).
 TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     End supply = left;
     supply.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
@@ -215,7 +216,7 @@ TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
         addBlock({-1, -0.5, -0.5}, {1, 0.5, 0.5});
         addEnd(left, ConnectorDomainType::Piping);
         addEnd(right, ConnectorDomainType::Piping);
-        addEnd({{0.5, 1, 0}, {0, 1, 0}}, ConnectorDomainType::Electrical);  // the motor is no branch of the pipe
+        addEnd({{0.5, 1, 0}, {0, 1, 0}}, ConnectorDomainType::Electrical);  // the motor connector is not a pipe branch
         ConnectorElem::computeAndSetFamilyData(family, family);
     });
     FamilyInstance* pump = place(type, {10, 0, 0});
@@ -235,7 +236,7 @@ TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
 }
 
 TEST_F(EquipmentTest, APlanOfServicesShowsThePipesBetweenTheFittingsAboveItsCut) {
-    constexpr double high = 6;  // it is cut at 4, and shows fittings up to 7.5
+    constexpr double high = 6;  // the cut is at 4, and fittings are shown up to 7.5
     FamilySymbol* type = addElbow("Elbow", 1);
     const ElementId elbow = place(type, {10, 0, high})->getId(), pipe = addPipe({0, 0, high}, {9, 0, high})->getId();
     change([&] {

@@ -1,4 +1,4 @@
-// A selected fitting offers to be turned round, and to get one branch more or less. What is connected to it stays.
+// A selected fitting can be rotated, or gain or lose a branch. The connected elements stay in place.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -8,7 +8,7 @@
 namespace {
 
 struct FittingChangesTest : PipedProject {
-    // The controls of a selected fitting with one command.
+    // The controls of a selected fitting that start the given command.
     std::vector<FamilyConnectorControl*> select(const FamilyInstance* fitting, CoreId::Enum command) {
         std::vector<FamilyConnectorControl*> found;
         for (const ElementId id : createControls(fitting))
@@ -86,7 +86,7 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     ASSERT_EQ(minus.size(), 1u);
     const auto countFailures = [&] { return doc.getFailures()->getNumPosted(); };
     const int failuresBefore = countFailures();
-    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });  // there is none as high
+    change([&] { EXPECT_EQ(minus[0]->downgradeTeeToElbow(&doc, fitting), Err_Failure); });  // no elbow has this height
     EXPECT_GT(countFailures(), failuresBefore);
     EXPECT_EQ(fitting->getComputedSymbol()->getSymbolFamilyId(), teeType->getSymbolFamilyId());
     expectPipes();
@@ -116,7 +116,7 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
     expectSamePlacesInFile(doc);
 }
 
-// The tee has been loaded, and nobody has placed one yet.
+// The tee family is loaded, but not used yet.
 TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
     const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
     FamilySymbol *elbowType = addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5),
@@ -174,7 +174,7 @@ TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
     expectSamePlacesInFile(doc);
 }
 
-// Seen from above they share one control, which tells what else can be connected there.
+// In plan they share one control, whose commands depend on the connectors that are still free.
 TEST_F(FittingChangesTest, ConnectorsOverEachOtherShareAControl) {
     FamilySymbol* type = addFamily("Coil", OST_MechanicalEquipment, [&](Family* family) {
         addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
@@ -195,7 +195,7 @@ TEST_F(FittingChangesTest, ConnectorsOverEachOtherShareAControl) {
     };
     expectShared(0, 0, 1);
     join(addPipe({0, 0, 0}, {0, 0, -5})->getEndConnector(0), getConnector(coil, 0));
-    expectShared(1, -1, 1);  // what is free comes first
+    expectShared(1, -1, 1);  // free connectors take precedence
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Fittings come from family files: with sizes of their own, and later with other connectors.
+// Fittings loaded from family files, with sizes per instance, and reloaded with different connectors.
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPConnectorDataModifier.h"
@@ -70,7 +70,7 @@ struct LoadedFittingsTest : testing::Test {
     }
 };
 
-// Width and height belong to each bend, and both of its connectors have them from there.
+// Width and height are instance parameters that drive both connectors of a bend.
 TEST_F(LoadedFittingsTest, BendsTakeTheSizeOfTheirDuct) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_DuctFitting);
@@ -157,7 +157,7 @@ TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
     }
 }
 
-// Nobody has used it yet, and its maker drew the same connectors in another order.
+// The family hasn't been used yet, and has the same connectors in a different order.
 TEST_F(LoadedFittingsTest, PipesStayOnTheirSideOfAValveThatWasJustLoaded) {
     const auto addEnds = [](FamilyFile* file, double first) {
         file->change([&] {

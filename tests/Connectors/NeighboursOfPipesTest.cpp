@@ -1,4 +1,4 @@
-// What happens to one piece of a run, and what its neighbours make of it.
+// How changes to one element of a run affect its neighbours.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
@@ -18,7 +18,7 @@ namespace {
 
 using NeighboursOfPipesTest = PipedProject;
 
-// Length and radius belong to the types of the coupling.
+// Length and radius are type parameters of the coupling.
 TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatTakesALongerType) {
     const FamilySymbol* narrow = addFamily("Coupling", OST_PipeFitting, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 1.0);
@@ -67,7 +67,7 @@ TEST_F(PipedProject, ABranchThatGetsAnotherSizeLeavesItsMainPipeAsItIs) {
     });
     change([&] { branch->setSize(0.05, 0.05); });
     EXPECT_EQ(main->getSize(0), 0.1);
-    EXPECT_EQ(next->getSize(0), 0.05);  // one pipe drawn in two pieces
+    EXPECT_EQ(next->getSize(0), 0.05);  // a single pipe, drawn in two pieces
 }
 
 TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
@@ -81,14 +81,14 @@ TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
     EXPECT_NEAR(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), 0.5, 1e-9);
 }
 
-// A lamp does not rise with its wire.
+// A lamp doesn't rise with its wire.
 TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
     const FamilySymbol* type =
         addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
     const FamilyInstance* lamp = place(type, {3, 4, 0});
     MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {9, 4, 0});
     join(wire->getEndConnector(0), getConnector(lamp, 0));
-    for (const double y : {4, 5}) {  // straight up, and aside as well
+    for (const double y : {4, 5}) {  // straight up, and also to the side
         change([&] { wire->setEnds({3, y, 2}, {9, 4, 0}); });
         EXPECT_POINT(getPlace(lamp), {3, y, 0});
         EXPECT_POINT(wire->getEnd(0), {3, y, 0});
@@ -145,7 +145,7 @@ TEST_F(ElbowInARun, IsConnectedUntilSomethingIsBuiltInItsPlace) {
     EXPECT_TRUE(areJoined(q->getEndConnector(0), getConnector(elbow, 1)));
 }
 
-// Nobody has selected the boiler.
+// The boiler isn't selected, so it must not move.
 TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     const FamilyInstance* boiler =
         place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
@@ -189,7 +189,8 @@ TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
     EXPECT_POINT(q->getEnd(1), {12, 7, 1});
 }
 
-// Both moves count, as in two transactions. Moves one after another by the same way mean them together.
+// Two moves in one transaction add up, like two transactions. Several elements moved one after another by the same
+// vector count as moved together.
 TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
     const auto expectCorner = [&](double x, const char* when) {
         SCOPED_TRACE(when);
@@ -208,7 +209,7 @@ TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
             move(each, {1, 0, 0});
     });
     expectCorner(17, "all by the same way");
-    change([&] { p->setEnds(p->getEnd(1), p->getEnd(0)); });  // turned round
+    change([&] { p->setEnds(p->getEnd(1), p->getEnd(0)); });  // reversed
     EXPECT_NEAR(p->getLength(), 14, 1e-6);
 }
 
@@ -225,7 +226,7 @@ TEST_F(ElbowInARun, FollowsWhoHasMovedBeforeThePipeBetweenThemIsDeleted) {
     EXPECT_POINT(q->getEnd(0), {10, 4, 0});
 }
 
-// The second sink reaches the main pipe first. The first one has a valve in its branch.
+// The second sink reaches the main pipe first. The first sink has a valve in its branch.
 TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
     const FamilySymbol* tees = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
                                           {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}});
@@ -255,7 +256,7 @@ TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// Along the pipe, past the place where they are connected to it, or away from it.
+// It is moved along the pipe past its connection, or away from the pipe.
 TEST_F(PipedProject, WhatIsMovedOffAPipeLetsGoAndPushesNothingAway) {
     const auto add = [&](const char* name, const XYZ& at, const XYZ& facing) {
         return place(addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, facing}}), at);
@@ -308,7 +309,7 @@ TEST_F(MainWithRadiators, LetsGoOfAllBranchesBehindItsNewEnd) {
     }
 }
 
-// It was moved aside before, and its pipe lies askew.
+// The outlet was moved aside before, so its pipe is sloping.
 TEST_F(MainWithRadiators, LiftsNoOutletWhenItIsMovedLevel) {
     const FamilyInstance* outlet = place(
         addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}}), {5, -3, -1});
@@ -328,7 +329,7 @@ TEST_F(MainWithRadiators, TellsWhoGoesAlongWithABranch) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("has moved"));
 }
 
-// Of two tanks on one pipe, with a valve in it.
+// Two tanks are on one pipe with a valve in it.
 TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
@@ -355,7 +356,7 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     expect(tank, -0.5, 1, 0, "runs at an angle");
     expect(second, 2, 3, 2, "moved up or down");
 
-    // Moved aside, or moved together and exchanged for one with a longer outlet: either tank is where it was put.
+    // A tank moved sideways, or moved and exchanged for a type with a longer outlet, stays where it was put.
     moveBy(tank, {0, 1, 0});
     EXPECT_POINT(getPlace(other), {10, 0, 0});
     EXPECT_POINT(first->getEnd(0), {0, 1, 1});
@@ -372,7 +373,7 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
-// A duct, with or without a fan, and on its side two branches down to outlets or to appliances.
+// A duct with or without a fan, and two branches that lead down to outlets or appliances.
 TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
     constexpr auto kAir = ConnectorDomainType::Hvac;
     const FamilySymbol* fans = addFitting("Fan", OST_MechanicalEquipment, kAir, {{{0, 0, 0}, {-1, 0, 0}}});
@@ -401,7 +402,7 @@ TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
     }
 }
 
-// The pipe lies askew then, and so does the branch on it.
+// Afterwards the pipe is sloping, and so is its branch.
 TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
     const auto add = [&](const char* name, ElementId category, const XYZ& outlet, const XYZ& facing) {
         return addFitting(name, category, ConnectorDomainType::Piping, {{outlet, facing}});
@@ -423,7 +424,7 @@ TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
     EXPECT_POINT(getPlace(basin), {6, 5, 0});
 }
 
-// Also when it is moved in two directions at once: the pipe below it goes aside, and the next one becomes longer.
+// This includes diagonal moves: the pipe below the basin moves sideways, and the next one gets longer.
 TEST_F(PipedProject, PipesStayUprightBelowABasinThatIsMovedAcross) {
     FamilyInstance* basin = place(
         addFitting("Basin", OST_PlumbingFixtures, ConnectorDomainType::Piping, {{{0, 0, 3}, {0, 0, -1}}}), {6, 5, 0});
@@ -444,7 +445,7 @@ TEST_F(PipedProject, PipesStayUprightBelowABasinThatIsMovedAcross) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// Without a pipe between them.
+// There is no pipe between the tanks.
 TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     const auto addTank = [&](const char* name, double facing) {
         return place(
@@ -464,7 +465,7 @@ TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
     EXPECT_TRUE(shown.empty());
 }
 
-// One of two tanks below a pipe was moved aside, further than its riser is high.
+// One of two tanks below a pipe was moved sideways by more than the height of its riser.
 TEST_F(PipedProject, ATankIsNotLiftedByARiserThatLiesAskew) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}});
@@ -485,7 +486,7 @@ TEST_F(PipedProject, ATankIsNotLiftedByARiserThatLiesAskew) {
     EXPECT_POINT(main->getEnd(0), {0, 0, 2});
 }
 
-// The elbow does not turn with its pipes.
+// The elbow doesn't rotate with its pipes.
 TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
     const auto isToldAfter = [&](auto work) {
         doc.getFailures()->clearShown();
@@ -509,7 +510,7 @@ TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
     EXPECT_TRUE(isToldAfter([&] { q->getEndConnector(0)->addRef(getConnector(elbow, 1)); })) << "drawn out of line";
 }
 
-// Whichever of the two is connected to the other, and whatever else hangs on the pipe: no tank leaves its place.
+// Tanks stay in place whichever element connects to the other, and whatever else is connected to the pipe.
 TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
@@ -531,7 +532,7 @@ TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
     EXPECT_POINT(pipe->getEnd(1), {10, 0.5, 1});
 }
 
-// It belongs to its ceiling, not to the duct.
+// The diffuser is hosted on the ceiling, not on the duct.
 TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
     FamilySymbol* type =
         addFitting("Diffuser", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0.3}, {0, 0, 1}}});
@@ -552,7 +553,7 @@ TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
     const XYZ place = getPlace(diffuser);
     Trf outlet;
     EXPECT_EQ(getConnector(diffuser, 0)->getCoordinateSystem(&outlet), Err_Success);
-    EXPECT_POINT(meanwhile, (outlet.getOrigin()));  // a pipe can be drawn from there at once
+    EXPECT_POINT(meanwhile, (outlet.getOrigin()));  // pipes can start there without a regeneration
     const XYZ beside = outlet.getOrigin() + XYZ(0.2, 0, 0);
     MEPCurve* duct = addCurve(ConnectorDomainType::Hvac, beside, beside + 3 * outlet.getZ());
     join(getConnector(diffuser, 0), duct->getEndConnector(0));
@@ -575,7 +576,7 @@ struct HeldPipe : PipedProject {
     }
 };
 
-// Its twin would stay.
+// The other instances of the group would not follow.
 TEST_F(HeldPipe, InAGroupStaysWhenWhatItIsConnectedToMoves) {
     join(pipe->getEndConnector(0), getConnector(tank, 0));
     ElementGroup* group = nullptr;
@@ -634,10 +635,10 @@ TEST_F(PipedProject, APipeIsAsLongAsBeforeWhenTheBranchBeyondItsEndComesBack) {
     expectEnds(branch, 9, 1, 11);
     expectEnds(branch, 7, 1, 15);
     change([&] { pipe->setEnds({1, 0, 0}, {20, 0, 0}); });
-    expectEnds(branch, -7, 1, 20);  // it was drawn so long
+    expectEnds(branch, -7, 1, 20);  // the length it was drawn with
 }
 
-// A valve can't lie at the end of a pipe and on its side as well.
+// A valve can't be both at the end of a pipe and on its side.
 TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
     const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
                                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}}),
@@ -652,7 +653,7 @@ TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
     EXPECT_POINT(pipe->getEnd(1), {9, 0, 0});
 }
 
-// The tank hangs on the side of the first pipe and closes the ring, in which no corner is square.
+// The tank is connected to the side of the first pipe and closes the loop, which has no right angles.
 TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
     const std::vector<End> ends{{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}};
     const FamilyInstance *tank = place(addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, ends),
@@ -677,7 +678,7 @@ TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
     EXPECT_TRUE(std::ranges::any_of(shown, [](const auto& each) { return each.text.contains("no longer reaches"); }));
 }
 
-// What is joined to a riser without an elbow, too.
+// This includes elements joined to a riser without an elbow.
 TEST_F(PipedProject, APipeGoesUpWithItsStoreyAndItsRiserBecomesLonger) {
     Level* upper = nullptr;
     change([&] { upper = addLevel(10); });
@@ -690,7 +691,7 @@ TEST_F(PipedProject, APipeGoesUpWithItsStoreyAndItsRiserBecomesLonger) {
     EXPECT_POINT(above->getEnd(1), {9, 0, 15});
 }
 
-// A riser gets longer; the storey above stays where it is.
+// A riser gets longer, and the storey above stays in place.
 TEST_F(PipedProject, ARiserJoinsTheStoreysThatItRunsThrough) {
     const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
                                           {{{0, 0, 0}, {0, 0, 1}}, {{0, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Elbow);
@@ -735,7 +736,7 @@ TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
     EXPECT_EQ(elbow->getConnectorManager()->numConnectors(), 3);
 }
 
-// The outlet is a part of its own, to which the pipe is joined.
+// The outlet is a shared nested part, and the pipe is connected to it.
 struct RailWithPipe : PipedProject {
     const FamilySymbol* outlet = addFamily("Outlet", OST_MechanicalEquipment, [&](Family* family) {
         family->setShared(true);

@@ -1,4 +1,4 @@
-// A project with ducts, pipes and wires, and with components whose families have connectors.
+// A project with ducts, pipes and wires, and with components that have connectors.
 #pragma once
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -16,17 +16,17 @@ struct PipedProject : FamilyProject {
     struct End {
         XYZ at, facing;
         std::vector<std::pair<ElementId, ParamStorage>> values = {};
-        std::vector<std::pair<ElementId, ElementId>> driven = {};  // by parameters of the family
+        std::vector<std::pair<ElementId, ElementId>> driven = {};  // connector and family parameters
         ConnectorProfileType::Enum profile = ConnectorProfileType::Round;
     };
-    // A length of each component, or of each type.
+    // A length parameter of each instance or of each type.
     struct Length {
         ElementId param;
         double value;
         bool ofComponents = true;
     };
 
-    // In the family that is being drawn.
+    // Adds a connector to the family being drawn.
     ConnectorElem* addEnd(const End& end, ConnectorDomainType::Enum domain) {
         ConnectorElem* connector = ConnectorElem::create(&doc, end.at, end.facing, domain);
         if (end.profile != ConnectorProfileType::Round)
@@ -53,7 +53,7 @@ struct PipedProject : FamilyProject {
             ConnectorElem::computeAndSetFamilyData(family, family);
         });
     }
-    // For pipes. Each component has a radius of its own, which all of its connectors have.
+    // A pipe fitting whose connectors share one instance parameter for their radius.
     FamilySymbol* addRoundFitting(const char* name, PartType::Enum part, std::vector<End> ends, double radius) {
         for (End& end : ends)
             end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
@@ -72,7 +72,7 @@ struct PipedProject : FamilyProject {
         return curve;
     }
     MEPCurve* addPipe(const XYZ& from, const XYZ& to) { return addCurve(ConnectorDomainType::Piping, from, to); }
-    // What a selected component shows in a plan.
+    // The controls of a selected component in a plan.
     Arr<ElementId> createControls(const FamilyInstance* piece) {
         Arr<ElementId> ids;
         const auto* connectors = static_cast<const FamilyInstanceConnectorManager*>(piece->getConnectorManager());

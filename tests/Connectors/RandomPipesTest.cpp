@@ -1,7 +1,7 @@
-// Pipes, elbows, tees, valves and sprinklers are joined, moved, turned, retyped, copied and deleted at random, in runs,
-// branches and closed loops, on two storeys that go up and down. Whatever was done, joined connectors know each other
-// and lie together, also after undo and in a file that is opened again. New kinds of edits are rows of `edits`, and
-// more seeds find more.
+// Joins, moves, turns, retypes, copies and deletes pipes, elbows, tees, valves and sprinklers at random, in runs,
+// branches and closed loops on two storeys with changing heights. After every step, joined connectors must refer to
+// each other and coincide, also after undo and in a reopened file. To add a kind of edit, add a row to `edits`. More
+// seeds find more.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/HylSystem.h"
 #include "Kernova/Datums/PlaneRef.h"
@@ -35,7 +35,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
 
     FamilySymbol* valve = addValve();
 
-    // As long as each component says, from its inlet to its outlet. It comes from a file.
+    // The distance between its connectors is an instance parameter. The family is loaded from a file.
     FamilySymbol* addValve() {
         FamilyFile valve;
         valve.change([&] {
@@ -89,7 +89,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     }
 
     // ---- Edits
-    // A pipe goes on with a piece that fits, and a piece with a pipe.
+    // Adds a matching piece to a pipe, or a pipe to a piece.
     void grow() {
         Connector* from = anyFree();
         Trf there;
@@ -101,7 +101,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
             from->addRef(pipe->getEndConnector(0));
             return;
         }
-        XYZ flat(way.x, way.y, 0);  // pieces stand upright
+        XYZ flat(way.x, way.y, 0);  // pieces are placed upright
         if (vecUnit(&flat) != Err_Success)
             return;
         const std::pair<FamilySymbol*, double> pieces[] = {
@@ -124,7 +124,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         if (!asKindOf<MEPCurve>(to->ownerPtr()))
             to->addRef(pipe->getEndConnector(1));
     }
-    // Wherever the two are: what can't come together is let go.
+    // The two may be anywhere; if they can't be brought together, they are disconnected.
     void connectAny() {
         Connector *from = anyFree(), *to = anyFree();
         if (!from || !to)
@@ -162,7 +162,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         if (piece && piece->getTypeId() != sprinkler->getId() && piece->getTypeId() != valve->getId())
             piece->changeTypeIdInternal((roll(3) == 0 ? tee : roll(2) ? small : large)->getId(), nullptr, false);
     }
-    // One of the controls beside a piece: it turns round, or gets a branch more or less.
+    // Clicks a control beside a piece, which rotates it or adds or removes a branch.
     void clickOne() {
         auto* piece = any<FamilyInstance>();
         if (!piece)
@@ -207,7 +207,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         clearClipboards();
     }
     void liftLevel() { move(any<Level>(), {0, 0, 0.25 * (roll(5) - 2)}); }
-    // What stands on a level and above it, though never so much that the building grows for ever.
+    // Copies elements on and above a level, with a limit so that the building doesn't grow forever.
     void copyStorey() {
         const auto *from = any<Level>(), *to = any<Level>();
         Arr<ElementId> ids;
@@ -236,7 +236,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
             return;
         }
     }
-    // In one transaction, in which each must find what the others have left.
+    // Several edits in one transaction, each based on the results of the others.
     void doSeveral() {
         const std::function<void()> works[] = {[&] { moveSome(); }, [&] { resizeOne(); }, [&] { liftLevel(); },
                                                [&] { retypeOne(); }, [&] { lengthenValve(); }};
@@ -266,7 +266,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
         {"several", [&] { doSeveral(); }},
     };
 
-    // Where the type has it.
+    // The connector must be where its type has it.
     static void checkPlace(const Connector& connector) {
         const auto* piece = asKindOf<FamilyInstance>(connector.ownerPtr());
         XYZ at;
@@ -305,8 +305,8 @@ TEST_P(RandomPipesTest, StayTogether) {
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPipesTest, testing::Range(1, 7));
 
-// A pump feeds taps, which are opened and closed, and pipes that stand on a tank. Whatever was done, each connector
-// tells what it would tell if the flows were worked out again.
+// A pump feeds taps, which are opened and closed, and there are pipes connected to a tank. After every step, each
+// connector's flow must equal that of a full recalculation.
 struct RandomFlowsTest : RandomPipesTest {
     FamilySymbol* tap = addFitting("Tap", OST_PlumbingFixtures, ConnectorDomainType::Piping,
                                    {{{-0.2, 0, 0},
@@ -376,7 +376,7 @@ struct RandomFlowsTest : RandomPipesTest {
     void checkFlows() {
         checkJoins();
         const std::string told = tellFlows();
-        Transaction trial({"RandomFlows", 0}, &doc, "Anew");  // is taken back
+        Transaction trial({"RandomFlows", 0}, &doc, "Anew");  // rolled back
         for (const ElementId id : doc.getAllElementIds())
             if (auto* each = doc.getElementAs<HylSystem>(id))
                 each->updateFlows();

@@ -1,4 +1,4 @@
-// Connectors as they are drawn in a family of their own: in an array, and moved with all that the family holds.
+// Connectors in a family: repeated in an array, and moved together with the whole content.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Pictal/GLine.h"
@@ -34,7 +34,7 @@ struct RepeatedOutletsTest : PipedProject {
     }
     ElementId familyId;
 
-    // The first outlet of a manifold along the y axis.
+    // The first outlet of a manifold along the Y axis.
     ConnectorElem* drawOutlet() {
         ConnectorElem* outlet = nullptr;
         file.change([&] {
@@ -65,7 +65,7 @@ struct RepeatedOutletsTest : PipedProject {
         std::sort(places.begin(), places.end());
         return places;
     }
-    using Pipes = std::map<double, const MEPCurve*>;  // by the places of their outlets
+    using Pipes = std::map<double, const MEPCurve*>;  // by the positions of their outlets
     Pipes connectPipes(const FamilyInstance* manifold) {
         Pipes pipes;
         for (Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End)) {
@@ -85,7 +85,7 @@ struct RepeatedOutletsTest : PipedProject {
     }
 };
 
-// The next edition moves the first outlet, and the array makes the others again.
+// The new version moves the first outlet, and the array recreates the others.
 TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
     ConnectorElem* outlet = drawOutlet();
     file.change([&] { BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 3); });
@@ -98,10 +98,10 @@ TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
     file.change([&] { Drawing::move(outlet, {0, 0, 0.25}); });
     load();
     expectConnected(pipes, 0.75);
-    ReportSinks::clear();  // families that are drawn without views have no preview
+    ReportSinks::clear();  // families drawn without views have no preview
 }
 
-// The family is saved as it shows its smaller type. A drain that is drawn later takes no pipe away.
+// The family is saved in the state of its smaller type. Adding a drain later must not disconnect any pipe.
 TEST_F(RepeatedOutletsTest, TypesHaveMoreOutletsThanTheirFamilyShows) {
     const ConnectorElem* outlet = drawOutlet();
     ElementId number;
@@ -135,7 +135,7 @@ TEST_F(RepeatedOutletsTest, TypesHaveMoreOutletsThanTheirFamilyShows) {
     ReportSinks::clear();
 }
 
-// One connector lies on a side of the box, one on a plane of its own.
+// One connector is on a side of the box, the other on its own plane.
 TEST_F(RepeatedOutletsTest, ConnectorsMoveWithAllThatTheFamilyHolds) {
     ExtrusionElem* box = nullptr;
     const ConnectorElem *side = nullptr, *free = nullptr;

@@ -1,4 +1,5 @@
-// Conduits on the face of a cabinet. Each has a place of its own there, which lasts as long as the conduit is joined.
+// Conduits on the face of a cabinet. Each has its own connector there, which exists as long as the conduit is
+// connected.
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
 #include "tests/Connectors/PipedProject.h"
 
@@ -36,7 +37,7 @@ struct CabinetWithConduits : PipedProject {
 
 TEST_F(CabinetWithConduits, EachStaysWhereItWasJoinedAndFollows) {
     EXPECT_POINT(first->getEnd(0), {0.2, 0, 1});
-    EXPECT_POINT(second->getEnd(0), {-0.2, 0.1, 1});  // it has come down to the face
+    EXPECT_POINT(second->getEnd(0), {-0.2, 0.1, 1});  // moved down to the face
     moveBy(cabinet, {3, 0, 0});
     EXPECT_POINT(first->getEnd(0), {3.2, 0, 1});
     EXPECT_POINT(second->getEnd(0), {2.8, 0.1, 1});

@@ -1,4 +1,4 @@
-// What flows through a system of ducts: from its fan through a tee to its outlets.
+// Flows in a duct system, from its fan through a tee to its outlets.
 #include "Ductory/HylSystem.h"
 #include "Ductory/MEPConnectorCalculation.h"
 #include "Replico/BaseArray.h"
@@ -134,7 +134,7 @@ TEST_F(SystemFlowsTest, AlternativesDoNotAddUp) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 0u);
 }
 
-// The system tells what flows when all phases are done.
+// The system reports the flows after completion of all phases.
 TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenBack) {
     ElementId phases[2];
     change([&] {
@@ -196,7 +196,7 @@ TEST_F(SystemFlowsTest, RingsAndSystemsWithoutASourceSayThatTheirFlowIsUnknown) 
         EXPECT_TRUE(!said || shown[0].text.contains(said)) << shown[0].text.c_str();
         doc.getFailures()->clearShown();
     };
-    // A second way from the trunk to the duct at the right.
+    // Adds a second path from the trunk to the duct on the right.
     FamilyInstance *first = place(tees, {2, -3, 0}), *second = place(tees, {8, -3, 0});
     addDuct({2, -2, 0}, {2, 0, 0}, getConnector(first, 2), addSeat(trunk));
     expectState(HylSystem::FlowState::Known, nullptr);
@@ -210,7 +210,7 @@ TEST_F(SystemFlowsTest, RingsAndSystemsWithoutASourceSayThatTheirFlowIsUnknown) 
     expectFlows(2.5, 2, 0.5, "undone");
     change([&] { doc.deleteElementAndChildren(fan->getId()); });
     EXPECT_DOUBLE_EQ(getFlow(trunk), 0);
-    expectState(HylSystem::FlowState::Known, nullptr);  // nobody belongs to the system any more
+    expectState(HylSystem::FlowState::Known, nullptr);  // the system has no members left
     change([&] { EXPECT_EQ(system->addMember(getConnector(getOutlet(back), 0)), Err_Success); });
     expectState(HylSystem::FlowState::NoSource, "no source");
 }
