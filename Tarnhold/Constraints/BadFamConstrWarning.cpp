@@ -44,7 +44,7 @@ FailureMessage* createOverconstraintFailure(const ControlledConstDocAccess& doc,
     message->setRefsToShow(dimensionId);
     ElementEvaluator evaluator(dimension);
     const int numSegs = dimension->getNumSegs(evaluator);
-    if (segment < numSegs) {  // a stored warning may outlive the segment that it tells of
+    if (segment < numSegs) {  // the segment may have been deleted since
         Arr<bool> flags(numSegs, false);
         if (segment >= 0)
             flags[segment] = true;

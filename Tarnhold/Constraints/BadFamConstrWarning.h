@@ -1,5 +1,5 @@
-// Reminds the user of a dimension that contradicts the other constraints of its family. Posted only for those found
-// while a document is loaded; one that an edit brings about is a failure at once.
+// Warns of a dimension that contradicts the other constraints of its family. Only posted while a document is loaded; a
+// contradiction caused by an edit is an immediate failure.
 #pragma once
 
 #include "TovelDB/Transactions/PostedWarning.h"
@@ -22,5 +22,6 @@ private:
     int m_segIdx = -1;  // -k: the equality of segments k-1 and k
 };
 
-// The failure that says that the segment contradicts the others, with its resolution. Null when the dimension is gone.
+// The failure for a segment that contradicts other constraints, with its resolution. Null if the dimension no longer
+// exists.
 FailureMessage* createOverconstraintFailure(const ControlledConstDocAccess& doc, ElementId dimensionId, int segment);

@@ -1,5 +1,5 @@
-// The algebra of the constraint system. Two matrices go in step: row i of the basis, applied to the unknowns, equals
-// row i of the expressions, applied to 1 and the segment values. Whatever is done to a row of one is done to the other.
+// The algebra of the constraint system. It uses two parallel matrices: row i of the basis, multiplied by the unknowns,
+// equals row i of the expressions, multiplied by 1 and the segment values. Row operations always apply to both.
 #include "Constraints/DimConstrSys.h"
 
 #include "Constraints/DimValueExprDump.h"
@@ -28,7 +28,7 @@ void scale(double* row, double factor, int count) {
         row[i] *= factor;
 }
 
-// 0 for a value that has no root.
+// 0 for negative or non-finite values.
 double checkedSqrt(double value) {
     if (!std::isfinite(value) || value < -kVecTolerance)
         reportMathProblem();
@@ -72,7 +72,7 @@ int DOF::getRootId() const {
     return dof->m_id;
 }
 
-// ---- Life ---------------------------------------------------------------------------------------------------------
+// ---- Construction -------------------------------------------------------------------------------------------------
 
 DimConstrSys::DimConstrSys(const ADocument* doc, const Family* family)
     : m_doc(doc), m_family(family), m_basis(true), m_constrExprs(true) {
@@ -145,7 +145,7 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
     }
     if (added)
         return A_WARNED(Err_Failure, "Bad return from addToBasis");
-    dimExprToConstrExprRow(&value, nullptr, true);  // gives its segments their columns
+    dimExprToConstrExprRow(&value, nullptr, true);  // adds columns for its segments
     if (options.mayMergeDofs && roots.size() == 2 &&
         std::fabs(roots.begin()->second + roots.rbegin()->second) <= kVecTolerance) {
         mergeDofs(roots, value, decomposition.get());
@@ -154,7 +154,7 @@ Err DimConstrSys::addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& 
     return addExprRow(newRow, value, decomposition.get());
 }
 
-// The references as a combination of roots, plus what the merges already say about them.
+// Expresses the references as a combination of root unknowns, plus an expression for what earlier merges determine.
 Err DimConstrSys::reduceToRoots(const GrefAndDirExpr& references, Roots* roots, Owner<DimValueExpr>* decomposition) {
     Arr<DOF*> dofs;
     Arr<double> coefficients;
@@ -171,8 +171,8 @@ Err DimConstrSys::reduceToRoots(const GrefAndDirExpr& references, Roots* roots, 
     return Err_Success;
 }
 
-// The constraint fixes the difference of two unknowns: the second disappears from all rows. The basis has the new
-// constraint as its last row; it isn't needed.
+// The constraint fixes the difference of two unknowns, so the second one is eliminated from all rows. The last row of
+// the basis, which is the new constraint, is no longer needed.
 void DimConstrSys::mergeDofs(const Roots& roots, const DimValueExpr& value, const DimValueExpr* decomposition) {
     m_basis.deleteRow(m_basis.numRows() - 1);
     auto [target, coefficient] = *roots.begin();
@@ -214,7 +214,7 @@ void DimConstrSys::mergeDofs(const Roots& roots, const DimValueExpr& value, cons
     }
 }
 
-// Only rows that have one of the two merged unknowns can have lost their right angles.
+// Only rows with one of the merged unknowns can have lost their orthogonality.
 void DimConstrSys::restoreOrthonormality(const Arr<int>& touched, const Arr<int>& modified) {
     const int numCols = m_basis.numCols();
     const int numSegments = m_constrExprs.numCols();
@@ -241,7 +241,7 @@ void DimConstrSys::restoreOrthonormality(const Arr<int>& touched, const Arr<int>
     }
 }
 
-// The expression for the row that addToBasis has just appended.
+// Adds the expression for the row that addToBasis has just appended.
 Err DimConstrSys::addExprRow(const Arr<double>& newRow, const DimValueExpr& value, const DimValueExpr* decomposition) {
     Arr<double> projections, row, known;
     matVecMult(m_basis, newRow, &projections);
@@ -268,7 +268,7 @@ Err DimConstrSys::addExprRow(const Arr<double>& newRow, const DimValueExpr& valu
             printMatrixRow(out, projections.data(), projections.size());
         }
         A_WARN("Degenerate row in addDimConstr");
-        m_basis.deleteRow(last);  // it has no expression, and the two matrices must stay in step
+        m_basis.deleteRow(last);  // without an expression, it would break the correspondence of the matrices
         return Err_Failure;
     }
     scale(row.data(), 1.0 / projections[last], row.size());
@@ -292,7 +292,7 @@ void DimConstrSys::describeDependent(const Arr<double>& newRow, const ConstrData
         *equivalent = std::move(expression);
 }
 
-// ---- What is known of the constraints -----------------------------------------------------------------------------
+// ---- Constraint data ----------------------------------------------------------------------------------------------
 
 void DimConstrSys::addConstrData(const ElementIdIntPair& key, const ConstrData& data) {
     if (!m_constrDataMap.insert_or_assign(key, data).second)
@@ -304,8 +304,8 @@ const DimConstrSys::ConstrData* DimConstrSys::getConstrData(const ElementIdIntPa
     return found == m_constrDataMap.end() ? nullptr : &found->second;
 }
 
-// Whether both sides are equal whatever the values of the label parameters are: coefficients are summed by parameter,
-// the plain numbers under a key of their own.
+// Whether both sides are equal for all values of the label parameters. Coefficients are summed per parameter; constants
+// have their own key.
 bool DimConstrSys::isConsistent(const ConstrData& data, const DimValueExpr* equivalent) const {
     const ElementIdIntPair number(ElementId(), -1);
     kvo::Map<ElementIdIntPair, double> sums;
@@ -318,7 +318,7 @@ bool DimConstrSys::isConsistent(const ConstrData& data, const DimValueExpr* equi
         for (const DimValueExprEntry& entry : equivalent->m_entries) {
             const ConstrData* segment = getConstrData(entry.getKey());
             if (!segment)
-                sums[entry.getKey()] += entry.m_coeff;  // a value that nothing is known of
+                sums[entry.getKey()] += entry.m_coeff;  // a value without data
             else if (!segment->m_isLabeled)
                 sums[number] += entry.m_coeff * segment->m_value;
             else if (segment->m_labelParamId.getInt() < 0)
@@ -403,7 +403,7 @@ Err DimConstrSys::constrExprRowToDimExpr(const Arr<double>& row, Owner<DimValueE
     return Err_Success;
 }
 
-// ---- For developers -----------------------------------------------------------------------------------------------
+// ---- Debug output -------------------------------------------------------------------------------------------------
 
 void DimConstrSys::printMatrixRow(ADumpContext& out, const double* row, int count) const {
     for (int i = 0; i < count; ++i)

@@ -1,8 +1,7 @@
-// The linear system behind a family's dimension constraints, alive for one rebuild or one driver update. Each
-// constraint says that a combination of reference positions equals an expression in segment values. The positions are
-// the unknowns (degrees of freedom); the system keeps an orthonormal basis of the independent constraints and, row for
-// row, the expression that each basis row equals. A constraint that depends on those already there is answered with
-// what it is equivalent to.
+// The linear system of a family's dimension constraints, which exists for one rebuild or one driver update. Each
+// constraint equates a combination of reference positions with an expression in segment values. The positions are the
+// unknowns (degrees of freedom). The system keeps an orthonormal basis of the independent constraints and, for each
+// basis row, the expression that it equals. For a dependent constraint, it returns the equivalent expression.
 #pragma once
 
 #include "Constraints/DimValueExpr.h"
@@ -17,7 +16,7 @@ class ADumpContext;
 class DimSegData;
 class Family;
 
-// One unknown. Merged ones form trees: their value is their parent's plus an expression.
+// One unknown. Merged unknowns form trees: each equals its parent plus an expression.
 class DOF {
 public:
     DOF(const GrefAndDir* firstRef, int id) : m_firstRef(firstRef), m_id(id) {}
@@ -27,7 +26,7 @@ public:
     int getId() const { return m_id; }  // -1 once merged
 
     void mergeWith(DOF* target, Owner<DimValueExpr> offset);
-    // The expression by which the value differs from the root's, null for a root. Shortens the way there.
+    // The difference between this value and that of the root, null for a root. Compresses the path to the root.
     const DimValueExpr* findRoot(DOF** root);
     int getRootId() const;
 
@@ -50,7 +49,7 @@ public:
         ElementId m_labelParamId;
         double m_value = 0.0;
         bool m_isDriver = false;
-        bool m_isLabeled = false;  // the value is that of the label parameter, whatever the number says
+        bool m_isLabeled = false;  // the value is that of the label parameter, whatever m_value contains
     };
     struct Options {
         bool mayMergeDofs = true;
@@ -59,14 +58,14 @@ public:
         ConstrData data;
     };
 
-    // Err_Dependent: it follows from those already there, and the outputs say how; Err_NotFound: none of the references
-    // is known yet, though that was asked for; Err_Failure: unusable. Optional outputs may be null.
+    // Err_Dependent: the constraint follows from earlier ones, as described by the outputs; Err_NotFound: the options
+    // require a known reference, but there is none; Err_Failure: unusable. Optional outputs may be null.
     Err addDimConstr(const ElementIdIntPair& key, const GrefAndDirExpr& references, const Options& options,
                      Owner<DimValueExpr>* equivalent = nullptr, bool* consistent = nullptr);
     Err addDimConstr(const DimValueExpr& value, const GrefAndDirExpr& references, const Options& options,
                      Owner<DimValueExpr>* equivalent = nullptr, bool* consistent = nullptr);
     void addConstrData(const ElementIdIntPair& key, const ConstrData& data);
-    const ConstrData* getConstrData(const ElementIdIntPair& key) const;  // null when there is none
+    const ConstrData* getConstrData(const ElementIdIntPair& key) const;  // null if there is none
 
     Err addGeomRefExprDofs(const GrefAndDirExpr& references, Arr<DOF*>* dofs, Arr<double>* coefficients);
     // Null for a null reference.
@@ -77,7 +76,7 @@ public:
     bool isConsistent(const ConstrData& data, const DimValueExpr* equivalent) const;
     bool exprHasDriver(const DimValueExpr* expression) const;
     void getDriverKeys(kvo::Set<ElementIdIntPair>* keys) const;
-    // Brings stored segments to the references that now stand for theirs; those whose references are unknown go.
+    // Updates the stored segments to the current canonical references, and removes those with unknown references.
     void syncDimSegData(kvo::Map<ElementIdIntPair, DimSegData>* segments) const;
 
     int getNumDofs() const { return m_basis.numCols(); }
@@ -117,12 +116,12 @@ private:
     const ADocument* m_doc;
     const Family* m_family;
     Matrix m_basis;
-    Matrix m_constrExprs;  // column 0 is the constant, every other one a segment
+    Matrix m_constrExprs;  // column 0 is the constant, the others are segments
     kvo::Map<ElementIdIntPair, Column> m_constrMap;
     kvo::Map<ElementIdIntPair, ConstrData> m_constrDataMap;
-    Arr<std::unique_ptr<DOF>> m_dofs;  // merged ones included
+    Arr<std::unique_ptr<DOF>> m_dofs;  // including merged ones
     kvo::Map<const GrefAndDir*, DOF*, GrefAndDirPtrCompare> m_refDOFMap;
-    std::vector<std::pair<const GrefAndDir*, DOF*>> m_toShare;  // references whose neighbours have not been asked yet
+    std::vector<std::pair<const GrefAndDir*, DOF*>> m_toShare;  // neighbours not searched yet
     bool m_isSharing = false;
     kvo::Map<int, int> m_dofColumns;  // id of an unknown to its column in the basis
     int m_nextDofId = 0;

@@ -1,4 +1,5 @@
-// Which references share an unknown: a line across the measuring direction and its ends, and ends that are joined.
+// Determines which references share an unknown, such as joined ends, or the ends of a line perpendicular to the
+// measuring direction.
 #include "Constraints/DimConstrSys.h"
 #include "Constraints/DimSegData.h"
 #include "Constraints/GrefAndDirRegistry.h"
@@ -79,9 +80,9 @@ DOF* DimConstrSys::findOrAddDOF(const GrefAndDir* reference, DOF* use) {
         m_dofs.push_back(std::make_unique<DOF>(reference, m_nextDofId++));
         use = m_dofs.back().get();
     }
-    entry = use;  // before sharing, which comes back here along closed chains of curves
+    entry = use;  // must come first, as closed chains of curves lead back here
     m_toShare.emplace_back(reference, use);
-    if (!std::exchange(m_isSharing, true)) {  // a chain of joined curves may be as long as it likes
+    if (!std::exchange(m_isSharing, true)) {  // iterative, as chains of joined curves can be long
         while (!m_toShare.empty()) {
             const auto [next, dof] = m_toShare.back();
             m_toShare.pop_back();
@@ -110,7 +111,7 @@ void DimConstrSys::shareAlongCurve(const GrefAndDir& reference, DOF* dof) {
     auto shareWithEnd = [&](const Element& element, const CurveDriver& itsDriver, int end) {
         Owner<SegInPlaneRef> created(itsDriver.createRefForEnd(&element, end));
         const GeomRef* gref = created && created->getNumGeomRefs() > 0 ? created->getGeomRef(0) : nullptr;
-        // A whole curve has one position along the direction only when it is a line across it.
+        // A whole curve only has a single position along the direction if it is a line perpendicular to it.
         if (gref && (gref->getSubTag() >= 0 || isLineAcross(itsDriver, reference.m_dimDir)))
             shareWith(*gref, reference, dof);
     };

@@ -1,4 +1,4 @@
-// A dimension segment that can be driven, written as a linear combination of reference positions along one direction.
+// A dimension segment that can be driven, as a linear combination of reference positions along one direction.
 #pragma once
 
 #include "Constraints/GrefAndDir.h"
@@ -12,13 +12,13 @@ public:
     DimSegData(const DimSegData&) = default;
     DimSegData& operator=(const DimSegData& other);
 
-    int getNumGrefs() const;  // reports arrays of unequal length
+    int getNumGrefs() const;  // warns if the array lengths differ
     const XYZ& getDimDir() const { return m_dimDir; }
     ElementId getGroupId() const { return m_groupId; }
-    // An index out of range is reported: 0.0 and null.
+    // If the index is out of range, these warn and return 0.0 or null.
     double getCoef(int index) const;
     const GeomRef* getGref(int index) const;
-    void setGrefAndDir(int index, const GrefAndDir& reference);  // the coefficient stays
+    void setGrefAndDir(int index, const GrefAndDir& reference);  // keeps the coefficient
 
 private:
     XYZ m_dimDir;

@@ -1,4 +1,4 @@
-// Arithmetic of expressions in segment values.
+// Arithmetic with expressions in segment values.
 #include "Constraints/DimValueExpr.h"
 
 #include "Ostrel/DbgWarn.h"

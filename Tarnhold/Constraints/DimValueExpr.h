@@ -18,7 +18,7 @@ public:
     double m_coeff = 0.0;
     ElementId m_dimId;
     int m_seg = -1;
-    bool m_mayBeDriven = false;  // false: the value of a constraint, which nothing drives
+    bool m_mayBeDriven = false;  // false: the value of a constraint, which can't be driven
 };
 
 class DimValueExpr {
@@ -31,7 +31,7 @@ public:
     double m_offset = 0.0;
 };
 
-// The expression as a value of a map: copies are deep.
+// Stores an expression by value in a map, with deep copies.
 class DimValueExprOwner {
     A_RECORD(DimValueExprOwner)
 public:
@@ -46,8 +46,8 @@ private:
     Owner<DimValueExpr> m_oDimValueExpr;
 };
 
-// a times its factor plus b times its factor. Null counts as empty. The terms of both are in order of their keys, and
-// so do those of the result.
+// a * factorA + b * factorB. Null counts as empty. The terms of a and b must be sorted by key; those of the result are,
+// too.
 Owner<DimValueExpr> combineDimValueExprs(const DimValueExpr* a, double factorA, const DimValueExpr* b, double factorB);
 void appendDimValueExprEntry(Arr<DimValueExprEntry>* entries, const ElementIdIntPair& key, double coefficient,
                              bool mayBeDriven);

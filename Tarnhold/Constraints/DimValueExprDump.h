@@ -1,4 +1,4 @@
-// The text form of expressions in segment values, for developers.
+// Prints expressions in segment values, for debugging.
 #pragma once
 
 class ADumpContext;
@@ -6,8 +6,8 @@ class DimValueExpr;
 class FamDimConstrMgrImpl;
 struct ElementIdIntPair;
 
-// With a manager each term shows its segment's present value.
+// With a manager, each term includes the current value of its segment.
 void dumpDimValueExpr(ADumpContext& out, const DimValueExpr& expression, const FamDimConstrMgrImpl* manager = nullptr);
-// A whole line: the key, the expression, and the end of the line.
+// Prints a complete line with the key and the expression.
 void dumpDimValueExprLine(ADumpContext& out, const ElementIdIntPair& key, const DimValueExpr* expression,
                           const FamDimConstrMgrImpl* manager);

@@ -1,4 +1,4 @@
-// Walks the parameter expressions of one element: first those that driving needs, then the additional ones.
+// Iterates over the parameter expressions of one element: first those needed for driving, then the additional ones.
 #pragma once
 
 #include "Constraints/FamDimConstrMgrImpl.h"

@@ -15,7 +15,7 @@ DebugModes::DebugMode s_propagateGroups("FamDimConstrPropagateGroups", 5,
                                         "Dimension constraints in one copy of a group hold in its other copies, too.");
 }
 
-// ---- One group type -----------------------------------------------------------------------------------------------
+// ---- A single group type ------------------------------------------------------------------------------------------
 
 FamDimConstrGroupRecord::FamDimConstrGroupRecord(ElementId groupId, const ADocument* doc,
                                                  const Arr<ElementId>& allGroups)
@@ -53,7 +53,7 @@ ElementId FamDimConstrGroupRecord::getCopyElementId(ElementId rootMember, Elemen
     return member == copy->second.end() ? ElementId() : member->second;
 }
 
-// ---- All of a family ----------------------------------------------------------------------------------------------
+// ---- All groups of a family ---------------------------------------------------------------------------------------
 
 FamDimConstrGroupContext::FamDimConstrGroupContext(const ADocument* doc, const Family* family) : m_doc(doc) {
     if (!isOn())
@@ -183,7 +183,7 @@ Err FamDimConstrGroupContext::remap(const ParamExpr& expression, ElementId from,
     return Err_Success;
 }
 
-// ---- Carrying the result over -------------------------------------------------------------------------------------
+// ---- Transferring the result to copies ----------------------------------------------------------------------------
 
 template <class Map>
 void FamDimConstrGroupPropagation::propagate(Map* map, bool replace, const char* warning) {

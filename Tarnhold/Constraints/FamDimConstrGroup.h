@@ -1,6 +1,6 @@
-// Copies of one group are copies of one another, and so are their dimensions. With the switch
-// FamDimConstrPropagateGroups a rebuild works out the constraints of the first copy of each group type, the root, and
-// carries the result over to the others. Without it groups play no part.
+// The instances of a group are copies of each other, and so are their dimensions. In debug mode
+// FamDimConstrPropagateGroups, a rebuild only solves the constraints of the first instance of each group type (the
+// root), and transfers the result to the others. Otherwise groups are ignored.
 #pragma once
 
 #include "Constraints/FamDimConstrMgrImpl.h"
@@ -13,13 +13,13 @@ public:
     ElementId getRootId() const { return m_rootId; }
     const Arr<ElementId>& getCopyIds() const { return m_copyIds; }
     void registerRootMember(ElementId id);
-    ElementId getCopyElementId(ElementId rootMember, ElementId copyId) const;  // -1 when there is none
+    ElementId getCopyElementId(ElementId rootMember, ElementId copyId) const;  // -1 if there is none
 
 private:
     const ADocument* m_doc;
     ElementId m_rootId;
     Arr<ElementId> m_copyIds;
-    kvo::Map<ElementId, kvo::Map<ElementId, ElementId>> m_members;  // by copy, from root member to copy member
+    kvo::Map<ElementId, kvo::Map<ElementId, ElementId>> m_members;  // by group instance: root member to its copy
 };
 
 class FamDimConstrGroupContext {
@@ -34,7 +34,7 @@ public:
     FamDimConstrGroupContext(const ADocument* doc, const Family* family);
     static bool isOn();
 
-    // Whether the constraint enters the system: false for those of copies.
+    // Whether the constraint is added to the system. False for constraints in copies.
     bool admitsConstraint(const Key& key, ElementId groupId);
     Err mapKeyToCopies(const Key& key, Copies* copies) const;
     ElementId mapElementToCopy(ElementId id, ElementId from, ElementId to) const;

@@ -1,4 +1,4 @@
-// How the constraint manager and its records are stored, and how they look in a dump.
+// Storage and debug output of the constraint manager and its records.
 #include "Constraints/FamDimConstrMgrImpl.h"
 
 #include "Constraints/BadFamConstrWarning.h"
@@ -30,7 +30,7 @@ A_FIELDS(DimValueExprOwner, 1, A_F(m_oDimValueExpr))
 A_CLASS_DEF(BadFamConstrWarning, PostedWarning, A_CREATE)
 A_FIELDS(BadFamConstrWarning, 1, A_F(m_dimId), A_F(m_segIdx))
 
-// Driven parameter expressions once had a map of their own.
+// Driven parameter expressions used to have a separate map.
 struct FamDimConstrMgrRetired {
     FamDimConstrMgrImpl::ExprMap m_drivenParamExprs;
 

@@ -1,7 +1,10 @@
-// The constraint manager as it is stored with its family: what the last rebuild found out about the dimensions. Each
-// map is filed under a key: (dimension, segment), (dimension, -k) for the equality of segments k-1 and k, (element,
-// negative) for a parameter expression of the element, (element, geometry tag) for a fixed reference, and (family, i)
-// for a reference that the present regeneration has put in its place.
+// The constraint manager, stored with its family. It contains what the last rebuild found out about the dimensions. The
+// keys of its maps are:
+// - (dimension, segment) for a segment
+// - (dimension, -k) for the equality of segments k-1 and k
+// - (element, negative number) for a parameter expression of the element
+// - (element, geometry tag) for a fixed reference
+// - (family, i) for a reference fixed by the current regeneration
 #pragma once
 
 #include "Constraints/DimSegData.h"
@@ -22,7 +25,7 @@ public:
     using RefMap = kvo::Map<Key, GrefAndDir>;
     using SegDataMap = kvo::Map<Key, DimSegData>;
 
-    FamDimConstrMgrImpl() : FamDimConstrMgr(nullptr) {}  // when a document is read
+    FamDimConstrMgrImpl() : FamDimConstrMgr(nullptr) {}  // for reading a document
     explicit FamDimConstrMgrImpl(Family* family) : FamDimConstrMgr(family) {}
     void dump(ADumpContext& out) const override;
 
@@ -37,10 +40,10 @@ public:
     void clearAllConstraints(const WriteAccess<FamDimConstrMgr>& access) override;
     void reportOverconstrainedParamExpr(ElementId id, ParamExpr* expression, double value, double driverValue) override;
 
-    // ---- Values and what they depend on (FamDimConstrMgrImpl_Evaluation.cpp) ------------------------------------
+    // ---- Values and their dependencies (FamDimConstrMgrImpl_Evaluation.cpp) -------------------------------------
     Err evalDrivenDimSeg(ElementId dimensionId, int segment, double* value, const kvo::Set<Atom>* regenerating,
                          bool* failed) const override;
-    // With parents nothing is measured: they take the atoms that the value depends on.
+    // If `parents` is given, nothing is measured; it receives the atoms that the value depends on.
     double evalDimSegValue(const Key& key, const kvo::Set<Atom>* regenerating = nullptr, bool* failed = nullptr,
                            Arr<Atom>* parents = nullptr) const;
     Err evalDimValueExpr(const DimValueExpr& expression, double* value, const kvo::Set<Atom>* regenerating = nullptr,
@@ -68,7 +71,7 @@ public:
     void purgeDrivenDimDataInLoadedFamily(const WriteAccess<FamDimConstrMgr>& access) override;
     void getAllDimDriverIds(kvo::Set<ElementId>* ids, bool withSketches) const override;
 
-    const DimValueExpr* findDriver(const Key& key) const;  // null when nothing drives the key
+    const DimValueExpr* findDriver(const Key& key) const;  // null if the key isn't driven
     const ParamExpr* findParamExpr(const Key& key) const;
     const GrefAndDir* findFixedRef(const Key& key) const;
 
@@ -80,7 +83,7 @@ private:
     friend struct FamDimConstrMgrRetired;
 
     const ADocument* getDoc() const;
-    // The driven segments that count now: during a regeneration those that it has worked out.
+    // The current driven segments: during a regeneration, those of its driver update.
     const ExprMap& getCurrentDriven() const {
         return m_usePendingDrivenDimSegs ? m_pendingDrivenDimSegs : m_drivenDimSegs;
     }
@@ -90,11 +93,11 @@ private:
     // Stored
     ParamExprMap m_paramExprs;
     ExprMap m_drivenDimSegs;
-    ExprMap m_ignoredDimValueExprs;  // not used for driving; the driver update may use them
+    ExprMap m_ignoredDimValueExprs;  // not used for driving, but maybe by the driver update
     ExprMap m_overconstrDimSegs;
     RefMap m_fixedRefs;
     ExprMap m_redundantConstrs;
-    kvo::Set<Key> m_propagatedDrivers;  // drivers that reach a driven value
+    kvo::Set<Key> m_propagatedDrivers;  // drivers that affect a driven value
     SegDataMap m_dimSegDataMap;
     ParamExprMap m_additionalParamExprs;
     RefMap m_additionalFixedRefs;
@@ -106,22 +109,22 @@ private:
     bool m_usePendingDrivenDimSegs = false;
 };
 
-// ---- Small operations on the maps ---------------------------------------------------------------------------------
+// ---- Map helpers --------------------------------------------------------------------------------------------------
 
 void setDimValueExpr(FamDimConstrMgrImpl::ExprMap* map, const ElementIdIntPair& key, Owner<DimValueExpr> expression);
 bool exprUsesDimension(const DimValueExpr* expression, const kvo::Closure1<ElementId, bool>& predicate);
 void addExprKeys(const FamDimConstrMgrImpl::ExprMap& map,
-                 kvo::Set<ElementIdIntPair>* keys);  // and those of their terms
+                 kvo::Set<ElementIdIntPair>* keys);  // including those of their terms
 
 // ---- Measuring (FamDimConstrMgrImpl_Evaluation.cpp) ---------------------------------------------------------------
 
 double evalGrefAndDir(const GrefAndDir& reference, const ADocument* doc, Arr<Atom>* parents = nullptr);
-// 0: done. With parents they take the atoms that the position depends on.
+// Returns 0 on success. If `parents` is given, it receives the atoms that the position depends on.
 int evalGeomRefAlongDir(const ADocument* doc, const GeomRef& gref, const XYZ& direction, int refFlip, double* value,
                         Arr<Atom>* parents);
-// What moving the reference along its direction would touch.
+// Adds the atoms that would be touched by moving the reference along its direction.
 void addGrefAndDirMoveAtoms(const GrefAndDir& reference, const ADocument* doc, kvo::Set<Atom>* atoms);
-// The sketch solver that places the referenced element, -1 when there is none.
+// The sketch solver that places the referenced element, -1 if there is none.
 ElementId getSketchSolverId(const ADocument* doc, const GeomRef& gref);
-// For a point that stands on a curve: the sketch of that curve.
+// For a point hosted on a curve: the sketch of that curve.
 ElementId getHostCurveSketchId(const ADocument* doc, const GeomRef& gref);

@@ -1,4 +1,4 @@
-// Values: of a segment, of an expression, of a reference along a direction; and the atoms that each depends on.
+// Evaluates segments, expressions, and references along a direction, and lists the atoms that they depend on.
 #include "Constraints/FamDimConstrMgrImpl.h"
 
 #include "Family/Family.h"
@@ -38,12 +38,13 @@ const GeomRef* getWitnessGref(ElementEvaluator& evaluator, const Dimension& dime
 
 void insertMoveAtoms(const Element& element, const XYZ& direction, const Pick& pick, kvo::Set<Atom>* atoms) {
     Arr<Atom> reported;
-    // With an array a move only reports what it would touch.
+    // With an output array, movePick only reports what it would touch.
     const_cast<Element&>(element).movePick(direction.data(), pick, &reported);
     atoms->insert(reported.begin(), reported.end());
 }
 
-// What moving a reference of a sketch's dimension would touch: only curves of the same sketch count.
+// Adds the atoms that would be touched by moving a reference of a sketch dimension. Only curves of the same sketch
+// count.
 void addWitnessRefMoveAtoms(ElementEvaluator& evaluator, const LinearConstraint& dimension, int index,
                             const ADocument* doc, kvo::Set<Atom>* atoms) {
     const GeomRef* gref = getWitnessGref(evaluator, dimension, index);
@@ -54,7 +55,7 @@ void addWitnessRefMoveAtoms(ElementEvaluator& evaluator, const LinearConstraint&
     GeomRef moved(*gref);
     const auto* line = asKindOf<GLine>(curve->getCurve());
     if (line && moved.getSubTag() >= 0 && vecsAreOrthogonal(line->getDirection(), direction))
-        moved.setSubTag(-1);  // such a line moves as a whole
+        moved.setSubTag(-1);  // a line perpendicular to the direction moves as a whole
     Pick pick;
     if (!curve->convertGeomRefToPick(moved, &pick)) {
         A_WARN("Bad curve reference");
@@ -75,7 +76,8 @@ bool intersect(const kvo::Set<Atom>& a, const kvo::Set<Atom>& b) {
     return false;
 }
 
-// The value of a segment: stored, unless its references move in this regeneration with the dimension's sketch.
+// Returns the stored value of a segment, unless its references are moving in this regeneration with the dimension's
+// sketch.
 double evalSegment(const LinearConstraint& dimension, int segment, const ADocument* doc,
                    const kvo::Set<Atom>* regenerating, bool* failed) {
     ElementEvaluatorNoAccess evaluator(&dimension);
@@ -139,14 +141,13 @@ int evalGeomRefAlongDir(const ADocument* doc, const GeomRef& gref, const XYZ& di
                       : refFlip == GrefAndDir::AlongDir ? vecDot(origin, normal)
                                                         : vecDot(origin, direction));
     }
-    // No plane of its own: where does it lie in a plane that contains the direction?
+    // Without a plane of its own, use its position within a plane that contains the direction.
     const XYZ across = getOrientedOrthoVecFrom(direction);
     const Plane cut(direction, across, vecCross(direction, across), XYZ());
     Plane found;
     if (element && !element->getUnderlyingRefPlane(GeomSegInPlaneRef(gref), direction.data(), &cut, &found, parents))
         return parents ? 0 : answer(vecDot(found.getOrigin(), direction));
-    // Perhaps a mere point, as the end of a line. A line that runs straight through that plane lies along the other
-    // one.
+    // It may be a mere point, such as the end of a line. A line perpendicular to that plane lies in the other one.
     const Plane other(direction, cut.getNorm(), -across, XYZ());
     GLine line;
     const GeomSegInPlaneRef segment(gref);
@@ -197,7 +198,7 @@ ElementId getHostCurveSketchId(const ADocument* doc, const GeomRef& gref) {
     return curve ? curve->getSketchAnyId() : ElementId();
 }
 
-// ---- Values of keys -----------------------------------------------------------------------------------------------
+// ---- Values by key ------------------------------------------------------------------------------------------------
 
 double FamDimConstrMgrImpl::evalDimSegValue(const Key& key, const kvo::Set<Atom>* regenerating, bool* failed,
                                             Arr<Atom>* parents) const {
@@ -250,7 +251,7 @@ Err FamDimConstrMgrImpl::evalDrivenDimSeg(ElementId dimensionId, int segment, do
         return evalDimValueExpr(*driver, value, regenerating, failed);
     if (!regenerating || !regenerating->count(m_pFam->getUpdateDimDriverAtom()))
         return Err_NotFound;
-    // While the driver is updated every segment drives itself.
+    // During a driver update, each segment drives itself.
     DimValueExpr itself;
     appendDimValueExprEntry(&itself.m_entries, key, 1.0, true);
     return evalDimValueExpr(itself, value, regenerating, failed);

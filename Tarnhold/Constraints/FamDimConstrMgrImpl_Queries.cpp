@@ -1,4 +1,4 @@
-// Questions about the result of the last rebuild, and the upkeep of its maps.
+// Queries on the result of the last rebuild, and maintenance of its maps.
 #include "Constraints/ElemParamExprIterImpl.h"
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Family/Family.h"
@@ -15,7 +15,7 @@
 
 using Key = ElementIdIntPair;
 
-// ---- Small operations on the maps ---------------------------------------------------------------------------------
+// ---- Map helpers --------------------------------------------------------------------------------------------------
 
 void setDimValueExpr(FamDimConstrMgrImpl::ExprMap* map, const Key& key, Owner<DimValueExpr> expression) {
     if (expression)
@@ -62,7 +62,7 @@ const typename Map::mapped_type* find(const Map& map, const Key& key) {
     return found == map.end() ? nullptr : &found->second;
 }
 
-// Whether any key of the map names the element. Keys of one element are neighbours.
+// Whether the map has a key with this element. Keys of the same element are adjacent.
 template <class Map>
 bool hasKeyOf(const Map& map, ElementId id) {
     auto found = map.lower_bound(Key(id, INT_MIN));
@@ -88,7 +88,7 @@ const GrefAndDir* FamDimConstrMgrImpl::findFixedRef(const Key& key) const {
 
 // ---- Dimensions ---------------------------------------------------------------------------------------------------
 
-// Every dimension of a family is asked for, and most families drive none.
+// Checks for an empty map first: this is called for every dimension, and most families have no driven ones.
 bool FamDimConstrMgrImpl::isDimDriven(ElementEvaluator& evaluator, ElementId dimensionId, bool* allDriven) const {
     return !getCurrentDriven().empty() && FamDimConstrMgr::isDimDriven(evaluator, dimensionId, allDriven);
 }
@@ -186,7 +186,7 @@ ElemParamExprIter* FamDimConstrMgrImpl::newElemParamExprIter(ElementId id) const
 bool FamDimConstrMgrImpl::areElemParamsDriven(ElementId id, kvo::Set<ElementId>* paramIds, kvo::Set<Key>* dimParams,
                                               Arr<Atom>* parents) const {
     if (m_paramExprs.empty() && m_additionalParamExprs.empty())
-        return false;  // most families have none
+        return false;  // true for most families
     ElemParamExprIterImpl expressions(this, id);
     if (expressions.isDone())
         return false;
@@ -211,7 +211,7 @@ bool FamDimConstrMgrImpl::areElemParamsDriven(ElementId id, kvo::Set<ElementId>*
     return true;
 }
 
-// ---- Upkeep -------------------------------------------------------------------------------------------------------
+// ---- Maintenance --------------------------------------------------------------------------------------------------
 
 void FamDimConstrMgrImpl::getAllDimDriverIds(kvo::Set<ElementId>* ids, bool withSketches) const {
     if (!A_ASSERT(ids))
@@ -255,8 +255,8 @@ void FamDimConstrMgrImpl::getAllDimDriverIds(kvo::Set<ElementId>* ids, bool with
     ids->merge(sketches);
 }
 
-// The expressions and references that driven values need stay; those that only the driver update may need go to the
-// additional maps; the rest goes.
+// Keeps the expressions and references needed by driven values, moves those that only the driver update may need to the
+// additional maps, and removes the rest.
 void FamDimConstrMgrImpl::pruneParamExprsAndFixedRefs() {
     kvo::Set<Key> driven, ignored;
     addExprKeys(m_drivenDimSegs, &driven);

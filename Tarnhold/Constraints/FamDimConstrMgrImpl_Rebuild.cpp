@@ -1,6 +1,6 @@
-// The rebuild: everything that is known of a family's constraints is worked out again from its contents. Which
-// references do dimensions hold, which of them reach something that is placed elsewhere (drivers), what follows from
-// the drivers (driven), and what says the same thing twice (redundant) or contradicts itself (overconstrained)?
+// The rebuild recomputes everything that is known about a family's constraints from its contents: which references are
+// constrained by dimensions, which dimensions refer to something positioned elsewhere (drivers), what follows from the
+// drivers (driven), what is stated twice (redundant), and what contradicts the rest (overconstrained).
 #include "Constraints/BadFamConstrWarning.h"
 #include "Constraints/DimConstrSys.h"
 #include "Constraints/DimValueExprDump.h"
@@ -38,12 +38,12 @@ DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5,
 DebugModes::DebugMode s_journal("FamDimConstrJournal", 5,
                                 "Write the size of the dimension constraints, and contradictions, to the journal.");
 
-// One constraint that is considered.
+// A constraint under consideration.
 struct Candidate {
     Key key;
     GrefAndDirExpr references;
     DimConstrSys::ConstrData data;
-    bool isRelevant = false;  // it has to do with something that is driven
+    bool isRelevant = false;  // connected to something driven
 
     DimConstrSys::Options options(bool asConstraint, bool requireKnownRefs) const {
         return {!s_disableMergeDofs, requireKnownRefs, asConstraint, data};
@@ -64,7 +64,7 @@ public:
           m_preliminary(m_doc, &m_family),
           m_system(m_doc, &m_family) {}
 
-    bool run();  // whether what is driven, or by what, has changed
+    bool run();  // whether driven values or their drivers have changed
 
 private:
     struct Snapshot {
@@ -93,7 +93,7 @@ private:
     void addFixedRefs();
     void addDrivableSegments();
     void finish();
-    // Before the first change of a map; a family whose maps stay empty is not touched.
+    // Call this before the first change of a map, so that families whose maps stay empty are not touched.
     FamDimConstrMgrImpl& forWrite() {
         m_access.preTouchElement();
         return m_mgr;
@@ -111,12 +111,12 @@ private:
     FamDimConstrGroupContext m_groups;
     Arr<const LinearConstraint*> m_dimensions;
     Arr<const Element*> m_elements;
-    kvo::Map<GeomRef, Arr<XYZ>> m_constrainedRefs;  // with the directions in which dimensions hold them
+    kvo::Map<GeomRef, Arr<XYZ>> m_constrainedRefs;  // with the directions constrained by dimensions
     kvo::Map<Key, GeomRefExpr> m_paramConstraints;
     GrefAndDirSet m_fixedRefs;
-    kvo::Set<Key> m_elementKeys;  // of constraints that elements report themselves
+    kvo::Set<Key> m_elementKeys;  // of constraints reported by elements themselves
     Arr<Candidate> m_constraints;
-    Arr<Candidate> m_measured;  // what only measures: parameter expressions and free segments of sketches
+    Arr<Candidate> m_measured;  // measuring only: parameter expressions and free sketch segments
     DimConstrSys m_preliminary;
     DimConstrSys m_system;
     int m_numDrivers = 0;
@@ -128,7 +128,7 @@ Err FamDimConstrMgrImpl::redoAllConstraints(const WriteAccess<FamDimConstrMgr>& 
         *changed = false;
     const bool hasChanged = FamDimConstrRebuild(*this, access, loading).run();
     GrefAndDirRegistry::get().clear();
-    for (const auto& [key, owner] : m_drivenDimSegs)  // they follow others now, without a change of their own
+    for (const auto& [key, owner] : m_drivenDimSegs)  // new dependants, even if their dimensions haven't changed
         getDoc()->getRegenDependencyIndex().markChanged(key.getElementId());
     if (changed)
         *changed = hasChanged;
@@ -157,7 +157,7 @@ bool FamDimConstrRebuild::run() {
     collectDimensionSegments();
     addDriverRefs();
     if (m_system.getNumDofs() == 0) {
-        m_mgr.clearAllConstraints(m_access);  // nothing drives anything
+        m_mgr.clearAllConstraints(m_access);  // there are no drivers
     } else {
         propagateRelevance();
         addConstraints();
@@ -169,7 +169,7 @@ bool FamDimConstrRebuild::run() {
     return hasChangedSince(before);
 }
 
-// ---- Before and after ---------------------------------------------------------------------------------------------
+// ---- Setup and result ---------------------------------------------------------------------------------------------
 
 FamDimConstrRebuild::Snapshot FamDimConstrRebuild::takeSnapshot() const {
     Snapshot now;
@@ -205,9 +205,9 @@ void FamDimConstrRebuild::withdrawOldWarnings() {
         BadFamConstrWarning(key.getElementId(), key.getInt()).updateWarning(m_doc, false);
 }
 
-// ---- What the family contains -------------------------------------------------------------------------------------
+// ---- Contents of the family ---------------------------------------------------------------------------------------
 
-// Drivers are dimensions outside of sketches that hold more than planes. Most families have none, however large they
+// Drivers are dimensions outside sketches that constrain more than planes. Most families have none, however large they
 // are.
 bool FamDimConstrRebuild::canAnythingDrive() const {
     for (const auto& [id, index] : m_family.getContents()) {
@@ -242,7 +242,7 @@ void FamDimConstrRebuild::scanContents() {
 void FamDimConstrRebuild::noteConstrainedRefs(const LinearConstraint& dimension) {
     ElementEvaluator evaluator(&dimension);
     const XYZ direction = dimension.getDimDir();
-    int next = 0;  // references before it are noted
+    int next = 0;  // references before this one are already recorded
     for (int s = 0; s < dimension.getNumSegs(evaluator); ++s) {
         if (!dimension.isSegLocked(evaluator, s) && !dimension.isSegLabeled(evaluator, s) &&
             !dimension.isSegAmongEquals(evaluator, s))
@@ -265,7 +265,8 @@ void FamDimConstrRebuild::noteConstrainedRefs(const LinearConstraint& dimension)
     }
 }
 
-// What elements say of themselves: faces that coincide with sketch lines, and parameters that are distances.
+// Constraints reported by elements themselves: faces that coincide with sketch lines, and parameters that are
+// distances.
 void FamDimConstrRebuild::collectInternalConstraints() {
     kvo::Set<GeomRef> fixed;
     kvo::Map<ElementId, Arr<GeomRefExpr>> internal;
@@ -356,8 +357,9 @@ void FamDimConstrRebuild::addConstraintCandidates(const Arr<DimSegEntry>& entrie
     }
 }
 
-// The first ones hold, and those that depend on them follow: so short distances are kept rather than long ones. What
-// followed before goes on following, whatever it measures by now: else the two sides of a board would change roles.
+// Earlier entries are kept and determine the later ones, so short distances take precedence over long ones. Values that
+// were driven before come last, even if they measure something else now; otherwise the two sides of a board could swap
+// roles.
 void FamDimConstrRebuild::addMeasuringCandidates(Arr<DimSegEntry>& entries) {
     if (!m_family.isNew2010()) {
         const auto rankOf = [&](const DimSegEntry& entry) {
@@ -377,7 +379,7 @@ void FamDimConstrRebuild::addMeasuringCandidates(Arr<DimSegEntry>& entries) {
     }
 }
 
-// A segment is the distance of two references, an equality the difference of two neighbouring segments.
+// A segment is the distance between two references, an equality the difference of two adjacent segments.
 bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int segment,
                                          GrefAndDirExpr* references) const {
     static constexpr double distance[] = {-1.0, 1.0};
@@ -396,14 +398,14 @@ bool FamDimConstrRebuild::makeExpression(const LinearConstraint& dimension, int 
         const GrefAndDir* reference =
             getCanonicalGrefAndDir(*gref, dimension.getDimDir(), dimension.getGroupId(), m_doc, &flipped);
         if (!reference)
-            return false;  // what is left of it would say where the others are, not how far apart
+            return false;  // the rest would constrain a position, not a distance
         const double coefficient = (isEquality ? equality : distance)[i];
         references->addTerm(reference, flipped ? -coefficient : coefficient);
     }
     return true;
 }
 
-// ---- What has to do with the drivers ------------------------------------------------------------------------------
+// ---- Constraints connected to the drivers -------------------------------------------------------------------------
 
 void FamDimConstrRebuild::printKeys(const char* title, const Arr<Candidate>& candidates) const {
     dbgOut().printf("%s", title);
@@ -424,7 +426,7 @@ void FamDimConstrRebuild::addDriverRefs() {
     }
 }
 
-// A constraint is relevant when it shares an unknown with one that is.
+// A constraint is relevant if it shares an unknown with a relevant one.
 void FamDimConstrRebuild::propagateRelevance() {
     const int limit = m_constraints.size() + m_measured.size();
     auto visit = [&](Arr<Candidate>& candidates) {
@@ -456,7 +458,7 @@ void FamDimConstrRebuild::propagateRelevance() {
     }
 }
 
-// ---- Sorting them out ---------------------------------------------------------------------------------------------
+// ---- Classification -----------------------------------------------------------------------------------------------
 
 void FamDimConstrRebuild::addConstraints() {
     for (const Candidate& candidate : m_constraints) {
@@ -529,7 +531,7 @@ void FamDimConstrRebuild::addFixedRefs() {
         Key key(id, reference->m_gref.getGeomTag());
         bool isNew = false;
         while (!isNew) {
-            // The element's own constraints have keys of the same kind, and so has a reference to the whole element.
+            // An element's own constraints have the same kind of key, and so does a reference to the whole element.
             if (!m_elementKeys.count(key)) {
                 auto [entry, inserted] = forWrite().m_fixedRefs.try_emplace(key, *reference);
                 isNew = inserted;

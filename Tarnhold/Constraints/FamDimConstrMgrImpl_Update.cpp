@@ -1,6 +1,6 @@
-// The driver update. While a family document regenerates, some references are put in their place by steps of their own.
-// They are known from then on, and what depends on them may follow from them instead of from the drivers. The result
-// counts until the regeneration ends.
+// The driver update. During the regeneration of a family document, the steps of some references determine their
+// position directly. Values that depend on these references may then follow from them instead of from the drivers. The
+// result is valid until the regeneration ends.
 #include "Constraints/DimConstrSys.h"
 #include "Constraints/DimValueExprDump.h"
 #include "Constraints/FamDimConstrMgrImpl.h"
@@ -95,8 +95,8 @@ private:
     DimConstrSys m_system;
     Arr<const GrefAndDir*> m_oldFixedRefs;
     Arr<const GrefAndDir*> m_fixedByRegen;
-    kvo::Set<Key> m_segmentsOfFixed;  // whose references are fixed by regeneration
-    kvo::Set<Key> m_neighbours;       // with a reference in a sketch of those
+    kvo::Set<Key> m_segmentsOfFixed;  // segments whose references are fixed by regeneration
+    kvo::Set<Key> m_neighbours;       // segments with a reference in one of their sketches
     kvo::Set<Key> m_singular;
 };
 
@@ -148,7 +148,8 @@ void FamDimConstrDriverUpdate::run() {
         return;
     findSketchNeighbours();
 
-    // Those whose references are fixed first, then their neighbours in the same sketches, then all others.
+    // Starts with segments whose references are fixed, continues with their neighbours in the same sketches, and ends
+    // with all others.
     const auto& segments = m_mgr.m_dimSegDataMap;
     for (int pass = 0; pass < 3; ++pass) {
         for (const auto& [key, data] : segments) {
@@ -172,7 +173,7 @@ void FamDimConstrDriverUpdate::run() {
     dbgOut().Flush();
 }
 
-// A reference counts for the first segment that uses it.
+// A reference is assigned to the first segment that uses it.
 bool FamDimConstrDriverUpdate::findRefsFixedByRegen() {
     kvo::Set<const GrefAndDir*> handled;
     for (const FamDimConstrMgrImpl::RefMap* map : {&m_mgr.m_fixedRefs, &m_mgr.m_additionalFixedRefs}) {
@@ -206,8 +207,8 @@ bool FamDimConstrDriverUpdate::findRefsFixedByRegen() {
     return true;
 }
 
-// The references of an earlier update in this regeneration go, and with them what was worked out from them: the new
-// ones have the same keys.
+// Removes the references of an earlier update in this regeneration, and everything derived from them, because the new
+// ones use the same keys.
 void FamDimConstrDriverUpdate::forgetFixedRefs() {
     auto empty = [&](auto& map) {
         if (map.empty())
@@ -256,7 +257,7 @@ void FamDimConstrDriverUpdate::addFixedRef(const GrefAndDir* reference, int inde
     }
 }
 
-// The terms of a segment's own references. Copies in other groups have no segment data: that is no fault.
+// Adds the terms of a segment's own references. Copies in other groups have no segment data, which is not an error.
 bool FamDimConstrDriverUpdate::addSegmentTerms(const Key& key, double factor, GrefAndDirExpr* expression,
                                                bool* isMissing) const {
     auto found = m_mgr.m_dimSegDataMap.find(key);
@@ -274,7 +275,7 @@ bool FamDimConstrDriverUpdate::addSegmentTerms(const Key& key, double factor, Gr
     return true;
 }
 
-// What the rebuild found out, as relations between references: terms that may be driven themselves go to their side.
+// Adds the results of the rebuild as relations between references. Terms that may be driven are moved to the left side.
 bool FamDimConstrDriverUpdate::addStoredRelations(const FamDimConstrMgrImpl::ExprMap& relations) {
     for (const auto& [key, owner] : relations) {
         if (!owner.get())
@@ -334,7 +335,7 @@ bool FamDimConstrDriverUpdate::updateSegment(const Key& key) {
     Owner<DimValueExpr> equivalent;
     const Err result = m_system.addDimConstr(key, references, options(false), &equivalent);
     if (result == Err_Success) {
-        // Free. An earlier update may have said otherwise.
+        // The segment is free, although an earlier update may have driven it.
         if (m_mgr.m_pendingDrivenDimSegs.count(key)) {
             m_access.preTouchElement();
             m_mgr.m_pendingDrivenDimSegs.erase(key);

@@ -18,13 +18,13 @@
 
 namespace {
 
-// What a rebuild needs to know of one reference of a dimension.
+// Data about one reference of a dimension.
 struct DimRefData {
     DimRefData(ElementEvaluator& evaluator, const LinearConstraint& dimension, int index, ElementId groupId,
                const Family& family, const DimConstrSys& preliminary);
 
     ElementId sketchId;      // the sketch that places the referenced element
-    ElementId hostSketchId;  // of a fixed point on a curve: the sketch of that curve
+    ElementId hostSketchId;  // for a fixed point on a curve: the sketch of that curve
     bool isFixed = false;
     bool isKnown = false;
     bool isInOtherGroup = false;
@@ -57,7 +57,7 @@ bool isSamePlace(ElementId sketchId, ElementId hostSketchId) {
     return sketchId.getInt() >= 0 && sketchId == hostSketchId;
 }
 
-// Whether a reference comes from outside the dimension's own surroundings, so that the segment drives something.
+// Whether a reference is positioned outside the dimension's sketch, which makes the segment a driver.
 bool isDrivenFromElsewhere(const DimRefData& ref, bool isDimensionInSketch, const XYZ& direction,
                            const ADocument* doc) {
     const ElementId sketchId = ref.isFixed ? ElementId() : ref.sketchId;

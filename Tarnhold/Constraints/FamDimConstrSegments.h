@@ -1,5 +1,5 @@
-// Reads the dimensions of a family for a rebuild: sorts their segments by what holds them and where their references
-// are placed, and finds the references that the constraints may not move.
+// Reads a family's dimensions for a rebuild: classifies their segments by how they are constrained and where their
+// references are positioned, and finds references that the constraints must not move.
 #pragma once
 
 #include "Constraints/GrefAndDir.h"
@@ -20,16 +20,16 @@ struct DimSegEntry {
 };
 
 struct DimSegLists {
-    Arr<DimSegEntry> listed;   // those that were asked for by key
-    Arr<DimSegEntry> drivers;  // hold a reference that is placed from elsewhere
+    Arr<DimSegEntry> listed;   // those requested by key
+    Arr<DimSegEntry> drivers;  // have a reference that is positioned elsewhere
     Arr<DimSegEntry> constraints;
-    Arr<DimSegEntry> sketchSegs;  // only measure, in a sketch
+    Arr<DimSegEntry> sketchSegs;  // in a sketch, measuring only
     Arr<DimSegEntry> weakSketchSegs;
 };
 
 using GrefAndDirSet = kvo::Set<const GrefAndDir*, GrefAndDirPtrCompare>;
 
-// The set of keys is empty afterwards. References that have an unknown in the preliminary system count as known.
+// Empties `segSet`. References with an unknown in the preliminary system count as known.
 void collectDimSegments(const LinearConstraint& dimension, const Family& family, kvo::Set<ElementIdIntPair>* segSet,
                         const DimConstrSys& preliminary, DimSegLists* lists, GrefAndDirSet* fixedRefs);
 void collectFixedExprRefs(const ADocument* doc, const Family& family, const GeomRefExpr& expression,

@@ -1,6 +1,6 @@
-// Changed elements propose values for the parameters that label or bind them. Where several propose different ones, the
-// greatest wins; the user's own dimension wins over all. The family then regenerates with the new values, while what
-// the user holds stays in place.
+// Changed elements propose values for the parameters that label or bind them. If they propose different values, the
+// largest wins, except that the dimension edited by the user takes precedence. The family is then regenerated with the
+// new values, while the edited elements stay in place.
 #define A_SOURCE "Elem\\FamilyDirectManipulation"
 #include "Constraints/FamilyDirectManipulation.h"
 
@@ -62,7 +62,7 @@ public:
     Err write();
 
 private:
-    // How a later proposal stands against an earlier one.
+    // How a later proposal is compared with an earlier one.
     enum Rule { DimensionRule, ElementIdRule, NumericRule };
 
     Err collectFromDimension(const Dimension* dimension);
@@ -79,10 +79,10 @@ private:
     kvo::Map<ElementId, ParamStorage> m_values;
     kvo::Map<ElementId, kvo::Set<ElementId>> m_drivers;
     kvo::Set<ElementId> m_conflicts;
-    Arr<std::pair<ElementId, ParamStorage>> m_overrides;  // by the dimensions that the user holds
+    Arr<std::pair<ElementId, ParamStorage>> m_overrides;  // from dimensions edited by the user
 };
 
-// ---- What the changed elements propose ----------------------------------------------------------------------------
+// ---- Proposals of changed elements --------------------------------------------------------------------------------
 
 Err ParameterProposals::collect(const kvo::Set<ElementId>& changed) {
     for (ElementId id : changed) {
@@ -130,7 +130,7 @@ void ParameterProposals::collectFromSurfaceType(const Element* surface, ElementI
     proposeChanged(surface, paramId, ParamStorage(surface->getTypeId()), ElementIdRule);
 }
 
-// What was asked of a part waits for the regeneration.
+// A value set on a nested part is only applied by the regeneration, so the requested value is used.
 static Err getAskedValue(const Element* element, ElementId propId, ParamStorage* value) {
     const auto* part = asKindOf<const FamilyInstance>(element);
     const bool isAsked = part && part->getInputInstanceParams().getParam_(propId, value) == Err_Success;
@@ -208,7 +208,7 @@ void ParameterProposals::warnOfConflicts() const {
     A_WARN_SEVERITY(5, text);
 }
 
-// ---- The family takes them ----------------------------------------------------------------------------------------
+// ---- Updating the family ------------------------------------------------------------------------------------------
 
 Err ParameterProposals::write() {
     FamilyParams* params = m_family->getDefaultParamsForWrite();
@@ -219,7 +219,7 @@ Err ParameterProposals::write() {
         if (params->updateParamsForFormulas(m_doc, paramId, m_family->getId(), nullptr))
             postFormulaFailure(paramId);
     }
-    // The other rows are the user's other types.
+    // The other rows are other types.
     FamilyTypeTable* types = m_family->getFamilyTypeTableForWrite();
     if (types->getIndex() >= 0)
         (*types)[types->getIndex()].m_params.assign(*params);
@@ -255,7 +255,7 @@ void ParameterProposals::postFormulaFailure(ElementId paramId) const {
     m_doc->postError(std::move(message));
 }
 
-// What the user holds stays where it is while the family regenerates; what met it before meets it again.
+// Keeps edited references in place while the family is regenerated, and preserves their intersections.
 Err holdManipulatedRefs(ADocument* doc, OwnerArr<const CurveSegInPlaneRef>* fixedCurves) {
     kvo::Set<ElementId> ids;
     for (const AObject* object : doc->getRegenStepRepository()->getManipulatedRefs()) {
@@ -289,17 +289,17 @@ Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<Ele
     return applyParams(doc, getId(), *getDefaultParams(), nullptr, &fixedCurves);
 }
 
-// ---- What a change has altered ------------------------------------------------------------------------------------
+// ---- Detecting changes --------------------------------------------------------------------------------------------
 
 namespace {
 
-// A new binding is no change of the value: the element has yet to take that of its parameter.
+// A new binding doesn't change the value: the element still has to take the parameter's value.
 bool wasBoundBefore(const Element* now, const Element* before) {
     return now && before && PEP::isBoundAny(now) && PEP::isBoundAny(before) &&
            PEP::listParametrizedPropIds(now) == PEP::listParametrizedPropIds(before);
 }
 
-// Whether a label that locks nothing has come to measure something else. The dimension says so from now on.
+// Whether an unlocked labelled segment now measures something else. If so, the dimension takes the measured value.
 bool takeMeasuredValues(Dimension* dimension, const Family& family) {
     ElementEvaluator evaluator(dimension);
     bool hasChanged = false;
@@ -315,7 +315,7 @@ bool takeMeasuredValues(Dimension* dimension, const Family& family) {
     return hasChanged;
 }
 
-// Values that were written by themselves come first: the content has yet to follow them.
+// Parameter values that were changed directly take precedence: the content hasn't been updated for them yet.
 void followManipulation(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
     if (!allowDirectManipulationOfFamilyParamsForFamily(family) || doc->isLoading() || family->isContentBehind())
@@ -337,7 +337,7 @@ const RegisterCommitCheck kFollowManipulation(followManipulation);
 
 }  // namespace
 
-// ---- Formulas that are in the way ---------------------------------------------------------------------------------
+// ---- Formulas that prevent a change -------------------------------------------------------------------------------
 
 Err FamilyDirectManipulation::setExpression(Family* family, ElementId paramId, const Expression* expression) {
     FamilyTypeTable* types = DLLAccess_Ferrox::getInstance().getTypeTable(family);

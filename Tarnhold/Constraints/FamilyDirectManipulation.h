@@ -1,5 +1,5 @@
-// The way back from the drawing to the parameters: what a user drags or picks becomes the value of the parameter behind
-// it.
+// Updates parameters from the drawing: when the user drags or edits an element, the parameter behind it gets the new
+// value.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -9,12 +9,12 @@ class Expression;
 class Family;
 
 namespace FamilyDirectManipulation {
-// The formula of one parameter; null removes it. Rebar shapes keep the values of their types elsewhere: there every row
-// gets the formula.
+// Sets a parameter's formula; null removes it. Rebar shapes store their type values separately, so every row gets the
+// formula.
 Err setExpression(Family* family, ElementId paramId, const Expression* expression);
 }  // namespace FamilyDirectManipulation
 
-// Deletes the formulas that keep parameters from taking the values that were drawn.
+// Deletes the formulas that prevent parameters from taking the drawn values.
 class RemoveExpression : public FailureResolution {
     A_CLASS(RemoveExpression)
 public:
@@ -26,5 +26,5 @@ public:
 private:
     ElementId m_familyId;
     Arr<ElementId> m_paramIds;
-    kvo::Set<ElementId> m_drivers;  // regenerate once the formulas are gone
+    kvo::Set<ElementId> m_drivers;  // regenerated once the formulas are deleted
 };

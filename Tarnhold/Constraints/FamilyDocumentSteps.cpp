@@ -83,7 +83,7 @@ Err RedoFamDrivenDimsStep::executeOrGetParents(const ControlledDocAccess& doc, A
     doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new ChangedDrivenDimsCB(family->getId())),
                                     std::move(failure));
     family->setDrivenDimsUpdatePending(true);
-    setStepDidNothing();  // followers wait for the values, which the callback brings
+    setStepDidNothing();  // dependants wait for the values, which the callback sets
     return Err_Success;
 }
 
@@ -140,7 +140,7 @@ bool Family::propagateToUpdateFamDrivenDimsStep(const Atom& atom, RegenStepRepos
 
 // ---- Labels -------------------------------------------------------------------------------------------------------
 
-// What the question found out, so that the contents are walked only once.
+// The answer, stored so that the contents are only searched once.
 class HasLabeledDimensionsData : public IsAboutToDoNothingData {
     A_CLASS(HasLabeledDimensionsData)
 public:
@@ -200,7 +200,7 @@ void FamilyRefPlanesStep::getSolveParents(const ControlledDocAccess& doc, Arr<At
             dimension->getDimPlane(&plane);
             if (element)
                 element->getUnderlyingRefPlane(*ref, nullptr, &plane, nullptr, parents);
-            if (const auto* host = asKindOf<HostObj>(element))  // whose type may just have got other layers
+            if (const auto* host = asKindOf<HostObj>(element))  // the type's layers may have changed
                 parents->append(host->getBodyAtom());
         } else if (const Ref* ref = dimension->getWitnessRef(evaluator, index)) {
             ref->addRefAtoms(parents, doc);
@@ -218,7 +218,7 @@ Err FamilyRefPlanesStep::executeOrGetParents(const ControlledDocAccess& doc, Arr
     if (!family)
         return Err_Success;
     if (!updateDatumPlanePositions(family, m_input, &dimsToUnlock, &elemsToShow, ElementId())) {
-        if (family->inFamilyRegen() && !dimsToUnlock.empty())  // the values of a type come first
+        if (family->inFamilyRegen() && !dimsToUnlock.empty())  // the type's values take precedence
             doc->postFailure(new FailureMessage(FamilyLocksGiveWay));
         return Err_Success;
     }
@@ -260,7 +260,7 @@ Err UpdateRefPlaneFromFamilyStep::executeOrGetParents(const ControlledDocAccess&
 
 namespace {
 
-// What holds a segment: its parameter, which locks it as well, else a lock; and its neighbours.
+// The constraints on a segment: a label (which also locks it), a lock, or an equality with its neighbours.
 struct Hold {
     ElementId label;
     bool isLocked = false, isEqual = false;
@@ -288,8 +288,8 @@ bool holdsMoreThan(const Dimension* before, const Dimension& dimension) {
     return false;
 }
 
-// Those of the new constraints without which the parameter could have another value. Formulas follow it; one that would
-// contradict it keeps it as it is anyway.
+// Finds the new constraints that prevent the parameter from having any other value. Formulas follow the parameter; a
+// formula that would contradict it fixes it anyway.
 kvo::Set<ElementId> findWhatHolds(Family* family, const RefPlaneSolveInput& input, ElementId paramId,
                                   const kvo::Set<ElementId>& added) {
     constexpr double kTrialStep = 1e-3;
@@ -310,12 +310,12 @@ kvo::Set<ElementId> findWhatHolds(Family* family, const RefPlaneSolveInput& inpu
     return wasHeld ? kvo::Set<ElementId>() : found;
 }
 
-// Nothing contradicts such a constraint when it is drawn: only the next value of the parameter would.
+// Drawing such a constraint contradicts nothing; only the parameter's next value would.
 void checkNewConstraints(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
     if (!family || doc->isLoading() || !family->isParametric())
         return;
-    const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(family, true);  // as the next value will find them
+    const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(family, true);  // as for the next value
     kvo::Set<ElementId> added;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
@@ -328,7 +328,7 @@ void checkNewConstraints(ADocument* doc) {
     const RefPlaneSolveInput input = classifyFamRefPlanes(family, nullptr).solveInput;
     const PlaneTrial now = tryPlanesWithValues(family, input, *family->getDefaultParams(), added);
     if (!now.isAnyRepeated || !now.contradicting.empty())
-        return;  // what the planes can't keep to now is reported when they are solved
+        return;  // current contradictions are reported by the solver
     kvo::Set<ElementId> tooMany, concerned;
     FamilyParamsUtil::getRelatedParameters(family, now.labelsBehind, &concerned);
     for (const ElementId paramId : concerned)
@@ -344,11 +344,11 @@ const RegisterCommitCheck kNewConstraints(checkNewConstraints);
 
 }  // namespace
 
-// ---- What a change of the family itself can matter to -------------------------------------------------------------
+// ---- Dependants of changes to the family itself -------------------------------------------------------------------
 
 namespace {
 
-// Every class, where the list of classes is empty.
+// An empty list stands for all classes.
 struct PropagationRule {
     int atomType;
     std::initializer_list<const char*> classes;
@@ -392,7 +392,7 @@ public:
         return rule != rules.end() && (rule->second.empty() || isDerivedFromAny(dependantClass, rule->second));
     }
 
-    // Of all dimensions and forms, only those that are driven wait for the driven values.
+    // Only driven dimensions and forms wait for the driven values.
     bool concerns(const Atom& changed, const Element& dependant) const override {
         const auto* family = changed.getType() == AtomType::DrivenDims
                                  ? dependant.getDocument()->getElementAs<Family>(changed.getElementId())
@@ -409,7 +409,7 @@ public:
 private:
     using Classes = Arr<const ARuntimeClass*>;
 
-    // This is asked for every follower of a family, so names are looked up only once.
+    // This is called for every dependant of a family, so class names are looked up only once.
     static kvo::Map<int, Classes> findRules() {
         kvo::Map<int, Classes> result;
         for (const PropagationRule& rule : kRules)
@@ -432,7 +432,7 @@ private:
 
 const FamilyPropagationFilter kFilter(Family::s_GetARunTimeClass());
 
-// An upgrade that was withdrawn; documents that list it still open.
+// This upgrade was withdrawn, but documents that list it can still be opened.
 const DDInit kObsoleteUpgrades([](DD& dd) { dd.addObsoleteUpgrade("203C8C3D-C9D0-4D94-BC1E-89AB9B208F9B"); });
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The steps that keep a family document in order while it regenerates: they rebuild the constraint system, update the
-// dimension driver, and solve the positions of the reference planes. Their parents fix the order.
+// The steps that regenerate a family document's constraints: they rebuild the constraint system, update the dimension
+// driver, and solve the positions of the reference planes. Their parents determine the order.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -13,24 +13,24 @@ class Family;
 class FamilyParams;
 struct XYZ;
 
-// A warning: the values of a type have broken a lock that the family itself would hold.
+// A warning: the values of a type have broken a lock that the family itself would respect.
 constexpr FailureDefinitionId FamilyLocksGiveWay{"B84E0F27-6D1C-4C9A-8A35-F0C27E915D6B"};
 
-// (190, family): what the dimensions of the family say, worked out again.
+// (190, family): rebuilds the constraint system.
 class RedoFamDrivenDimsStep : public RegenStep {
 public:
     explicit RedoFamDrivenDimsStep(ElementId family) : RegenStep(AtomType::DrivenDimsRedo, family) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// (232, family): what follows from references that this regeneration has placed.
+// (232, family): derives values from references positioned by this regeneration.
 class UpdateFamDimDriverStep : public RegenStep {
 public:
     explicit UpdateFamDimDriverStep(ElementId family) : RegenStep(AtomType::DimDriverUpdate, family) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// (191, family): does nothing, but all driven values come after it.
+// (191, family): does nothing, but runs before everything that uses driven values.
 class UpdateFamDrivenDimsStep : public RegenStep {
 public:
     explicit UpdateFamDrivenDimsStep(ElementId family) : RegenStep(AtomType::DrivenDims, family) {}
@@ -38,7 +38,7 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
-// (626, family): whether any dimension has a label.
+// (626, family): determines whether any dimension is labelled.
 class HasLabeledDimensionsRegenStep : public RegenStep {
 public:
     explicit HasLabeledDimensionsRegenStep(ElementId family) : RegenStep(AtomType::HasLabeledDimensions, family) {}
@@ -47,14 +47,14 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
 };
 
-// What the plane solver is given. A reference is a dimension and the index of one of its witness references.
+// Input of the plane solver. A reference is given by its dimension and the index of the witness reference.
 struct RefPlaneSolveInput {
     kvo::Set<ElementId> fixedRefPlanes;              // keep their position
-    kvo::Set<ElementId> constrDimIds;                // hold although neither locked nor labelled
-    kvo::Set<std::pair<ElementId, int>> parentRefs;  // references to something else whose position is known
+    kvo::Set<ElementId> constrDimIds;                // binding, although neither locked nor labelled
+    kvo::Set<std::pair<ElementId, int>> parentRefs;  // references to other elements with a known position
 };
 
-// (39, family): solves the positions; each plane that must move gets a record.
+// (39, family): solves the plane positions, and records the offset of each plane that must move.
 class FamilyRefPlanesStep : public RegenStep {
 public:
     FamilyRefPlanesStep(ElementId family, RefPlaneSolveInput input)
@@ -67,7 +67,7 @@ private:
     RefPlaneSolveInput m_input;
 };
 
-// (20, plane): applies the record.
+// (20, plane): moves the plane by the recorded offset.
 class UpdateRefPlaneFromFamilyStep : public RegenStep {
 public:
     UpdateRefPlaneFromFamilyStep(ElementId plane, ElementId family)
@@ -80,7 +80,7 @@ private:
     ElementId m_familyId;
 };
 
-// After a rebuild that changed what is driven: brings the values into the dimensions.
+// Runs after a rebuild that changed the driven values, and writes them to the dimensions.
 class ChangedDrivenDimsCB : public AfterExecutionCallback {
 public:
     explicit ChangedDrivenDimsCB(ElementId family) : m_familyId(family) {}
@@ -92,20 +92,21 @@ private:
 
 // ---- The plane solver (RefPlaneSolver.cpp) ------------------------------------------------------------------------
 
-// Offsets and directions are compared after turning them to the side of this vector.
+// Whether a direction is opposite to the reference orientation. Offsets and directions are oriented before they are
+// compared.
 bool isOrientedAgainst(const XYZ& direction);
-// Without a dimension under test: records the moves and returns Err_Failure when constraints contradict each other.
-// With one: whether it would, and nothing is recorded. The output sets may be null.
+// Without `testDim`, records the moves and returns Err_Failure if constraints contradict each other. With it, returns
+// whether that dimension would cause a contradiction, and records nothing. The output sets may be null.
 int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, kvo::Set<ElementId>* dimsToUnlock,
                               kvo::Set<ElementId>* elemsToShow, ElementId testDim);
 
-// What the constraints between the planes would say if the parameters had these values. Nothing is moved.
+// The state of the constraints between the planes if the parameters had these values. No plane is moved.
 struct PlaneTrial {
-    bool isAnyRepeated = false;        // something follows from the rest
-    kvo::Set<ElementId> labelsBehind;  // the parameters on which it depends whether that contradicts the rest
+    bool isAnyRepeated = false;        // some constraint follows from others
+    kvo::Set<ElementId> labelsBehind;  // parameters that decide whether it contradicts them
     kvo::Set<ElementId> contradicting;
 };
-// Of constraints that contradict each other those that come `later` are named.
+// If constraints contradict each other, those in `later` are reported.
 PlaneTrial tryPlanesWithValues(Family* family, const RefPlaneSolveInput& input, const FamilyParams& values,
                                const kvo::Set<ElementId>& later);
 

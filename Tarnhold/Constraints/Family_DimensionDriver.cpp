@@ -1,5 +1,5 @@
-// The way into a family's constraint system: the manager's base, and the family's own operations, which ask first
-// whether driven dimensions are enabled.
+// The interface to a family's constraint system: the manager's base class, and the family's own operations, which first
+// check whether driven dimensions are enabled.
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
@@ -26,7 +26,7 @@ namespace {
 
 DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "Driven dimensions do not follow.");
 
-// The family whose document is edited: nothing is kept elsewhere, and the document is its own.
+// Whether this is the owner family of the document being edited.
 bool isEditorFamily(const Family& family) {
     const ADocument* doc = family.getDocument();
     return !family.getFamilyDocument() && doc && doc->getOwnerFamilyId() == family.getId();
@@ -79,7 +79,7 @@ bool FamDimConstrMgr::isDimUsableAsConstraint(ElementId dimensionId) const {
            dimension->getDirectionType() == LinearConstraint::DirectionType::Fixed;
 }
 
-// ---- Whether the driver may work ----------------------------------------------------------------------------------
+// ---- Enabling the driver ------------------------------------------------------------------------------------------
 
 bool Family::areDrivenDimsEnabled() const { return !s_disable && !isDimDriverOff() && isParametric(); }
 
@@ -96,7 +96,7 @@ FamDimConstrMgr* Family::getFamDimConstrMgrForWrite() {
     return m_oFamDimConstrMgr.get();
 }
 
-// ---- Passed on to the manager -------------------------------------------------------------------------------------
+// ---- Forwarded to the manager -------------------------------------------------------------------------------------
 
 bool Family::areElemParamsDriven(ElementId id, kvo::Set<ElementId>* paramIds, kvo::Set<ElementIdIntPair>* dimParams,
                                  Arr<Atom>* parents) const {
@@ -202,7 +202,7 @@ Err Family::updateFamDimDriver(const kvo::Set<Atom>& regenerated) {
     return Err_Success;
 }
 
-// Copies driven values into the dimension. One whose driver names a segment that is gone stays as it is, as a whole.
+// Copies driven values to the dimension. If a driver refers to a deleted segment, the whole dimension stays unchanged.
 bool Family::updateDrivenDimension(ElementEvaluator& evaluator, ElementId dimensionId,
                                    const kvo::Set<Atom>* regenerating, bool* failed) const {
     if (failed)
@@ -246,7 +246,7 @@ static bool isAnyPlaneNew(const Family& family) {
     });
 }
 
-// A parameter moves other planes from now on.
+// A new label means that the parameter moves other planes.
 static bool isAnyLabelNew(const Family& family) {
     ADocument* doc = family.getDocument();
     Arr<ElementId> labeled;
@@ -264,14 +264,14 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool ke
     ADocument* doc = getDocument();
     const AllowExpansionForReason expansion(6, 1);
     bool isAnyTooLarge = false;
-    all = all || isAnyPlaneNew(*this) || isAnyLabelNew(*this);  // it may be the first across its direction
+    all = all || isAnyPlaneNew(*this) || isAnyLabelNew(*this);  // it may be the first one across its direction
     for (ElementId id : doc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())) {
         auto* sketch = doc->getElementAs<VarSketch>(id);
         if (sketch->getFamilyId() != getId() ||
             !(all || sketch->needsAutodim(doc) || (sketchIds && sketchIds->count(id))))
             continue;
         isAnyTooLarge |= sketch->isTooLargeForAutodim(nullptr);
-        // What is touched in a group member must not count as the user's change of the group.
+        // Touching a group member here must not count as the user editing the group.
         const bool isGroupMember = sketch->isElementGroupMember(true);
         RegenStepRepository* repository = doc->getRegenStepRepository();
         if (isGroupMember)
@@ -327,7 +327,7 @@ Err Family::updateForLooseLabeledDimensions(bool preferJoinedCurveEnds, bool acc
     return redoFamDrivenDims(nullptr);
 }
 
-// A form may have several.
+// Marks all sketches of the moved forms; a form may have several.
 void Family::markMovedSketchesForAutodim(ADocument* doc, const Arr<ElementId>& movedIds) {
     const kvo::Set<ElementId> moved(movedIds.begin(), movedIds.end());
     for (ElementId id : getDocument()->getElementTable().getIds(VarSketch::s_GetARunTimeClass()))

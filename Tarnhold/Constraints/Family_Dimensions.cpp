@@ -1,5 +1,5 @@
-// Labelled dimensions and arrays show the value of their parameter, and the parameter theirs: here each side follows
-// the other. Reporting parameters take their value from a dimension.
+// Synchronises labelled dimensions and arrays with their parameters, in both directions. Reporting parameters take
+// their value from a dimension.
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/Family.h"
 #include "Formex/Face.h"
@@ -42,7 +42,7 @@
 
 namespace {
 
-// Calls for each geometry reference of the dimension until the answer is false.
+// Calls the function for each geometry reference of the dimension until it returns false.
 template <class Function>
 bool allGeomRefs(const Dimension& dimension, const Function& function) {
     ElementEvaluatorNested evaluator(ElementEvaluatorKind::Nested, &dimension);
@@ -109,7 +109,7 @@ void updateArray(Element* array, const FamilyParams& params) {
 
 }  // namespace
 
-// ---- Parameters into dimensions -----------------------------------------------------------------------------------
+// ---- From parameters to dimensions --------------------------------------------------------------------------------
 
 void Family::updateDimsFromFamily() {
     ADocument* doc = getDocument();
@@ -126,7 +126,7 @@ void Family::updateDimsFromFamily() {
         markAtomTouched(AtomType::DrivenDimsEval);
 }
 
-// ---- Dimensions into parameters -----------------------------------------------------------------------------------
+// ---- From dimensions to parameters --------------------------------------------------------------------------------
 
 void Family::updateFamilyFromDim(Element* changed, int segment, bool onlySoleUse, bool allTypes) {
     if (!changed) {
@@ -173,7 +173,7 @@ void Family::updateFamilyFromDim(Element* changed, int segment, bool onlySoleUse
         if (row < 0 || row == table->getIndex())
             params->getParam(getDocument(), paramId, &carried);
     }
-    setIn(getDefaultParamsForWrite(), carried);  // they show the current type
+    setIn(getDefaultParamsForWrite(), carried);  // the defaults show the current type
 }
 
 void Family::updateReportingParamFromDim(Owner<FamilyParams>* params) {
@@ -244,8 +244,8 @@ bool Family::canLabelDimWithReprotingParameter(ElementId dimensionId, ElementId 
     return refuse(StdMessage(ResourceId{"String_Tovel_DimAndRefsNotBelongtoOneFam", 12058}), 7);
 }
 
-// Whether the open change has found the parameter reporting what shapes the family: by the same label, and behind a
-// formula or a property.
+// Whether the parameter already reported a length that shapes the family before the current change, with the same label
+// and used in a formula or a property.
 static bool hasShapedBefore(const Family& family, ElementId dimensionId, ElementId paramId) {
     const ADocument* doc = family.getDocument();
     const FormerElements former = CommitRounds::getFormerElements(*doc);
@@ -267,8 +267,8 @@ static bool hasShapedBefore(const Family& family, ElementId dimensionId, Element
            });
 }
 
-// A length that shapes the family while it is measured in it would run after itself. It comes about in many ways: by
-// the label, the parameter, a formula or a property. Families that are stored like this can be changed all the same.
+// Rejects reporting parameters that influence the length they report, because their value would never settle. The cause
+// may be a label, a formula or a bound property. Families already stored like this can still be edited.
 static void checkReportedLengths(ADocument* doc) {
     const Family* family = getOwnerFamily(doc);
     if (!family || doc->isLoading() || !family->getDefaultParams()->existReportingParam())
@@ -341,7 +341,7 @@ bool Family::isGeomRefFixedForDimDriver(const GeomRef& ref) const {
     return (curve && curve->isReferenceLine()) || (isNew2010() && asKindOf<ReferencePoint>(element));
 }
 
-// Planes and levels carry a family, and so do the faces of what its instances will be placed on.
+// Allowed are planes, levels, and the faces of sample hosts.
 bool Family::allowSkeletonReference(const GeomRef& ref) const {
     const Element* element = getDocument()->getElement(ref.getElementId());
     if (!element)
@@ -392,7 +392,7 @@ bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, G
         const GeomRefExprEntry& a = constraint.getEntry(0);
         const GeomRefExprEntry& b = constraint.getEntry(1);
         const bool isFirst = a.getGref() == ref;
-        // Both lie at the same place along the direction.
+        // Both references have the same position along the direction.
         if ((!isFirst && !(b.getGref() == ref)) || !vecsAreParallelExact(a.getDir(), direction) ||
             !vecIsNull(vecLinCom(a.getCoef(), a.getDir(), b.getCoef(), b.getDir())))
             continue;
@@ -409,7 +409,7 @@ bool Family::findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, G
     return answer(candidate);
 }
 
-// What the locks of a family that is drawn in place name of the building.
+// Adds the building elements that an in-place family is locked to.
 static void appendRefsOutside(const Family& family, const ADocument& doc, Arr<GeomRef>* refs) {
     for (const auto& [id, index] : family.getContents()) {
         const auto* dimension = doc.getElementAs<LinearConstraint>(id);
@@ -424,7 +424,7 @@ static void appendRefsOutside(const Family& family, const ADocument& doc, Arr<Ge
     }
 }
 
-// What weak dimensions may be drawn to besides the planes: the walls that stand for hosts, with their sides.
+// Besides planes, weak dimensions may refer to the sample walls and their sides.
 void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
     if (isInPlace())
         appendRefsOutside(*this, doc, refs);
@@ -441,7 +441,7 @@ void Family::getRefsForAutodim(const ADocument& doc, Arr<GeomRef>* refs) const {
     }
 }
 
-// ---- How far the solver moved each plane --------------------------------------------------------------------------
+// ---- Plane offsets found by the solver ----------------------------------------------------------------------------
 
 void Family::addDatumPlaneOffset(ElementId planeId, double offset, const Trf& trf) {
     m_datumPlaneOffsets.insert_or_assign(planeId, DatumPlaneOffset{offset, trf});

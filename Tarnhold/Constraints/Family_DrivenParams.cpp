@@ -1,6 +1,5 @@
-// Writes driven values into the parameters of an element. Its parameter expressions are linear equations: they are
-// solved together, and where they leave freedom the parameters keep their values, those just changed from outside
-// first.
+// Writes driven values to the parameters of an element. Its parameter expressions are linear equations that are solved
+// together. Where they leave freedom, parameters keep their values, with priority for those just changed from outside.
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
 #include "Kernova/Dimensions/ParamExpr.h"
@@ -19,14 +18,14 @@
 
 namespace {
 
-// The equations as an orthonormal basis; value i is what row i gives on the solution.
+// The equations as an orthonormal basis. Value i is the product of row i and the solution.
 class ParamEquations {
 public:
     explicit ParamEquations(int numParams) : m_basis(0, numParams, true) {}
     bool isComplete() const { return m_basis.numRows() == m_basis.numCols(); }
 
-    // Err_Dependent: it follows from those already there; Err_Failure: nearly so, and it is not added;
-    // Err_InvalidInput: no equation at all.
+    // Err_Dependent: follows from earlier equations; Err_Failure: almost dependent, and not added; Err_InvalidInput:
+    // not an equation.
     Err add(const Arr<double>& row, double value) {
         if (Err result = addToBasis(row, &m_basis))
             return result == Err_Dependent ? result : Err_InvalidInput;
@@ -62,7 +61,7 @@ bool getNumber(const Element& element, ElementId paramId, double* value) {
     return true;
 }
 
-// The parameters that the expressions of an element name, each with its column in the equations.
+// The parameters in an element's expressions, with their columns in the equations.
 struct DrivenParams {
     kvo::Map<ElementId, int> columns;
     Arr<ElementId> touched, untouched;
@@ -85,7 +84,7 @@ struct DependentExpr {
     double driverValue;
 };
 
-// What the drivers demand. Expressions that follow from others are left to be checked. False when nothing can be
+// Adds the equations from the drivers. Dependent ones are returned, to be checked later. False if nothing can be
 // solved.
 bool addExpressions(ElemParamExprIter& expressions, const DrivenParams& params, ParamEquations* equations,
                     Arr<DependentExpr>* dependent) {
@@ -112,7 +111,7 @@ bool addExpressions(ElemParamExprIter& expressions, const DrivenParams& params, 
     return true;
 }
 
-// What the drivers leave open stays as it is; what was changed just now comes first.
+// Undetermined parameters keep their values. Those changed just now take precedence.
 void addCurrentValues(const Element& element, const DrivenParams& params, ParamEquations* equations) {
     for (const Arr<ElementId>* list : {&params.touched, &params.untouched}) {
         for (ElementId param : *list) {
@@ -130,7 +129,7 @@ void addCurrentValues(const Element& element, const DrivenParams& params, ParamE
     }
 }
 
-// True when a value has changed.
+// True if a value has changed.
 bool writeSolution(Element* element, const DrivenParams& params, const Arr<double>& values) {
     bool isChanged = false;
     for (const auto& [param, column] : params.columns) {

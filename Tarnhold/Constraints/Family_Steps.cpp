@@ -1,5 +1,5 @@
-// How a family takes part in regeneration: its atoms and steps, and the steps that the engine has it guess when a plane
-// or a dimension of the family document is touched.
+// The atoms and steps of a family, and the steps that the regeneration guesses when a plane or dimension of the family
+// document is touched.
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
@@ -26,7 +26,7 @@
 
 namespace {
 
-// (155, family): a family whose content needs no parameters any more becomes non-parametric after the transaction.
+// (155, family): after the transaction, makes a family non-parametric if its content no longer needs parameters.
 class AdjustFamParametricityRegenStep : public RegenStep {
 public:
     explicit AdjustFamParametricityRegenStep(ElementId family) : RegenStep(AtomType::FamilyParametricity, family) {}
@@ -71,7 +71,8 @@ Err FamilyRegenHelper::preRegenUpdate(ADocument* doc) {
     return FamilyBaseRegenHelper::preRegenUpdate(doc);
 }
 
-// The face that a face-based family stands on must lie square to the axes that its types are made in.
+// The host face of a face-based family must be perpendicular to an axis of the coordinate system in which its types are
+// created.
 Err FamilyRegenHelper::postRegenCheck(ADocument* doc, const kvo::Set<ElementId>& regenerated) {
     const GeomRef* face = m_family->getHostFaceGeomRef();
     if (face && face->getElementId().isValid() && regenerated.count(face->getElementId())) {
@@ -139,9 +140,9 @@ bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* re
         return true;
     ADocument* doc = getDocument();
     if (repository->isAtomTouched(Atom(AtomType::RefPlaneSolve, getId()), doc))
-        return false;  // the solve is on its way
+        return false;  // the planes will be solved anyway
     if (!repository->isAtomTouched(Atom(AtomType::FamilyOrder, getId()), doc))
-        return false;  // the family isn't regenerated as a family document
+        return false;  // the family is not being regenerated as a family document
     const Element* element = doc->getElement(atom.getElementId());
     if (!isSolvedPlane(element, isNew2010())) {
         if (atom.getType() != AtomType::DimensionValue)
@@ -162,7 +163,7 @@ bool Family::getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* re
     return !repository->addSteps(steps, doc);
 }
 
-// ---- What the types of an in-place or ad hoc family depend on outside ---------------------------------------------
+// ---- External dependencies of in-place and ad hoc types -----------------------------------------------------------
 
 void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
     const bool isVerbose = DebugModes::Family__getSymbolParentAtoms_Verbose;

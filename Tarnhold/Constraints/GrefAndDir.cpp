@@ -1,4 +1,4 @@
-// References with a direction, and the segments written over them.
+// References with a direction, and the segments expressed in them.
 #include "Constraints/GrefAndDir.h"
 
 #include "Constraints/DimSegData.h"
@@ -54,7 +54,7 @@ int compareGrefAndDir(const GrefAndDir& a, const GrefAndDir& b) {
 
 void GrefAndDirExpr::addTerm(const GrefAndDir* reference, double coefficient) {
     if (!reference)
-        return;  // its element is gone, and was reported
+        return;  // the element is missing, which was already reported
     auto term = emplace(reference, 0.0).first;
     term->second += coefficient;
     if (std::fabs(term->second) <= kVecTolerance)

@@ -1,5 +1,5 @@
-// The search for references that name the same degree of freedom. It runs once for each reference and direction; after
-// that one look into the registry answers.
+// Searches for references with the same degree of freedom. The search runs once per reference and direction; after
+// that, the registry has the result.
 #include "Constraints/GrefAndDirRegistry.h"
 
 #include "Formex/Face.h"
@@ -45,7 +45,8 @@ void GrefAndDirRegistry::addEquivalent(const GrefAndDir& reference, const GrefAn
 
 namespace {
 
-// The search of one reference. Those whose search has begun are remembered: a way back to one of them ends there.
+// Searches for the equivalents of one reference. A search that leads back to a reference already being searched ends
+// there.
 class EquivalenceSearch {
 public:
     EquivalenceSearch(const GrefAndDir& reference, const Element& element, const ADocument* doc)
@@ -80,7 +81,7 @@ private:
         return tryCandidate(related);
     }
 
-    // A reference line stands for the planes along it; the last one square to the direction counts.
+    // A reference line represents the planes along it. The last one perpendicular to the direction counts.
     void findPlanesAlong(const CurveElem& curve, const GrefAndDir** found) const {
         for (int i = 0; i < 2; ++i) {
             Owner<Pick> pick = getPickToReferenceLineFaceAlongCurve(&curve, i);

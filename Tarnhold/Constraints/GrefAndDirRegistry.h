@@ -1,6 +1,6 @@
-// Many references can name one degree of freedom: a reference line and the planes along it, an edge and its faces. The
-// registry maps each reference, with its direction, to the one object that stands for all of them; equal pointers mean
-// the same degree of freedom. It is emptied at the start and at the end of every rebuild and driver update.
+// Several references can have the same degree of freedom, such as a reference line and the planes along it, or an edge
+// and its faces. The registry maps each reference, with its direction, to one canonical object; equal pointers mean the
+// same degree of freedom. It is cleared at the start and end of every rebuild and driver update.
 #pragma once
 
 #include "Constraints/GrefAndDir.h"
@@ -14,7 +14,7 @@ public:
     static GrefAndDirRegistry& get();
 
     void clear();
-    // While the driver is updated each reference stands for itself.
+    // During a driver update, each reference is its own canonical object.
     void setUpdating(bool updating) { m_isUpdating = updating; }
     bool isUpdating() const { return m_isUpdating; }
 
@@ -29,12 +29,12 @@ private:
     OwnerArr<GrefAndDir> m_canonicals;
 };
 
-// Null only when the element of the reference does not exist. The flag tells whether the registry was changed.
+// Null only if the referenced element doesn't exist. `inserted` is set if the registry was changed.
 const GrefAndDir* canonicalizeGrefAndDir(const GrefAndDir& reference, const ADocument* doc, bool* inserted = nullptr);
-// The flag tells whether the direction was turned round, so that the caller can negate its coefficient.
+// `flipped` is set if the direction was reversed, in which case the caller must negate its coefficient.
 const GrefAndDir* getCanonicalGrefAndDir(const GeomRef& gref, const XYZ& direction, ElementId groupId,
                                          const ADocument* doc, bool* flipped = nullptr);
-// Without a direction that of the reference's plane is taken; 1 when it has none.
+// If `direction` is null, that of the reference's plane is used; returns 1 if it has none.
 int getCanonicalGrefAndDirOfGeomRef(const ADocument* doc, const GeomRef& gref, const double* direction,
                                     const GrefAndDir** result);
 GrefAndDirExpr makeGrefAndDirExpr(const GeomRefExpr& expression, ElementId groupId, const ADocument* doc);

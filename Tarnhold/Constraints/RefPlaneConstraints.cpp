@@ -1,4 +1,4 @@
-// A dimension ties the planes of a family when it is locked, labelled or equal, and what else it measures to is known.
+// A dimension constrains planes if it is locked, labelled or equal, and all its other references have a known position.
 #include "Constraints/RefPlaneConstraints.h"
 
 #include "CurveDrivers/FamilyCurveRef.h"
@@ -34,8 +34,8 @@ bool isSolvedPlane(const Element* element, bool isNew2010) {
 
 namespace {
 
-// Whether what the reference points at stays where it is while the planes are solved. What has only just been drawn has
-// not been moved there, though all of it is touched.
+// Whether the referenced element stays in place while the planes are solved. New elements are fully touched, but
+// haven't been moved.
 bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& ref, const ADocument* doc,
                              const RegenStepRepository* repository, const kvo::Set<ElementId>* drawnNow) {
     Element* element = doc->getElement(ref.getElementId());
@@ -66,7 +66,7 @@ bool isRefFixedForConstraint(const Dimension& dimension, const SegInPlaneRef& re
                        [&](const Atom& atom) { return repository->isAtomTouched(atom, doc); });
 }
 
-// Without sample walls and floors, which never follow a plane.
+// Except sample walls and floors, which never follow a plane.
 kvo::Set<ElementId> findDrawnNow(const ADocument& doc) {
     kvo::Set<ElementId> ids;
     for (const auto& [id, before] : CommitRounds::getFormerElements(doc))
@@ -97,7 +97,7 @@ bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010,
 
     bool result = false;
     if (numSegs > 0 && dimension->isSegAmongEquals(evaluator, 0)) {
-        // One thing outside leaves the equal length open; two fix it.
+        // With equal segments, one fixed reference leaves their length open, but two determine it.
         kvo::Set<std::pair<ElementId, int>> fixed;
         for (int r = 0; r <= numSegs; ++r) {
             if (!arePlanes[r] && isFixed(r))

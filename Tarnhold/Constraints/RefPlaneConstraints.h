@@ -1,5 +1,5 @@
-// Which dimensions of a family tie its reference planes together, and which planes may move. The steps of the family,
-// the plane solver and the overconstraint test ask the same questions here.
+// Determines which dimensions constrain the reference planes of a family, and which planes may move. Used by the
+// family's steps, the plane solver and the overconstraint check.
 #pragma once
 
 #include "Constraints/FamilyDocumentSteps.h"
@@ -9,13 +9,14 @@ class Element;
 class Family;
 class RegenStepRepository;
 
-// The planes and levels of the family, and the dimensions that may tie them, ascending by id.
+// The planes and levels of the family and the dimensions that may constrain them, sorted by id.
 Arr<const Element*> getPlanesAndTies(const Family& family);
-// Levels are solved only in families of the newer kind.
+// Levels are only solved in the newer kind of family.
 bool isSolvedPlane(const Element* element, bool isNew2010);
 
-// With a repository, references that this regeneration moves count as fixed too, except those to what is drawn in this
-// change, which may be null. The set (may be null) takes references to something else whose position is known.
+// With a repository, references moved by this regeneration count as fixed, too, except those to elements drawn in this
+// change (`drawnNow`, may be null). `knownRefs`, which may be null, receives references to other elements with a known
+// position.
 bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010, const RegenStepRepository* repository,
                              kvo::Set<std::pair<ElementId, int>>* knownRefs,
                              const kvo::Set<ElementId>* drawnNow = nullptr);
@@ -23,6 +24,6 @@ bool isConstrainingDimension(ElementId id, const ADocument* doc, bool isNew2010,
 struct RefPlaneClasses {
     RefPlaneSolveInput solveInput;
     kvo::Set<ElementId> freePlanes;
-    kvo::Set<ElementId> dummySketchPlanes;  // in the sketches of dummy references; they are fixed as well
+    kvo::Set<ElementId> dummySketchPlanes;  // in the sketches of dummy references; these are fixed, too
 };
 RefPlaneClasses classifyFamRefPlanes(const Family* family, const RegenStepRepository* repository);

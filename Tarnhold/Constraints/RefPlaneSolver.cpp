@@ -1,9 +1,10 @@
-// Where must the reference planes lie so that the dimensions between them hold? The unknowns are the planes' offsets
-// along their normals. Rows are taken one by one, each solved for one plane, and a row that follows from earlier ones
-// is dropped: fixed planes come first, then what must hold, then what only measures, and last the wish of each plane to
-// stay. So earlier rows win, and in the end there are as many rows as planes. A dropped constraint that holds all the
-// same is welcome; one that does not contradicts the others. Most rows name two planes, so the cost grows with their
-// number. Angles do not enter the system: each gives a rotation for a whole group.
+// Finds positions of the reference planes that satisfy the dimensions between them. The unknowns are the planes'
+// offsets along their normals. Rows are added one by one. Each is solved for one plane, and dropped if it follows from
+// earlier ones. The order is: fixed planes, constraints, dimensions that only measure, and finally a row for each plane
+// to stay in place. So earlier rows take precedence, and in the end there are as many rows as planes. A dropped
+// constraint is redundant if it is satisfied anyway; otherwise it contradicts the others. Most rows contain two planes,
+// so the cost grows with the number of rows. Angles are not part of the system: each one determines the rotation of a
+// whole group.
 #include "Constraints/FamilyDocumentSteps.h"
 
 #include "Constraints/RefPlaneConstraints.h"
@@ -52,31 +53,31 @@ struct Rotation {
     XYZ point;
     double angle;
     ElementId rotatedPlane;
-    ElementId centrePlanes[2];  // the planes through the arc's centre
+    ElementId centrePlanes[2];  // the planes through the centre of the arc
 };
 
-// One equation between the planes.
+// An equation between planes.
 struct PlaneRow {
     Arr<std::pair<int, double>> terms;  // column and coefficient
     double rhs;
-    ElementId label{};  // the parameter that the right side comes from
+    ElementId label{};  // the parameter that determines the right-hand side
 };
 
-// Planes that linear dimensions tie together.
+// Planes connected by linear dimensions.
 struct PlaneGroup {
-    // Rows by their place in solved, and how often they were taken off another one.
+    // Index of a row in `solved`, and the factor with which it was subtracted.
     using Shares = std::vector<std::pair<int, double>>;
-    // What the rows taken so far say, each solved for one plane that those after it do not name.
+    // A row, solved for one plane that doesn't occur in later rows.
     struct Solved {
         int pivot;
         std::vector<std::pair<int, double>> terms;  // without the pivot, whose coefficient is 1
         double rhs;
-        double scale;  // the row was divided by it, after the others had been taken off
+        double scale;  // divisor of the row, applied after subtracting the others
         Shares takenOff;
         ElementId label;
     };
     std::vector<Solved> solved;
-    kvo::Map<int, int> byPivot;  // place in solved
+    kvo::Map<int, int> byPivot;  // index in `solved`
     size_t numPlanes = 0;
 };
 
@@ -119,9 +120,9 @@ private:
         ElementId dimension, planes[2];
     };
     enum class Segments { All, Held, Measuring };
-    // What a segment of a dimension runs between.
+    // The references at both ends of a dimension segment.
     struct SegmentEnds {
-        int columns[2] = {-1, -1};  // -1: no plane that is solved for
+        int columns[2] = {-1, -1};  // -1: not a plane to be solved
         ElementId ids[2];
         bool areKnown[2] = {};
 
@@ -163,17 +164,17 @@ private:
     Family& m_family;
     const RefPlaneSolveInput& m_input;
     ADocument* m_doc;
-    const FamilyParams* m_triedValues = nullptr;  // in place of those that the labels show
-    kvo::Map<ElementId, int> m_columns;           // the planes that are solved
+    const FamilyParams* m_triedValues = nullptr;  // used instead of the current label values
+    kvo::Map<ElementId, int> m_columns;           // the planes to be solved
     kvo::Set<ElementId> m_levels;
     Arr<const Dimension*> m_dimensions;
     Arr<const LinearConstraint*> m_constraining, m_others;
-    kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: no segment may give way
+    kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: none of their segments may be ignored
     Arr<const AngularDim*> m_angular;
-    EquivalenceRelationTracker m_classes;            // planes that linear dimensions tie together
-    Arr<bool> m_anchored;                            // by class: tied to something that doesn't move
+    EquivalenceRelationTracker m_classes;            // planes connected by linear dimensions
+    Arr<bool> m_anchored;                            // by class: connected to something fixed
     kvo::Map<int, Rotation> m_rotations;             // by class
-    kvo::Set<std::pair<ElementId, int>> m_turnedBy;  // segments of angles: each turns one of its planes
+    kvo::Set<std::pair<ElementId, int>> m_turnedBy;  // angle segments that rotate one of their planes
     kvo::Set<ElementId> m_driven;
     std::vector<PlaneGroup> m_groups;  // by class
     Arr<Dropped> m_dropped;            // constraints that follow from others
@@ -194,7 +195,7 @@ int RefPlaneSolver::solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>
         printInput();
     collectPlanesAndDimensions();
     for (const auto& [id, column] : m_columns)
-        m_family.getAndClearDatumPlaneOffset(id, nullptr, nullptr, true);  // left by a regeneration that was broken off
+        m_family.getAndClearDatumPlaneOffset(id, nullptr, nullptr, true);  // left over from an aborted regeneration
     classifyDimensions();
     computeRotations();
     for (const LinearConstraint* dimension : m_constraining)
@@ -293,7 +294,7 @@ void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
     for (ElementId id : ids) {
         const int column = columnOf(id);
         if (column < 0)
-            continue;  // nothing that is solved here
+            continue;  // not solved here
         m_rows.append({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
     }
 }
@@ -324,7 +325,7 @@ void RefPlaneSolver::formGroups() {
         extendBasis(row);
 }
 
-// A row never names planes that earlier ones were solved for, so each step puts later ones in.
+// Rows don't contain planes for which earlier rows were solved, so each substitution only adds later ones.
 RefPlaneSolver::Rest RefPlaneSolver::takeOffKnown(const PlaneRow& row, const PlaneGroup& group) {
     Rest rest{{}, row.rhs, {}};
     for (const auto& [column, coefficient] : row.terms)
@@ -354,13 +355,13 @@ RefPlaneSolver::Rest RefPlaneSolver::takeOffKnown(const PlaneRow& row, const Pla
     return rest;
 }
 
-// Err_Dependent: the row follows from earlier ones.
+// Err_Dependent if the row follows from earlier ones.
 Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     if (row.terms.empty())
         return Err_Dependent;
     PlaneGroup& group = groupOf(row.terms[0].first);
     if (group.solved.size() == group.numPlanes)
-        return Err_Dependent;  // all of them are known
+        return Err_Dependent;  // all planes are determined
     Rest rest = takeOffKnown(row, group);
     int pivot = -1;
     double largest = kVecTolerance;
@@ -381,7 +382,7 @@ Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
     return Err_Success;
 }
 
-// The labels of a row that follows from others, and of all rows that it is made up of.
+// Collects the labels of a dependent row and of all rows that it is a combination of.
 void RefPlaneSolver::addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels) {
     const PlaneGroup& group = groupOf(row.terms[0].first);
     std::vector<double> shares(group.solved.size());
@@ -431,7 +432,7 @@ void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
 
 // ---- Angles -------------------------------------------------------------------------------------------------------
 
-// A plane that turns stands still for the angles behind it, so each round reaches one plane further.
+// A rotated plane counts as fixed for the angles that depend on it, so each pass reaches one plane further.
 void RefPlaneSolver::turnBesideFixed() {
     size_t numBefore = 0;
     do {
@@ -452,7 +453,7 @@ void RefPlaneSolver::computeRotations() {
     keepToBases();
 }
 
-// At an angle of 0 a plane lies on the other one, and nothing else may tell that it goes along with that.
+// At an angle of 0, a plane coincides with the other one, and there may be no other constraint that makes it follow.
 void RefPlaneSolver::keepToBases() {
     for (const AngularDim* dimension : m_angular) {
         ElementEvaluator evaluator(dimension);
@@ -478,7 +479,7 @@ void RefPlaneSolver::keepToBases() {
     }
 }
 
-// By distances, not by angles.
+// By distances, not angles.
 bool RefPlaneSolver::isTiedToOthers(ElementId id) const {
     const int root = const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(columnOf(id));
     return m_groups[root].numPlanes > 1 || m_anchored[root];
@@ -497,7 +498,8 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
     dimension.getDimPlane(&dimPlane);
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
-    // A plane that lies on its base turns about that, wherever the base goes. Others may only happen to lie there.
+    // A plane that coincides with its base rotates about it, wherever the base moves. Other planes may coincide by
+    // chance.
     const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned, ElementId base) {
         ElementId found;
         for (const auto& [id, column] : m_columns) {
@@ -548,8 +550,8 @@ bool RefPlaneSolver::isBetterToTurn(ElementId id, bool isAlongAxis, ElementId ot
     return isTied == isOtherTied ? other < id : isOtherTied;
 }
 
-// Which of the two planes turns: the one that is free when the other is not, else one that does not define the origin,
-// else one that lies aslant, else one that no distance ties to others, else the later.
+// Decides which of the two planes rotates: the free one if the other is fixed, otherwise one that doesn't define the
+// origin, then one that is slanted, then one without distances to others, then the later one.
 int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment,
                                       const XYZ& x, const XYZ& y, XYZ (&directions)[2], ElementId* planeId,
                                       bool* otherIsFixed) const {
@@ -591,7 +593,7 @@ int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvalua
 
 // ---- Rows of dimensions -------------------------------------------------------------------------------------------
 
-// The length that all segments of an equal spacing have, when something outside fixes it.
+// The length of all segments of an equal dimension, if it is determined from outside.
 bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator,
                                     double* value) const {
     const int numSegs = dimension.getNumSegs(evaluator);
@@ -697,7 +699,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             hasRowToKnownRef = hasRowToKnownRef || touchesKnown;
         } else {
             hasRow = s > 0;
-            if (hasRow) {  // as long as the one before
+            if (hasRow) {  // as long as the previous segment
                 addDistanceRow(0.0);
                 addDimRefTerm(dimension, evaluator, s - 1, previous.columns[0], 1.0);
                 addDimRefTerm(dimension, evaluator, s, previous.columns[1], -1.0);
@@ -718,9 +720,9 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
     }
 }
 
-// Keeps the new row unless it follows from earlier ones. Whether a constraint that does repeats the others or
-// contradicts them shows in the end. Positions that come from outside the family are no contradiction: the content
-// gives way. Nor are pinned planes while values are only tried: the user may let them go again.
+// Adds the row unless it follows from earlier ones. Whether such a constraint is redundant or contradictory is decided
+// at the end. Positions from outside the family are not a contradiction: the content gives way. Neither are pinned
+// planes during a trial, because the user may unpin them.
 void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
         dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);
@@ -774,7 +776,7 @@ bool RefPlaneSolver::isHeld(const Dimension& dimension, ElementEvaluator& evalua
 
 // ---- The solution -------------------------------------------------------------------------------------------------
 
-// Where components are placed by a plane, that stays; of others those stay that were drawn first.
+// Planes that define the origin stay in place first, then the others in the order in which they were drawn.
 void RefPlaneSolver::addStayRows() {
     for (const bool atOrigin : {true, false})
         for (const auto& [id, column] : m_columns) {
@@ -859,7 +861,8 @@ bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
     return true;
 }
 
-// Where the two centre planes will meet. With one of them the centre moves straight along with it.
+// The point where the two centre planes will intersect. If there is only one of them, the centre moves perpendicular to
+// it.
 bool RefPlaneSolver::findPivot(const Rotation& rotation, XYZ* pivot) const {
     Plane p1, p2;
     const bool isFirst = getSolvedPlane(rotation.centrePlanes[0], &p1);
@@ -879,7 +882,7 @@ bool RefPlaneSolver::findPivot(const Rotation& rotation, XYZ* pivot) const {
     return true;
 }
 
-// The turned plane is shifted through the pivot first.
+// The rotated plane is first moved through the pivot.
 void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf* trf) const {
     XYZ pivot = rotation.point;
     if (Plane turned; findPivot(rotation, &pivot) && getSolvedPlane(rotation.rotatedPlane, &turned)) {

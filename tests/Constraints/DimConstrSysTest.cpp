@@ -1,4 +1,5 @@
-// The linear system behind a family's dimensions: what a constraint adds, and what one that adds nothing is equal to.
+// The linear system for a family's dimensions: what a new constraint contributes, and what a dependent one is
+// equivalent to.
 #include "Constraints/DimConstrSys.h"
 #include "Constraints/GrefAndDirRegistry.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -12,14 +13,14 @@ namespace {
 
 struct DimConstrSysTest : BoardFamily {
     struct Term {
-        int reference;  // an index into references
+        int reference;  // index into `references`
         double coefficient;
     };
-    // Segment k of one imaginary dimension.
+    // Segment k of an imaginary dimension.
     static ElementIdIntPair segment(int k) { return ElementIdIntPair(ElementId(99999), k); }
 
-    // Three planes across the x axis; a side of the board across it, an end of that side, and the end of the neighbour
-    // that is joined to it.
+    // Three planes perpendicular to the X axis, a parallel side of the board, an end of that side, and the joined end
+    // of the adjacent side.
     Arr<GeomRef> references;
     DimConstrSysTest() {
         change([&] {
@@ -112,8 +113,8 @@ TEST_F(DimConstrSysTest, ConstraintsMergeUnknownsOrDependOnWhatIsThere) {
     }
 }
 
-// Around the limit between dependent and independent a row can turn out to have no expression. It must leave no trace:
-// what comes after it is still answered rightly.
+// At the limit between dependent and independent, a row can turn out to have no expression. It must leave no trace, so
+// that later constraints are still handled correctly.
 TEST_F(DimConstrSysTest, ARowThatIsHardlyIndependentLeavesTheOthersInOrder) {
     int numDegenerate = 0;
     for (int i = 0; i < 400; ++i) {

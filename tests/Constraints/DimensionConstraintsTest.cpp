@@ -1,4 +1,4 @@
-// What dimensions do in a family: some drive, some follow, some repeat what is said already, some contradict it.
+// Dimensions in a family can be drivers, driven, redundant or contradictory.
 #include "Constraints/BadFamConstrWarning.h"
 #include "Constraints/FamDimConstrMgrImpl.h"
 #include "Ostrel/DebugMode.h"
@@ -44,8 +44,7 @@ struct DimensionConstraintsTest : BoardFamily {
     }
 };
 
-// Of two dimensions between the same references the second repeats the first only if it says so whatever the values
-// are.
+// A second dimension between the same references is only redundant if it is satisfied for all values.
 TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
     const ElementId height = addLength("H", 1), other = addLength("O", 1);
     LinearConstraint* first = nullptr;
@@ -86,7 +85,7 @@ TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// Their ends are points, which lie on no line that the program could measure from without a direction.
+// The ends of slanted lines are points, so there is no direction to measure them in by default.
 TEST_F(DimensionConstraintsTest, SlantedLinesThatNobodyDimensionedAreMeasured) {
     change([&] {
         ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{5, 0, 0}, {7, 0, 0}, {6, 1, 0}}), 0, 2);
@@ -119,7 +118,7 @@ TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) 
     EXPECT_NEAR(valueOf(locked), 2, 1e-9);
 }
 
-// The plainest column is a solid locked to its two levels.
+// The simplest column is a solid locked to its two levels.
 TEST_F(DimensionConstraintsTest, ALockToAPlaneMakesTheFamilyParametricForGood) {
     change([&] { table->setIsParametric(false); });
     change([&] { addHeight()->setSegLocked(evaluator, 0, true); });
@@ -130,7 +129,7 @@ TEST_F(DimensionConstraintsTest, ALockToAPlaneMakesTheFamilyParametricForGood) {
     EXPECT_NEAR(volumeOf(board), before, 1e-9) << "its top keeps its distance, its foot stands on the plane";
 }
 
-// Driven parameters were once filed apart from driven dimensions.
+// Driven parameters used to be stored separately from driven dimensions.
 TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
     const ElementId height = addLength("H", 1);
     ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);
@@ -151,7 +150,7 @@ TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
     EXPECT_EQ(taken, driven);
 }
 
-// While a document is loaded nobody can answer a failure: the contradiction is kept, with a warning.
+// Failures can't be resolved while a document is loading, so the contradiction is kept, with a warning.
 TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
     const ElementId height = addLength("H", 1);
     LinearConstraint* lock = nullptr;
@@ -170,7 +169,7 @@ TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
         EXPECT_EQ(table->redoFamDrivenDims(nullptr), Err_Success);
     }
     EXPECT_TRUE(doc.getDocWarnings()->find(warning));
-    // From then on it is known, and stops nobody.
+    // A known contradiction no longer prevents changes.
     EXPECT_EQ(change([&] { table->redoFamDrivenDims(nullptr); }), Err_Success);
     EXPECT_FALSE(doc.getDocWarnings()->find(warning));
     EXPECT_EQ(change([&] { lock->setSegLocked(evaluator, 0, false); }), Err_Success);
@@ -178,7 +177,7 @@ TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// Equal segments drive as well: the side of a sketch stays in the middle of two planes.
+// Equal segments are drivers, too: the side of a sketch stays midway between two planes.
 TEST_F(DimensionConstraintsTest, ALineBetweenEqualSegmentsStaysInTheMiddle) {
     const ElementId width = addLength("W", 3);
     LinearConstraint* equal = nullptr;
@@ -202,8 +201,8 @@ TEST_F(DimensionConstraintsTest, ALineBetweenEqualSegmentsStaysInTheMiddle) {
     EXPECT_NEAR(equal->getSegValue(evaluator, 1), 2.5, 1e-9);
 }
 
-// Three planes; the second distance is computed from the first. A block hangs between the last two: its right side by a
-// lock from outside its sketch, so what the sketch measures there follows.
+// Three planes; the second distance is computed from the first. A block is between the last two. Its right side is
+// locked from outside its sketch, so the sketch's own dimension there is driven.
 struct PlaneChainTest : DimensionConstraintsTest {
     ElementId first = addLength("A", 3), second = addLength("B", 6);
     RefPlane* far = nullptr;

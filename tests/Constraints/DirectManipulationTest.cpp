@@ -1,4 +1,4 @@
-// What a user changes in the drawing becomes the value of the parameter behind it, and the rest of the family follows.
+// When the user edits the drawing, the parameter behind it gets the new value, and the rest of the family follows.
 #include "Constraints/FamilyDirectManipulation.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointCarriers.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-// Three planes across X; the distances from the first are labelled Width and Height.
+// Three planes perpendicular to X, whose distances from the first are labelled Width and Height.
 struct DirectManipulationTest : testing::Test, FamilyWorld {
     DirectManipulationTest() {
         makeFamilyDocument();
@@ -114,7 +114,7 @@ TEST_F(DirectManipulationTest, ALockedDimensionOrOneOfAnotherFamilyProposesNothi
     });
 }
 
-// The user is asked whether the formula is to go; here the answer is yes.
+// The user is asked whether to delete the formula; here the answer is yes.
 TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
     Owner<Expression> formula;
     const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());
@@ -146,7 +146,7 @@ TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
     EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 2.0);
 }
 
-// In a mass nobody has to say so: a plane, a form and a point are changed like all others.
+// In a mass this is always enabled: planes, forms and points are edited like everything else.
 struct ManipulatedMassTest : BoardFamily {
     double get(ElementId paramId) const {
         ParamStorage value;
@@ -188,7 +188,7 @@ TEST_F(ManipulatedMassTest, WhatTheUserChangesBecomesTheValueOfItsParameter) {
     EXPECT_NEAR(volumeOf(board), 15, 1e-9);
 }
 
-// A part whose height follows a parameter, 5, is to become 7 high.
+// A nested part whose height is bound to a parameter of 5 is changed to a height of 7.
 struct ManipulatedPartTest : Shop {
     void setHeight(ElementId category, Err expected, double height) {
         FamilyDraft outer(category);
@@ -215,7 +215,7 @@ struct ManipulatedPartTest : Shop {
 TEST_F(ManipulatedPartTest, InAMassItsParameterFollows) { setHeight(OST_Mass, Err_Success, 7); }
 TEST_F(ManipulatedPartTest, InFurnitureItIsLeftToItsParameter) { setHeight(OST_Furniture, Err_Forbidden, 5); }
 
-// The label is no part of the sketch. In a mass the parameter follows, in furniture the other side does.
+// The label is outside the sketch. In a mass the parameter follows, in furniture the other side does.
 TEST_F(ManipulatedPartTest, EitherSideOfAnOutlineCanBeDraggedUnderALabel) {
     for (const ElementId category : {OST_Mass, OST_Furniture}) {
         FamilyDraft draft(category);

@@ -1,5 +1,5 @@
-// A labelled dimension outside a sketch drives the sketch's own dimensions, and one of those that says something else
-// is not accepted.
+// A labelled dimension outside a sketch drives the dimensions of the sketch. Contradictory sketch dimensions are
+// rejected.
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/Document/AtomType.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// The board is as deep as the parameter says.
+// The depth of the board is given by the parameter.
 struct DrivenDimensionsTest : BoardFamily {
     LinearConstraint* depth = nullptr;
 
@@ -43,8 +43,8 @@ TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
 }
 
-// By labels and locks that stand in no sketch. The first four blocks are drawn before the family has any, the others
-// after it.
+// The labels and locks are outside the sketches. The first four blocks are drawn before the family has any constraints,
+// the others afterwards.
 TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
     enum Holder { LabelBetweenSides, LabelToAPlane, LockToAPlane, LockToAnotherForm, NumHolders };
     const CurveElem* sides[2 * NumHolders][2] = {};
@@ -94,8 +94,8 @@ TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
     }
 }
 
-// It can't keep its distances to both planes any more. The side that follows does so for good: whatever it measures by
-// then, whatever else is drawn, and when a parameter comes to move another plane at the place of the old one.
+// The board can no longer keep its distance from both planes. The choice of the driven side is permanent: it survives
+// different dimensions, new elements, and a parameter that moves another plane in the same place.
 TEST_F(HeldOutlinesTest, ABoardWithAWidthOfItsOwnIsHeldAtOneSide) {
     const CurveElem* sides[2] = {};
     const auto drawBoard = [&](double y) {
@@ -128,7 +128,7 @@ TEST_F(HeldOutlinesTest, ABoardWithAWidthOfItsOwnIsHeldAtOneSide) {
     expectSides(3.75, 4.75);
 }
 
-// What the user moves counts as known, and the other side keeps its distance to it.
+// The line moved by the user counts as known, and the other side keeps its distance from it.
 TEST_F(DrivenDimensionsTest, TheOtherSideFollowsALineThatTheUserMoves) {
     EXPECT_EQ(change([&] { move(sketch->getCurveElem(0), {0, -1, 0}); }), Err_Success);
     EXPECT_NEAR(sketch->getCurveElem(0)->getCurve()->getEnd(0).y, -1, 1e-9);
@@ -145,7 +145,7 @@ TEST_F(DrivenDimensionsTest, ALockThatContradictsTheLabelIsRefusedOrTakenOff) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// Nobody can be asked while a document is loaded: the user is reminded later, and may go on working meanwhile.
+// The user can't respond while a document is loading, so a warning is posted, and editing can continue.
 TEST_F(DrivenDimensionsTest, AContradictionInALoadedDocumentIsAWarning) {
     {
         const ADocument::LoadingScope loading(&doc);
@@ -166,7 +166,7 @@ TEST_F(DrivenDimensionsTest, AContradictionInALoadedDocumentIsAWarning) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// With the switch the copies of a group take over what was found out about the first.
+// In this debug mode, the copies of a group reuse the result for the first one.
 TEST_F(DrivenDimensionsTest, GroupsOfOneTypeFollowTheirLabelsAlike) {
     for (const bool propagates : {false, true}) {
         SCOPED_TRACE(propagates);

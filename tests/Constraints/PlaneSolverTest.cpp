@@ -1,4 +1,4 @@
-// Reference planes lie where the dimensions between them say, and dimensions know what holds them.
+// Reference planes are positioned by the dimensions between them, and dimensions know whether they are constrained.
 #include "Constraints/FamilyDocumentSteps.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// Three planes across X, 2 apart.
+// Three planes perpendicular to X, 2 apart.
 struct PlaneSolverTest : FurnitureFamily {
     RefPlane* planes[3] = {};
 
@@ -31,7 +31,7 @@ struct PlaneSolverTest : FurnitureFamily {
             refs.append(refTo(planes[i]));
         return LinearConstraint::create(&doc, refs, {1, 0, 0}, {0, 0, 1});
     }
-    // The whole width is labelled and the middle plane halves it.
+    // Labels the whole width, and keeps the middle plane midway.
     void halve() {
         ASSERT_EQ(change([&] {
                       dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
@@ -39,7 +39,7 @@ struct PlaneSolverTest : FurnitureFamily {
                   }),
                   Err_Success);
     }
-    // A change by the user, after which the family is put in order.
+    // An edit by the user, after which the family is updated.
     template <class Work>
     Err edit(Work work, bool agree = false) {
         Err result = Err_Success;
@@ -90,7 +90,7 @@ TEST_F(PlaneSolverTest, EqualSpacingFollowsTheWholeAlsoAfterUndoAndReopening) {
     expectAt(*opened.document, drawn, 0, 3, 6);
 }
 
-// What the user moves stays where it was put, and so does what is pinned.
+// A plane moved by the user stays where it was put, and so does a pinned one.
 TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
     halve();
     edit([&] { move(planes[0], {1, 0, 0}); });
@@ -102,7 +102,7 @@ TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
     expectAt(-5, -1, 3);
 }
 
-// Whichever was drawn later.
+// Regardless of the order in which they were drawn.
 TEST_F(PlaneSolverTest, ThePlaneByWhichComponentsArePlacedStays) {
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
@@ -112,7 +112,7 @@ TEST_F(PlaneSolverTest, ThePlaneByWhichComponentsArePlacedStays) {
     expectAt(-3, 2, 4);
 }
 
-// Nobody asks for it: the change itself brings the others along, and they lie there when it is done.
+// The other planes are moved by the same change, without an explicit update.
 TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
     LinearConstraint* gap = nullptr;
     ASSERT_EQ(change([&] {
@@ -142,7 +142,7 @@ TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
     expectAt(1.5, 3, 4.5);
 }
 
-// Whichever of the labels was drawn first.
+// Regardless of which label was drawn first.
 TEST_F(PlaneSolverTest, ParametersOnBothSidesFollowADraggedPlane) {
     change([&] {
         dimensionOver({1, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
@@ -181,7 +181,7 @@ TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
     EXPECT_NEAR(vecDot(aslant->getNrmVec(), normal), 1, 1e-9);
 }
 
-// Whichever way each plane was drawn, 30 degrees are 30 degrees.
+// An angle keeps its value whichever way each plane was drawn.
 TEST_F(PlaneSolverTest, AnAngleIsWhatItWasDrawnAs) {
     constexpr double drawn = std::numbers::pi / 6;
     const XYZ out(5 * std::cos(drawn), 5 * std::sin(drawn), 0), along(5, 0, 0);
@@ -209,7 +209,7 @@ TEST_F(PlaneSolverTest, AnAngleIsWhatItWasDrawnAs) {
     }
 }
 
-// Each is measured from the one before it, and drawn in whatever order.
+// Each angle is measured from the previous plane, and they may be drawn in any order.
 TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
     constexpr double step = std::numbers::pi / 9;
     const RefPlane* spokes[4] = {planes[0]};
@@ -240,7 +240,8 @@ TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
     }
 }
 
-// The angle is measured where the planes cross, and goes there with them. One plane across the axes is enough.
+// The angle is measured at the intersection of the planes, and moves with it. One plane perpendicular to an axis is
+// enough.
 TEST_F(PlaneSolverTest, ASlantedPlaneFollowsThePlanesThatItIsTurnedAbout) {
     RefPlane* aslant = nullptr;
     AngularDim* angle = nullptr;
@@ -287,7 +288,7 @@ TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
 
 TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
     change([&] {
-        for (int time = 0; time < 2; ++time)  // the width is shown twice
+        for (int time = 0; time < 2; ++time)  // the width has two dimensions
             dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
     });
     EXPECT_EQ(setWidth(&doc, table->getId(), 6), Err_Success);
@@ -297,7 +298,7 @@ TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
     expectAt(0, 2, 6);
 }
 
-// From then on no other width would do.
+// The lock would leave only one possible width.
 TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
     LinearConstraint* rest = nullptr;
     change([&] {
@@ -313,7 +314,7 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
     expectAt(0, 2, 9);
 }
 
-// Though nothing but the next value holds the planes there.
+// The planes are free until the parameter gets another value.
 TEST_F(PlaneSolverTest, ALockThatLeavesALabelOfAMassNoFreedomIsRefused) {
     LinearConstraint* rest = nullptr;
     change([&] {
@@ -328,8 +329,8 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelOfAMassNoFreedomIsRefused) {
     expectAt(0, 2, 9);
 }
 
-// Here two lengths make up the third. Whichever constraint comes last would leave a parameter no other value; but not
-// when a formula says the same.
+// Two lengths add up to a third. Whichever constraint is added last would leave a parameter no freedom, unless a
+// formula already expresses the same relation.
 TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
     change([&] { table->addUserParam(FURNITURE_HEIGHT, 2.0); });
     const auto label = [&](const std::vector<int>& over, ElementId param) {
@@ -370,7 +371,7 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
     }
 }
 
-// They are let go before the parameter gets another value.
+// Pinned planes are unpinned before the parameter gets another value.
 TEST_F(PlaneSolverTest, PinnedPlanesCanBeLabeled) {
     const auto pin = [&](bool isPinned) {
         for (const int i : {0, 2})
