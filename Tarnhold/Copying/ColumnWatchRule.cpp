@@ -13,7 +13,7 @@ A_FIELDS(MaintainFamInstPositionInPlaneRule, 1, A_F(m_storedBasePos), A_F(m_stor
 
 namespace {
 
-// A column's origin does not follow its solid up and down.
+// A column's origin doesn't follow vertical changes of its solid.
 XYZ getPlace(const FamilyInstance& column) {
     XYZ origin;
     column.getInstanceOrigin(&origin);
@@ -23,7 +23,7 @@ XYZ getWatchedPlace(const WatchedInstance& now) { return now.link.mapPoint(getPl
 
 bool isSameInPlan(const XYZ& a, const XYZ& b) { return vecLength(XYZ(a.x - b.x, a.y - b.y, 0)) <= kVecTolerance; }
 
-// One of the two goes where the accepted offset lies between them again. Nothing in a linked file is moved.
+// Moves one of the two columns so that the accepted offset is restored. Linked files are never modified.
 class WatchRuleResetPointInPlaneFamInst : public WatchRuleAction {
 public:
     explicit WatchRuleResetPointInPlaneFamInst(bool movesCopy) : m_bMoveWatching(movesCopy) {}
@@ -57,7 +57,7 @@ public:
         if (err)
             return err;
         cell.preTouchElement();
-        rule->accept(now);  // or the list would name them for ever
+        rule->accept(now);  // otherwise the difference would be listed forever
         return Err_Success;
     }
 
@@ -114,7 +114,7 @@ void MaintainFamInstPositionInPlaneRule::addAllApplicableActions(const MonitorRe
         actions.append(Owner<WatchRuleAction>(new WatchRuleResetPointInPlaneFamInst(false)));
 }
 
-// ---- Who watches -------------------------------------------------------------------------------------------------
+// ---- Watching elements -------------------------------------------------------------------------------------------
 
 bool FamInstCopyWatchHelper::canWatchPickInternal(const Element* element, const Pick* watched) const {
     const WatchedInstance now = watched ? WatchedInstance(element, *watched) : WatchedInstance();

@@ -1,4 +1,4 @@
-// Lets a structural column stand where a column of another building stands, in plan.
+// Keeps a structural column at the plan position of a column in a linked building.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -7,7 +7,7 @@
 
 struct WatchedInstance;
 
-// Like the rules of fixtures, it keeps the places that were accepted and those that were seen last.
+// Like the rules for fixtures, it stores both the accepted and the last seen positions.
 class MaintainFamInstPositionInPlaneRule : public WatchRule {
     A_CLASS(MaintainFamInstPositionInPlaneRule)
 public:
@@ -18,7 +18,7 @@ public:
     void addAllApplicableActions(const MonitorRelationshipCell& cell,
                                  OwnerArr<WatchRuleAction>& actions) const override;
     void accept(const WatchedInstance& now);
-    XYZ getAcceptedOffset() const { return m_origChildPos - m_origBasePos; }  // of the copy
+    XYZ getAcceptedOffset() const { return m_origChildPos - m_origBasePos; }  // offset of the copy
 
 protected:
     Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,

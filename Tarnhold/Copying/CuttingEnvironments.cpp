@@ -1,4 +1,4 @@
-// Chooses how a cut finds its place when it is pasted: the first kind of environment that accepts it.
+// Chooses how a cut finds its position when pasted: the first kind of environment that accepts the cut.
 #include "Copying/DBViewCutEnv.h"
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/SymbolCutEnv.h"
@@ -16,7 +16,7 @@ namespace {
 
 using IdSet = kvo::Set<ElementId>;
 
-// Signs, lamps and ledges find the faces of their hosts by themselves.
+// These components find the faces of their hosts themselves.
 IdSet findPlanesOfComponents(const ADocument& doc, const IdSet& ids) {
     IdSet planes;
     for (const ElementId id : ids)
@@ -25,8 +25,8 @@ IdSet findPlanesOfComponents(const ADocument& doc, const IdSet& ids) {
     return planes;
 }
 
-// What the plane stands on comes along, or the target has a level that stands for it. That may be a placeholder, as of
-// the wall in which copied doors stand: then only sketches go over to what takes its place.
+// Whether the plane's host is copied, too, or can be replaced by a level of the target. The host may be a placeholder,
+// such as the wall of copied doors; then only sketches can be moved to its replacement.
 bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting, const IdSet& planesOfComponents) {
     const Element* carrier = plane.getRefElem_();
     if (plane.getSketchId_().isValid())
@@ -37,8 +37,8 @@ bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting, const 
            (!cutting.cutParents().count(carrier->getId()) || !planesOfComponents.count(plane.getId()));
 }
 
-// Planes that nothing uses may be copied too, and then the cut needs them no more. Of those in use, others would miss
-// what they stand on, and are found again instead.
+// Copies unused planes if possible, so that the cut no longer depends on them. Planes in use would lose their host, and
+// are matched in the target instead.
 bool askForPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
     const int numBefore = requestedIds->size();
     const IdSet planesOfComponents = findPlanesOfComponents(doc, cutting.cutElements());

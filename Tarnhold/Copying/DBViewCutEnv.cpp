@@ -112,7 +112,8 @@ Err DBViewCutEnv::getViewTypeAndPlane(ViewType::Enum* type, double* origin, doub
 
 // ---- Pasting -----------------------------------------------------------------------------------------------------
 
-// The plan of the level that was chosen, or of the one that stands for theirs; else a view that looks the same way.
+// The plan of the chosen level, or of the level that matches the original one; otherwise a view with the same
+// direction.
 DBView* DBViewCutEnv::findViewFor(ADocument* doc) const {
     ElementId levelId = m_levelId;
     const auto* former = getDocument()->getElementAs<Level>(m_levelOfViewId);
@@ -151,7 +152,7 @@ Err DBViewCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCreateL
         if (isHandledByBase(id))
             continue;
         if (source->getElementAs<DBView>(id) && (doc == source || view)) {
-            mapping->addMapping(id, doc == source ? id : view->getId());  // another project has views of its own
+            mapping->addMapping(id, doc == source ? id : view->getId());  // another project has its own views
             continue;
         }
         ADumpContext& out = dbgOut(dbgPasteOutputCode());

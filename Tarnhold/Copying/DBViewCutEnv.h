@@ -1,4 +1,4 @@
-// For what belongs to one view, such as the contents of a drafting view: it goes into the view in which it is pasted.
+// For elements that belong to one view, such as the contents of a drafting view: they are pasted into the current view.
 #pragma once
 
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
@@ -8,10 +8,10 @@ class DBViewCutEnv : public KrnCuttingEnvironment {
     A_CLASS(DBViewCutEnv)
 public:
     DBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
-    // Null when the elements belong to several views, or to none.
+    // Null if the elements belong to several views, or to none.
     static Owner<DBViewCutEnv> createDBViewCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
 
-    // Of the view of the cut.
+    // These describe the view of the cut.
     const XYZ& getOrigin() const { return m_origin; }
     const XYZ& getHorizontal() const { return m_horizontal; }
     const XYZ& getVertical() const { return m_vertical; }
@@ -22,7 +22,7 @@ public:
                    const kvo::Set<ElementId>& parents, ParentMappingForPaste* mapping) override;
     Err moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) override;
     void setLevelId(ElementId levelId) override { m_levelId = levelId; }
-    // Where no view was chosen, but another level or project, the copies go into the view that stands for theirs.
+    // If only another level or project was chosen, the copies are placed in the corresponding view.
     Err doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view, double* point, ClipboardType::Enum clipboard,
                               bool mayCreateLevels, const kvo::Map<ElementId, ElementId>* initialIds,
                               const PreservationFlags& flags, const Trf& trf, const Trf& viewTrf,

@@ -35,7 +35,7 @@ const PasteHelper* FamilyInstance::getPasteHelper() const {
 FamilyInstancePasteHelper::FamilyInstancePasteHelper(FamilyInstance* instance)
     : PasteHelper(instance), m_instance(instance) {}
 
-// ---- What goes along ------------------------------------------------------------------------------------------------
+// ---- Elements copied with the instance ------------------------------------------------------------------------------
 
 namespace {
 
@@ -44,7 +44,7 @@ void addValid(ElementId id, kvo::Set<ElementId>* ids) {
         ids->insert(id);
 }
 
-// To copy what was drawn in place is to copy its content.
+// An in-place instance is copied by copying its content.
 class PickedWithContent : public PickPredicate {
 public:
     PickedWithContent(const PickPredicate& picked, const FamilyBase& family) : m_picked(picked), m_family(family) {}
@@ -139,7 +139,7 @@ ElementId FamilyInstancePasteHelper::getSymbolIdToBeReplacedWithMasterOnPasteImp
     return !type ? m_instance->getComputedSymbolId() : type->isASlave() ? type->getId() : ElementId();
 }
 
-// The highest level that the column refers to; the first reference when none is a level.
+// The highest level that the column refers to, or its first reference if none is a level.
 void FamilyInstancePasteHelper::getCopyPointAndInsertionLevel(CopyPointAndInsertionLevelInfo* info) const {
     const FamilySymbol* type = m_instance->getMasterFamilySymbol();
     if (m_instance->getCategoryId() != OST_StructuralColumns || !hasLevelRefs(m_instance, true) || !type ||
@@ -151,7 +151,7 @@ void FamilyInstancePasteHelper::getCopyPointAndInsertionLevel(CopyPointAndInsert
     info->m_insertionLevelId = m_instance->getRefId(std::max(i, 0));
 }
 
-// ---- What the target supplies ---------------------------------------------------------------------------------------
+// ---- Elements supplied by the target --------------------------------------------------------------------------------
 
 ElementId FamilyInstancePasteHelper::getSketchPlaneParentId() const { return m_instance->getAssocSketchPlaneId(); }
 Err FamilyInstancePasteHelper::setSketchPlaneParentId(ElementId id) {
@@ -161,8 +161,8 @@ Err FamilyInstancePasteHelper::setSketchPlaneParentId(ElementId id) {
 
 namespace {
 
-// What lies along a line lies in a plane, too. A beam does so, or is on its reference level; a brace and its ends may
-// stand on levels of their own.
+// A line-based instance depends on a plane; a beam on a plane or its reference level; a brace and its ends possibly on
+// separate levels.
 void addPlanesAndLevelsOfLine(const FamilyInstance& instance, kvo::Set<ElementId>* ids) {
     const FamInstCurveDriver* driver = instance.getFamInstCurveDriver();
     if (!driver) {

@@ -1,4 +1,5 @@
-// What goes along with a copied instance, what the target must have for it, and what is put right afterwards.
+// Determines which elements are copied with an instance and which ones the target must supply, and updates the pasted
+// instance.
 #pragma once
 
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -11,7 +12,7 @@ class FamilyInstancePasteHelper : public PasteHelper {
 public:
     explicit FamilyInstancePasteHelper(FamilyInstance* instance);
 
-    // What goes along, and what the target supplies (FamInstPasteHelper.cpp)
+    // Copied and supplied elements (FamInstPasteHelper.cpp)
     void addDesiredRefs(kvo::Set<ElementId>* ids) override;
     void addDummyParents(kvo::Set<ElementId>* ids, const AddDummyParentsArgs& args) const override;
     bool addRequiredElementsForPropagation(const ADocument* doc, ElementId propagation,
@@ -23,10 +24,10 @@ public:
     ElementId getSketchPlaneParentId() const override;
     Err setSketchPlaneParentId(ElementId id) override;
 
-    // New hosts in the place of placeholders (FamInstPasteHelper_Hosts.cpp)
+    // Replacing placeholders with new hosts (FamInstPasteHelper_Hosts.cpp)
     Err replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) override;
 
-    // Afterwards (FamInstPasteHelper_Afterwards.cpp)
+    // After the paste (FamInstPasteHelper_Afterwards.cpp)
     Err updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied, const kvo::Set<ElementId>& others,
                              UpdateAfterPasteArgs* args) override;
     Err updateForPasteInView(ADocument* doc, const DBView* view, ElementCutting* cutting,
@@ -64,8 +65,8 @@ private:
     FamilyInstance* m_instance;
 };
 
-// Whether the host refers back to the instance, as it does when the instance cuts it.
+// Whether the host refers back to the instance, which it does if the instance cuts it.
 bool instanceNeedsTwoWayRef(const ADocument* doc, const FamilyInstance* instance);
-// The height above the level, when the new host lies otherwise than the old one did.
+// Adjusts the height above the level if the new host is at a different height from the old one.
 void updateElevationAfterPaste(ADocument* doc, FamilyInstance* instance, ElementId newHost,
                                const FindNewHostArgs* args);

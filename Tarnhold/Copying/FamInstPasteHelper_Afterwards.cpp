@@ -1,5 +1,4 @@
-// What a pasted component still needs: host, plane and height there; and the messages when it may not stand in the
-// view.
+// Updates a pasted component's host, plane and height, and reports components that aren't allowed in the view.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Family/Family.h"
@@ -45,14 +44,14 @@ const RegisterFailureDefinition kFailures[] = {
                   {"String_Family_TitleblockBadViewType", 6180}),
 };
 
-// Marks that show how an element spans; they may stand on one another.
+// Span direction symbols, which may be placed on each other.
 bool isSpanSymbol(const Element* element) {
     constexpr ElementId categories[] = {OST_SpanDirectionSymbol, OST_BeamSystemTags, OST_AreaReinSpanSymbol,
                                         OST_FabricReinSpanSymbol, OST_PathReinSpanSymbol};
     return element && isOneOf(element->getCategoryId(), categories);
 }
 
-// What a panel has added up belongs to the circuits of the old one.
+// The total loads of a panel belong to the circuits of the original.
 void clearPanelLoads(FamilyInstance* instance) {
     const int part = instance->partType();
     if (instance->getCategoryId() != OST_ElectricalEquipment || part < PartType::Panel14 || part > PartType::Panel16)
@@ -69,7 +68,7 @@ void clearPanelLoads(FamilyInstance* instance) {
 
 Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied,
                                                     const kvo::Set<ElementId>& others, UpdateAfterPasteArgs* args) {
-    if (DebugModes::FamilySlaveTrackersOn)  // that of its type reports to the one of the document
+    if (DebugModes::FamilySlaveTrackersOn)  // the type's tracker reports to the document's
         FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
     if (const Element* host = m_instance->getHostElem())
         m_instance->setHostId(host->getId());
@@ -93,7 +92,7 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isOnSheet = view && view->getViewType() == ViewType::Sheet && type && type->isTitleblock();
     const bool isOnSpan = isSpanSymbol(m_instance) && isSpanSymbol(doc->getElement(m_instance->getOwnerElemId()));
-    const bool mayStandAlone =  // tags do in any view, without an element that they name
+    const bool mayStandAlone =  // tags can be in any view, even without a tagged element
         isOneOf(category, {OST_GenericAnnotation, OST_ElevationMarks}) || isTagCategory(category);
     if (view && !mayStandAlone && !isOnSpan && !isOnSheet) {
         const CategoryInfo* info = getCategoryInfo(doc, category);
@@ -138,7 +137,7 @@ Err FamilyInstancePasteHelper::updateForPasteInView(ADocument* doc, const DBView
             }
         }
     }
-    // A component of the model keeps upright: only a shift is passed on here.
+    // Model components stay upright, so only translations are applied here.
     if (!family->is2d() &&
         !(vecAlmostEqual(trf->getX(), vecGetBasis(0)) && vecAlmostEqual(trf->getY(), vecGetBasis(1)) &&
           vecAlmostEqual(trf->getZ(), vecGetBasis(2))))

@@ -1,4 +1,4 @@
-// A pasted instance looks for what it stood on: its placeholders give way to elements of the target.
+// Finds a new host for a pasted instance, and replaces its placeholders with elements of the target.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Copying/FamInstPasteHelper.h"
@@ -63,7 +63,7 @@ const FamilyInstance* FamilyInstancePasteHelper::getSource(const ADocument* doc,
 
 namespace {
 
-// The copy of what stands on a face no longer knows which one, or knows only a placeholder.
+// Whether the copy of a face-based instance has lost its face, or only refers to a placeholder.
 bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source, const kvo::Set<ElementId>& dummies) {
     const PointOnFaceDriver *own = copy.getPointOnFaceDriver(), *old = source.getPointOnFaceDriver();
     if (!own || !old || !old->getGeomRef().getElementId().isValid())
@@ -72,7 +72,7 @@ bool hasLostFace(const FamilyInstance& copy, const FamilyInstance& source, const
     return !carrier.isValid() || dummies.count(carrier);
 }
 
-// It lies in a plane that belongs to nothing, and its original on a face.
+// Whether the copy's plane has no host, while the original was on a face.
 bool hasLeftFace(const FamilyInstance& copy, const FamilyInstance& source) {
     const ADocument* doc = copy.getDocument();
     const auto *own = doc->getElementAs<SketchPlane>(copy.getSketchPlaneIdAny()),
@@ -80,7 +80,7 @@ bool hasLeftFace(const FamilyInstance& copy, const FamilyInstance& source) {
     return own && old && !own->getRefElemId_().isValid() && old->getRefElemId_().isValid();
 }
 
-// Furniture on a floor or on the site.
+// Whether the copy is on the same floor or site surface as its original.
 bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
     const ElementId ground = copy.isWorkPlaneBasedInst() ? ElementId() : copy.getFreeFamilyHostId();
     const ADocument* doc = copy.getDocument();
@@ -89,7 +89,7 @@ bool isOnGroundOf(const FamilyInstance& copy, const FamilyInstance& source) {
 
 }  // namespace
 
-// What names a level without standing on it names another one when its copy has gone as far up or down.
+// An element that refers to a level without being placed on it gets another one if its copy has moved up or down to it.
 static ElementId findLevelOfCopy(const ADocument* doc, ElementId ofSource, double rise) {
     const auto* level = doc->getElementAs<Level>(ofSource);
     ElementId found;
@@ -100,7 +100,7 @@ static ElementId findLevelOfCopy(const ADocument* doc, ElementId ofSource, doubl
     return found.isValid() ? found : ofSource;
 }
 
-// As a lamp does, which hangs in its storey.
+// For example, a ceiling lamp belongs to the storey that it is in.
 static void changeStorey(const ADocument* doc, FamilyInstance* copy, const FamilyInstance& source) {
     const ElementId level = source.getScheduleOnlyLevelId();
     if (doc->getElementAs<Level>(level) && copy->isWorkPlaneBasedInst() && copy->getScheduleOnlyLevelId() == level)
@@ -108,7 +108,7 @@ static void changeStorey(const ADocument* doc, FamilyInstance* copy, const Famil
             findLevelOfCopy(doc, level, copy->getTrf().getOrigin().z - source.getTrf().getOrigin().z));
 }
 
-// As the members of a truss do, which has found its level by itself.
+// The members of a truss use the level that the truss has found.
 static ElementId findLevelInTruss(const ADocument* doc, const FamilyInstance& member, const FamilyInstance& source) {
     const ElementId level = source.getFamInstCurveDriver()->getRefLevelId();
     const Element *truss = doc->getElement(member.getHostId()), *former = doc->getElement(source.getHostId());
@@ -134,7 +134,7 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
         heights->setLineHeights(lines);
 }
 
-// Building systems connect the copy as its original is.
+// Lets building systems connect the copy in the same way as its original.
 void FamilyInstancePasteHelper::tellSystems(ADocument* doc, const FamilyInstance& source) const {
     DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     const ConnectorManager* connectors = source.getConnectorManager();
@@ -229,15 +229,15 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     return Err_Success;
 }
 
-// A roof may be higher than that of the original: the column reaches up to it.
+// The roof may be higher than that of the original, and the column extends to it.
 static Outline stretchTo(const Outline& column, const Outline& target) {
     const XYZ low = column.getMin(), high = column.getMax();
     return Outline({low.x, low.y, std::min(low.z, target.getMin().z)},
                    {high.x, high.y, std::max(high.z, target.getMax().z)});
 }
 
-// A column goes on with what lies at its attached ends now: of the kind that they were attached to, and nearest to
-// their levels.
+// Attaches the column to the elements now at its formerly attached ends: of the same kind as before, and closest to its
+// levels.
 void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHostArgs& args) {
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top}) {
         const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(m_instance, end);
@@ -268,7 +268,7 @@ void FamilyInstancePasteHelper::attachToOthers(ADocument* doc, const FindNewHost
     }
 }
 
-// An error for a member of a group, which cannot do without it.
+// Posts an error for a member of a group, which needs a host.
 void FamilyInstancePasteHelper::report(ADocument* doc, const FailureDefinitionId& warning,
                                        const FailureDefinitionId& error, const AString& text, FindNewHostArgs* args) {
     const bool isError = m_instance->getGroupId().isValid() && args->modifyElementsIfNoHostFound();
@@ -289,9 +289,9 @@ void FamilyInstancePasteHelper::reportLost(ADocument* doc, FindNewHostArgs* args
     report(doc, FamilyFailures::CantPlaceInsertsWarning, FamilyFailures::CantPlaceInsertsError, AString(), args);
 }
 
-// ---- What stands freely ---------------------------------------------------------------------------------------------
+// ---- Free-standing instances ----------------------------------------------------------------------------------------
 
-// How much higher the placeholder of a slab has been pasted than the slab lies.
+// The difference in height between the pasted placeholder of a slab and the slab itself.
 static double getRise(const Element& dummy, const Element* original) {
     double now = 0.0, before = 0.0;
     const auto *slab = asKindOf<SketchedHost>(&dummy), *formerSlab = asKindOf<SketchedHost>(original);
@@ -300,20 +300,20 @@ static double getRise(const Element& dummy, const Element* original) {
                : 0.0;
 }
 
-// As it was copied, also when its document has gone on.
+// The original as it was when copied, even if its document has changed since.
 static const Element* findCutOriginal(const FindNewHostArgs& args, ElementId pasted) {
     const ElementCutting* cutting = args.getCutting();
     const ElementId* id = cutting ? kvo::find(cutting->getPastedToOriginalMap(), pasted) : nullptr;
     return id ? cutting->getCopy(*id) : nullptr;
 }
 
-// Whether the way lies in the surface of the ground, as along a ramp.
+// Whether the movement is parallel to the ground, as along a ramp.
 static bool goesAlong(const Element* ground, const GLine& upright, const XYZ& way) {
     XYZ hit, normal;
     return intersectHostWithRay(ground, upright, &hit, &normal) && std::fabs(vecDot(way, normal)) < 1e-6;
 }
 
-// Of the storey of the instance. A ramp may name no level: it counts when it is near.
+// The closest floor on the instance's storey. Ramps without a level count if they are near.
 static ElementId findNearestFloor(const ADocument* doc, const FamilyInstance& instance, const XYZ& middle,
                                   bool isAligned, const auto& findHeight) {
     constexpr double kNear = 3.0;
@@ -359,7 +359,7 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     const double lifted = source || isAligned ? 0.0 : getRise(*dummy, findCutOriginal(*args, old));
     const auto take = [&](ElementId host) {
         m_instance->setFreeFamilyHostId(host);
-        // Else it stands as high above this floor as above the other, also in another document.
+        // Otherwise it keeps its height above the floor, also in another document.
         if (!isAligned && (source || std::fabs(lifted) > kVecTolerance))
             updateElevationAfterPaste(doc, m_instance, host, args);
         m_instance->markAtomTouched(AtomType::InstanceTransform);
@@ -387,15 +387,15 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     }
     ElementId nearest = findNearestFloor(doc, *m_instance, box.getCenter(), isAligned, findHeight);
     if (!nearest.isValid() && !isAligned && findHeight(doc->getElement(former), &height))
-        nearest = former;  // however far its ramp has risen
+        nearest = former;  // even if its ramp has risen a lot
     if (nearest.isValid())
         take(nearest);
-    // Without its original it has not gone up with the placeholder. If a floor is there, it is found later.
+    // Without its original, the instance hasn't moved up with the placeholder. If there is a floor, it is found later.
     if (std::fabs(lifted) > kVecTolerance)
         m_instance->setHeightAboveLevel(m_instance->getHeightAboveLevel() + lifted);
 }
 
-// ---- What stands on planes and faces --------------------------------------------------------------------------------
+// ---- Instances on planes and faces ----------------------------------------------------------------------------------
 
 void FamilyInstancePasteHelper::findWorkPlane(ADocument* doc, FindNewHostArgs* args) {
     const ElementId plane = args->getMappedId(m_instance->getFreeFamilyHostId());
@@ -409,7 +409,7 @@ static double getHeightAbove(const FamilyInstance& instance, const SketchPlane& 
     return vecDot(instance.getComputedInstOrigin() - plane.getOrigin(), plane.getZVector());
 }
 
-// Ledges lie on the face on which the middle of their line lies. One whose carrier was pasted with it stays there.
+// Line-based components are placed on the face at the midpoint of their line, unless their host was pasted with them.
 void FamilyInstancePasteHelper::findFaceForLine(ADocument* doc, const FamilyInstance& source) {
     const auto *own = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId()),
                *old = doc->getElementAs<SketchPlane>(source.getAssocSketchPlaneId());
@@ -417,7 +417,7 @@ void FamilyInstancePasteHelper::findFaceForLine(ADocument* doc, const FamilyInst
     if (!own || !asKindOf<HostObj>(face) || (present != face && asKindOf<HostObj>(present)))
         return;
     const double away = vecDot(own->getOrigin() - getPlaceOnPlane(*m_instance), own->getZVector());
-    if (std::fabs(away) > kVecTolerance)  // the line goes where its plane is with the next regeneration
+    if (std::fabs(away) > kVecTolerance)  // the next regeneration moves the line to its plane
         CDUtil::moveCurve(m_instance, away * own->getZVector());
     findFaceOnWay(doc, source);
 }
@@ -446,7 +446,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
     }
 }
 
-// A kerb goes up and down with its level, also in another project.
+// Lets a kerb follow the level at its height, also in another project.
 static void layOnLevel(SketchPlane* plane) {
     const double height = plane->getOrigin().z;
     const Level* level = findNearestLevel(plane->getDocument(), height, ElementId(), ElementId());
@@ -454,7 +454,7 @@ static void layOnLevel(SketchPlane* plane) {
         plane->replacePlaneRefPreservingTrf(newOnDatumPlaneRef(level));
 }
 
-// Its original is in another document, or is gone: only the clipboard knows what it stood on.
+// The original is in another document or deleted, so only the clipboard knows its face.
 void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args) {
     const ElementCutting* cutting = args.getCutting();
     const auto* source = asKindOf<FamilyInstance>(findCutOriginal(args, m_instance->getId()));
@@ -486,10 +486,10 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
     }
 }
 
-// ---- What stands in a host ------------------------------------------------------------------------------------------
+// ---- Hosted instances -----------------------------------------------------------------------------------------------
 
-// Level, and out of the side of its wall from which the insert was put in, so that it finds the same one of its new
-// wall.
+// The horizontal direction out of the wall on the side where the insert was placed. It determines the same side of the
+// new wall.
 static bool getDirectionOutOfWall(const FamilyInstance& instance, XYZ* direction) {
     const Element* host = instance.getHostElem();
     if (!asKindOf<VWall>(host) && !isShapedWall(host))
@@ -507,8 +507,8 @@ struct PlaceInWall {
     bool runsAgainst = false;
 };
 
-// The place in the wall of what came from another one; none when the wall is elsewhere or goes another way.
-// Its own wall the copy finds wherever that is by now.
+// The position in the wall for an insert from another one; none if the wall is elsewhere or has another direction. With
+// `isOwn`, the insert finds its own wall wherever that is now.
 PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, const XYZ& along, bool isOwn = false) {
     const GCurve* curve = wall && !wall->hasCurtainWallType_() ? wall->getCurve() : nullptr;
     Outline box;
@@ -533,7 +533,7 @@ PlaceInWall findPlaceInWall(const VWall* wall, const VWall& former, XYZ point, c
 
 }  // namespace
 
-// The storey of the face on which an instance lies when it is at this place; -1 for what lies on none.
+// The storey of the face that the instance would have at this position; -1 if it isn't on a face.
 static ElementId findStoreyOfFace(const FamilyInstance& instance, const XYZ& place) {
     const ADocument* doc = instance.getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
@@ -541,7 +541,7 @@ static ElementId findStoreyOfFace(const FamilyInstance& instance, const XYZ& pla
     return carrier ? findStoreyAtFace(doc, carrier, place, plane->getZVector()) : ElementId();
 }
 
-// A mirror belongs to the storey of its wall. On the same storey it stays with the one that was chosen for it.
+// A wall-mounted component belongs to the storey of its wall. On the same storey, it keeps the level chosen for it.
 static void takeStoreyOfFace(FamilyInstance* instance, const FamilyInstance& source, const Trf& way) {
     const XYZ former = source.getTrf().getOrigin();
     const ElementId storey = findStoreyOfFace(*instance, way.mapPoint(former));
@@ -549,7 +549,7 @@ static void takeStoreyOfFace(FamilyInstance* instance, const FamilyInstance& sou
         instance->setScheduleOnlyLevelId(storey, true);
 }
 
-// Along what was drawn in place.
+// Whether the copy has moved along its in-place host.
 static bool hasSlid(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
     const InplaceInsertionHelper *own = copy.getInplaceInsertionHelper(), *old = source.getInplaceInsertionHelper();
     XYZ place, former, normal;
@@ -558,14 +558,15 @@ static bool hasSlid(const FamilyInstance& copy, const FamilyInstance& source, co
            vecAlmostEqual(place, way.mapPoint(former));
 }
 
-// What was drawn in place keeps its distance from walls that stay.
+// An in-place component keeps its distance from walls that stay.
 static bool hasStayed(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
     Outline box, former;
     return copy.getBBox(&box) && source.getBBox(&former) && vecAlmostEqual(box.getCenter(), former.getCenter()) &&
            !vecAlmostEqual(way.mapPoint(former.getCenter()), former.getCenter());
 }
 
-// The original's carrier stayed where it was. What has gone along it, or with its own one, is in its place.
+// The original's host has stayed in place. A copy that moved along it, or together with its own host, is already
+// correct.
 void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
         return;
@@ -610,14 +611,14 @@ void FamilyInstancePasteHelper::findGroundOnWay(ADocument* doc, const FamilyInst
     standOnGround(doc, source, args.getWay()->mapPoint(source.getTrf().getOrigin()), args);
 }
 
-// On another storey furniture stands on a floor there, or without one as high above its level as it should be.
+// On another storey, furniture is placed on a floor there. Without one, it gets its proper height above the level.
 void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due,
                                               const FindNewHostArgs& args) {
     const ElementId former = source.getFreeFamilyHostId();
     const XYZ origin = source.getTrf().getOrigin();
     XYZ foot = origin;
     getHostElevationAtPoint(&source, former, false, &foot, nullptr);
-    // On a level way it stays on its ramp, however far that rises, unless another floor is there beyond its edge.
+    // If moved horizontally, it stays on its ramp, however steep, unless another floor starts beyond the edge.
     const bool isOnLevelWay = almostEqual(due.z, origin.z) && args.getRefIterTest(true)->testId(doc, former);
     const auto isAboveFormer = [&](bool withinEdges) {
         XYZ below;
@@ -639,19 +640,19 @@ void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstan
         m_instance->setHeightAboveLevel(due.z - level->getElevation());
     else if (XYZ top = due; std::fabs(height - source.getHeightAboveLevel()) > kVecTolerance &&
                             !getHostElevationAtPoint(m_instance, ground, false, &top, nullptr))
-        m_instance->setHeightAboveLevel(height + foot.z - top.z);  // it was lifted above its former ground
+        m_instance->setHeightAboveLevel(height + foot.z - top.z);  // it was raised above its former ground
     if (const auto* floor = doc->getElementAs<Floor>(ground); floor && floor->getAssocLevelId().isValid())
         changeStorey(m_instance, source.getAssocLevelId(), floor->getAssocLevelId());
     m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// Of the same kind, and nearest to the height to which it has gone.
+// The closest slab of the same kind at the new height.
 void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const auto* former = static_cast<const SketchedHost*>(source.getHostElem());
     const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
     const Arr<XYZ> points{args->getWay()->mapPoint(source.getTrf().getOrigin())};
     const double rise = std::fabs(args->getWay()->getOrigin().z);
-    double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // else it would stay in its storey
+    double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // otherwise it would stay on its storey
     ElementId nearest;
     for (const SketchedHost* slab : findSlabsAt(doc, points[0])) {
         XYZ foot;
@@ -680,9 +681,9 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
     Outline box, wallBox;
     if (source.getBBox(&box))
         point.z = box.getCenter().z;
-    if (former->getBBox(&wallBox))  // a sill may lie below the wall, and so may the line of one whose level went up
+    if (former->getBBox(&wallBox))  // sills and location lines may be below the wall
         point.z = std::min(std::max(point.z, wallBox.getMin().z + kVecTolerance), wallBox.getMax().z - kVecTolerance);
-    const double height = point.z + getHeightInModel(*m_instance) - getHeightInModel(source);  // on its own level
+    const double height = point.z + getHeightInModel(*m_instance) - getHeightInModel(source);  // above its own level
     point = way.mapPoint(point);
     point.z = height;
     const XYZ along = way.mapVector(curve->getTangent(source.getHostParam(), false)).unit();
@@ -714,16 +715,16 @@ void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstan
         m_instance->flipY();
 }
 
-// Into what is there, or back into the placeholder when that may stay.
+// Places the instance in an existing host, or back in the placeholder if that can be kept.
 void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) {
     const ElementId dummyId = m_instance->getHostId();
     const ElementId sourceHostId = args->getSameDocOriginalParentId(dummyId, !instanceNeedsTwoWayRef(doc, m_instance));
     XYZ origin = m_instance->getComputedInstOrigin();
     const auto* slab = doc->getElementAs<SketchedHost>(dummyId);
     const Level* level = m_instance->getAssocLevel();
-    if (slab && !slab->getSketch() && level)  // of another document: it has no body that takes the insert up
+    if (slab && !slab->getSketch() && level)  // from another document: it has no body that could position the insert
         origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
-    m_instance->clearPosRelToGrid(false, nullptr);  // its copy has left that cell
+    m_instance->clearPosRelToGrid(false, nullptr);  // the copy is no longer in that cell
     XYZ direction;
     const bool hasDirection = getDirectionOutOfWall(*m_instance, &direction);
     const Err err =

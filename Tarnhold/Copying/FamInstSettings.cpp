@@ -1,4 +1,4 @@
-// What is set on single components.
+// Transfers the settings of individual components.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -30,14 +30,15 @@ bool takeOverType(const Comparison& comparison, FamilyInstance* target) {
     return true;
 }
 
-// With those that were asked for and have not taken effect yet.
+// Includes requested values that haven't been applied yet.
 FamilyParams getValues(const FamilyInstance& instance) {
     FamilyParams values = instance.getInstanceParams();
     values.setOrAddParams(nullptr, instance.getInputInstanceParams());
     return values;
 }
 
-// What the value is called in the other one's family, which may be another one of the same series.
+// The id of the corresponding parameter in the other component's family, which may be a different one of the same
+// series.
 ElementId findParamOf(const FamilyInstance& other, ElementId paramId) {
     const Family* family = other.getFamInstFamily();
     if (!family || family->getDefaultParams()->lookup(paramId))
@@ -46,7 +47,7 @@ ElementId findParamOf(const FamilyInstance& other, ElementId paramId) {
     return sameName.isValid() ? sameName : paramId;
 }
 
-// One that has become a window is as large as that is drawn, and the other way round.
+// Between doors and other categories, lengths are not transferred, because their sizes are not comparable.
 bool keepsLengths(const FamilyInstance& own, const FamilyInstance& target) {
     const ElementId before = own.getCategoryId(), now = target.getCategoryId();
     return before == now || (before != OST_Doors && now != OST_Doors);
@@ -56,7 +57,7 @@ bool isLength(const ADocument* doc, ElementId paramId) {
     return definition && definition->getUnitType() == UnitType::Length;
 }
 
-// Whether nobody has set it: a formula works it out, or it is new and as the type says.
+// Whether the value wasn't set by the user: it comes from a formula, or is new and equals the type's value.
 bool comesByItself(const FamilyInstance& own, const FamilyParam& param, bool isNew) {
     const FamilySymbol* type = own.getMasterFamilySymbol();
     ParamStorage ofType;
@@ -90,7 +91,7 @@ void setFlips(const FamilyInstance& own, bool alsoX, bool alsoY, FamilyInstance*
 }
 
 bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    // What was drawn in place goes elsewhere when it is flipped. In a row that is for its first member to say.
+    // Flipping an in-place component moves it. In an array, only the first member decides.
     if (const Family* family = own.getId() == original.getId() ? nullptr : own.getFamInstFamily();
         family && family->isInPlace())
         return false;
@@ -101,7 +102,7 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
     return isOtherX || isOtherY;
 }
 
-// What can be set on it beside the values of its family: built-in parameters, and those of its parts.
+// Settings apart from family parameters: built-in parameters, and those of nested parts.
 Arr<ElementId> listSettings(const FamilyInstance& own) {
     Arr<ElementId> ids;
     for (const InstanceParam* param : InstanceParam::getAll())
@@ -119,7 +120,7 @@ Arr<ElementId> listSettings(const FamilyInstance& own) {
     return ids;
 }
 
-// What was set there, and what has come by itself where that counts for nothing.
+// For parameters that keep their choice, returns the user's choice instead of the resulting value.
 Owner<ParameterValue> readSetting(const FamilyInstance& instance, ElementId id) {
     const InstanceParam* param = InstanceParam::find(id);
     ParamStorage choice;
@@ -134,14 +135,14 @@ bool takeOverSettings(const FamilyInstance& original, const FamilyInstance& own,
         const Owner<ParameterValue> value = readSetting(own, id), due = readSetting(original, id);
         if (getErrFromParameterValue(value) || (due && value->isEqual(*due)))
             continue;
-        isOther = isOther || !getErrFromParameterValue(due);  // what the original lacks came with another setting
+        isOther = isOther || !getErrFromParameterValue(due);  // values missing there depend on another setting
         if (target)
             target->setParameterValue(id, own.getParameterValue(id).get());
     }
     return isOther;
 }
 
-// Which of its ends are not to be joined.
+// Transfers the ends for which joining is disabled.
 bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     const FamInstCurveDriver *due = original.getFamInstCurveDriver(), *driver = own.getFamInstCurveDriver();
     bool isOther = false;
@@ -155,8 +156,8 @@ bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own,
     return isOther;
 }
 
-// How high one of a row stands, or how far off its face, as long as it stays on its storey. Columns reach from level to
-// level, and members of repeated groups stand where these have them.
+// Transfers the height of an array member above its level or face, as long as it stays on its storey. This doesn't
+// apply to columns, which extend between levels, or to members of repeated groups.
 bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                     FamilyInstance* target) {
     const DoubleParameterValue height(own.getHeightAboveLevel());
@@ -171,7 +172,8 @@ bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original
     return true;
 }
 
-// How far a column reaches. On another storey a copy has the levels of that. A leaning one ends where its line does.
+// Transfers the vertical extent of a column. A copy on another storey has the levels of that storey. A slanted column
+// ends where its line does.
 bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
     if (own.getId() == original.getId() || !hasLevelRefs(&own, true) || own.getRefId(0) != original.getRefId(0))
         return false;
@@ -195,12 +197,12 @@ bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, Fa
 bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                   FamilyInstance* target) {
     if (comparison.isWhereBrought ||
-        isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // it stands on what is there
+        isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // its host depends on the surroundings
         own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
         return false;
     if (target && target->getDocument()->getElement(own.getRawHostId())) {
         target->changeHost(own.getRawHostId(), own.getHostParam());
-        setFlips(own, true, true, target);  // it may have turned in the new wall
+        setFlips(own, true, true, target);  // it may have been rotated in the new wall
     }
     return true;
 }
@@ -210,8 +212,8 @@ bool takeOver(const Comparison& comparison, Element* target) {
                *own = asKindOf<const FamilyInstance>(&comparison.own);
     auto* to = asKindOf<FamilyInstance>(target);
     if (!original || !own || own->getSuperInstanceId().isValid())
-        return false;  // a part is as the whole has it
-    // An original that is gone from its document can't look its category up.
+        return false;  // the containing component determines its settings
+    // An original that was deleted from its document can't look up its category.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
     const bool isOther[] = {takeOverType(comparison, to),          takeOverValues(*original, *own, to),
                             takeOverFlips(*original, *own, to),    takeOverSettings(*original, *own, to),
@@ -221,7 +223,7 @@ bool takeOver(const Comparison& comparison, Element* target) {
 }
 const RegisterSettings kSettings(takeOver);
 
-// What was drawn in place has a type to itself.
+// Transfers the type of an in-place component, which it doesn't share with others.
 bool takeOverOwnType(const Comparison& comparison, Element* target) {
     const auto *original = asKindOf<const FamilySymbol>(&comparison.original),
                *own = asKindOf<const FamilySymbol>(&comparison.own);

@@ -1,4 +1,4 @@
-// Numbers of copies that watch their original.
+// Result codes for copies that watch their original.
 #pragma once
 
 struct MaintainFixturePhaseError {
@@ -6,6 +6,6 @@ struct MaintainFixturePhaseError {
         None = 0,               // no violation
         CreatedDiffers = 1,     // created phase differs
         DemolishedDiffers = 2,  // demolished phase differs
-        BothDiffer = 3,         // both differ
+        BothDiffer = 3,
     };
 };

@@ -1,5 +1,5 @@
-// A shared family that is nested in others has a copy in the document of each: how it keeps up with the original. And
-// the names that families take.
+// Keeps the copies of a shared family, one in each document that nests it, in step with the original. Also handles
+// family names.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // Both name one content document. False for two families that only share their place.
+    // Makes both refer to the same content document. False if the two are unrelated families.
     bool syncDocumentRecord(const FamilyDocument* original, const RefMap& sourceToHere) {
         FamilyDocument* record = m_family->getFamilyDocument() ? m_family->getFamilyDocumentFW() : nullptr;
         if (!original || !record)
@@ -101,7 +101,7 @@ private:
     Family* m_family;
 };
 
-// What a copy of a shared family follows.
+// The dependencies of a shared family's copy.
 class FamilyReplicaDepAdder : public ReplicaElemDepAdder {
 public:
     using ReplicaElemDepAdder::ReplicaElemDepAdder;
@@ -118,7 +118,7 @@ protected:
 };
 const FamilyReplicaDepAdder kReplicaDeps(Family::s_GetARunTimeClass());
 
-// Loaded families are found by name, whatever its case.
+// Loaded families are found by name, ignoring case.
 class FamilyNamingHelper : public NamingHelper {
 public:
     using NamingHelper::NamingHelper;

@@ -62,13 +62,13 @@ bool isGroup(const Element* element) { return DLLAccess_Gathra::getInstance().is
 bool isGroupOrMember(const Element* element) { return isGroup(element) || element->isElementGroupMember(); }
 bool isPlainCurve(const Element* element) { return element->getRuntimeClass() == CurveElem::s_GetARunTimeClass(); }
 
-// Lines, regions and components that show in views along their normal only.
+// Lines, regions and components that are only visible in views along their normal.
 bool isSymbolic(const Element* element) {
     const FamilyHelper* helper = element->getFamilyHelper();
     return helper && helper->getVisType() == FamElemVisType::Planar;
 }
 
-// False when the normal of a curve cannot be had. Without one for other elements they may lie as they like.
+// False if the normal of a curve can't be determined. Other elements without a normal may have any orientation.
 bool getSymbolicNormal(const Element* element, XYZ* normal) {
     *normal = XYZ(0, 0, 1);
     if (!isSymbolic(element))
@@ -92,7 +92,7 @@ bool belongsToOldFamily(const FamilyPasteCompatibility& record, const Element* e
 
 }  // namespace
 
-// ---- How the families differ ------------------------------------------------------------------------------------
+// ---- Differences between the families ---------------------------------------------------------------------------
 
 FamilyPasteCompatibility::FamilyPasteCompatibility(const ADocument* from, const ADocument* to,
                                                    const PastedElements& elements, const FamilyBase* source,
@@ -119,11 +119,11 @@ bool FamilyPasteCompatibility::needsNoCheck() const {
            !m_areNewerKind;
 }
 
-// ---- One element ------------------------------------------------------------------------------------------------
+// ---- A single element -------------------------------------------------------------------------------------------
 
 namespace {
 
-// Between a flat family and one that is not.
+// Checks pasting between annotation and model families.
 bool canChangeFlatness(const FamilyPasteCompatibility& record, const Element* element, ElementId* shownId) {
     if (const auto* sketch = asKindOf<const Sketch>(element)) {
         if (sketch->isUsed())
@@ -197,7 +197,7 @@ bool canPasteElementIntoFamily(const FamilyPasteCompatibility& record, const Ele
     }
     if (record.m_lacksFamily)
         return canPasteElementWithoutFamily(record, element, failure);
-    *failure = Failures::DatumsIntoNewerKind;  // what is left are two families of the newer kind
+    *failure = Failures::DatumsIntoNewerKind;  // both families are of the newer kind
     return !asKindOf<const Level>(element) && !asKindOf<const RefPlane>(element);
 }
 
@@ -272,7 +272,7 @@ class PasteCheck {
 public:
     PasteCheck(const FamilyPasteCompatibility& record, ADocument* postTo) : m_record(record), m_postTo(postTo) {}
 
-    // Each returns whether something was refused.
+    // These return whether something was refused.
     bool refusesKinds() {
         const FamilyBase *source = m_record.m_source, *target = m_record.m_target;
         const bool isFromNewer = source && source->isNew2010(), isIntoNewer = target && target->isNew2010();
@@ -311,7 +311,7 @@ public:
     }
 
 private:
-    // Ids of another document would show the wrong elements.
+    // Ids from another document would highlight the wrong elements.
     bool refuse(const FailureDefinitionId& failure, ElementId shownId) {
         Owner<FailureMessage> message(new FailureMessage(failure));
         if (shownId.isValid() && m_postTo == m_record.m_from)

@@ -1,5 +1,5 @@
-// What may be pasted from one family into another, or between a family and a project. Asked before anything is pasted;
-// the message names the first element that may not go.
+// Checks whether elements can be pasted from one family into another, or between a family and a project. This is done
+// before anything is pasted; the message shows the first refused element.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -27,7 +27,7 @@ struct FamilyPasteFailures {
 
 using PastedElements = kvo::Map<ElementId, Owner<ElementAndGRep>>;  // by the ids of their originals
 
-// How the two families differ. A paste from or into a project has one family only.
+// The differences between the two families. When pasting from or into a project, there is only one.
 struct FamilyPasteCompatibility {
     FamilyPasteCompatibility(const ADocument* from, const ADocument* to, const PastedElements& elements,
                              const FamilyBase* source, const FamilyBase* target, bool isTransfer);
@@ -40,22 +40,22 @@ struct FamilyPasteCompatibility {
     const FamilyBase* m_target;
 
     bool m_lacksFamily;        // one side is a project
-    bool m_differsInFlatness;  // these are false where a family is missing
+    bool m_differsInFlatness;  // this and the next are false if a family is missing
     bool m_differsInModel;
     bool m_differsInProfile;
     bool m_isIntoInPlace;
-    bool m_areNewerKind;  // both, and the target is no mass
-    bool m_isTransfer;    // of standards, between a family and a project
+    bool m_areNewerKind;  // both are, and the target isn't a mass
+    bool m_isTransfer;    // of project standards, between a family and a project
     bool m_isIntoSelfOrienting;
 };
 
-// The element to show and the failure to post are written when the answer is no.
+// If the result is false, `shownId` and `failure` are set.
 bool canPasteElementIntoFamily(const FamilyPasteCompatibility& record, const Element* element, ElementId* shownId,
                                FailureDefinitionId* failure);
 bool canPasteElementWithoutFamily(const FamilyPasteCompatibility& record, const Element* element,
                                   FailureDefinitionId* failure);
 
-// True when something may not go; then the failure is posted.
+// True if something was refused; the failure is then posted.
 bool checkPasteBetweenFamilies(const ADocument* from, const ADocument* to, const Element* sourceFamily,
                                const Element* targetFamily, ADocument* postTo, const PastedElements& elements,
                                bool isTransfer, const kvo::Set<ElementId>& exempt);

@@ -1,5 +1,5 @@
-// What a family needs and becomes when it is copied and pasted: which members go along with one that was drawn in
-// place, and which family of another document is the same one.
+// Copying and pasting of families: which members are copied with an in-place family, and which family of another
+// document corresponds to this one.
 #define A_SOURCE "Elem\\Family"
 #include "Copying/InPlaceMembers.h"
 #include "Copying/VersionKey.h"
@@ -43,7 +43,7 @@ using IdSet = kvo::Set<ElementId>;
 
 // ---- The same family in another document --------------------------------------------------------------------------
 
-// Loading a family beside another version of it appends a number to its name.
+// When a family is loaded next to a different version of it, a number is appended to its name.
 struct BaseName {
     explicit BaseName(const AString& name) {
         std::string text = name.str();
@@ -92,7 +92,7 @@ const Family* findSameFamily(const Family& family, const ADocument* other) {
 
 using DuplicateGroups = std::vector<std::vector<ElementId>>;
 
-// Runs of entries that do not ascend, as a remapping that went wrong leaves them.
+// Finds runs of entries that aren't in ascending order, which a faulty remapping may have left behind.
 DuplicateGroups collectDuplicateGroups(const IdSet& ids) {
     DuplicateGroups groups;
     const ElementId* previous = nullptr;
@@ -180,7 +180,7 @@ public:
     }
 
 protected:
-    // What its content cannot be without must be copied too.
+    // Everything that the content requires must be copied, too.
     bool canCopyInternal(const PickPredicate& picked, ResourceId* message, const ElementCuttingOptions&,
                          CanCopyArgs*) const override {
         const ADocument* doc = m_family->getDocument();

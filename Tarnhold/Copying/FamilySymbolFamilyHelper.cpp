@@ -1,4 +1,4 @@
-// A type as content of another family: how its copy there keeps up with the original.
+// Keeps the copy of a type that is nested in another family in step with the original.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    // Values that nothing in the family uses leave the type's shape as it is.
+    // Values that aren't used in the family don't affect the type's geometry.
     void takeOver(const FamilyParams& params, const ADocument* doc) {
         const FamilyParams& own = m_type->getParams();
         bool isRegenerated = !own.areParamsSimilar(params), isAnyOther = isRegenerated;

@@ -1,4 +1,4 @@
-// What a type needs and becomes when it is copied and pasted.
+// Copying and pasting of types.
 #include "Family/Family.h"
 #include "Ostrel/MakeOnce.h"
 #include "TovelDB/Document/ADocument.h"
@@ -12,7 +12,7 @@ class FamilySymbolPasteHelper : public ElementTypePasteHelper {
 public:
     explicit FamilySymbolPasteHelper(FamilySymbol* type) : ElementTypePasteHelper(type), m_type(type) {}
 
-    // What an in-place family is built on goes along.
+    // The elements that an in-place family depends on are copied with it.
     void addDesiredRefs(kvo::Set<ElementId>* refs) override {
         if (!m_type->isInplaceFamSym())
             return;

@@ -28,7 +28,7 @@ A_CLASS_DEF(FixtureCopyWatchFunctionRegRec, CopyWatchSettingsFncRegRec, A_CREATE
 A_FIELDS(FixtureCopyWatchFunctionRegRec, 1, A_F(m_categoryId))
 A_CLASS_DEF(FixtureSymbolPredicate, SymbolPredicate, A_KIND_ONLY)
 
-// ---- What can be copied ------------------------------------------------------------------------------------------
+// ---- Elements that can be copied ---------------------------------------------------------------------------------
 
 bool FixtureSymbolPredicate::operator()(const ElemRecAccess& record, const ControlledConstDocAccess&) const {
     const auto* type = asKindOf<FamilySymbol>(record.getElement());
@@ -90,7 +90,8 @@ bool FixtureCopyWatchFunctionRegRec::elementFilterFnc(const ADocument* doc, cons
 
 namespace {
 
-// The type that stands for the original's own one. Its family comes along, changed so that it fits on any face.
+// Finds or copies the type that corresponds to the original's. Its family is copied, too, and converted to fit on any
+// face.
 Err copyType(ADocument* doc, const ADocument* linked, const FamilyInstance& original, CopyWatchProperties* properties,
              ElementId* typeId) {
     const ElementId originalType = original.getMasterFamilySymbol()->getId();
@@ -130,7 +131,7 @@ Err copyType(ADocument* doc, const ADocument* linked, const FamilyInstance& orig
     return Err_Success;
 }
 
-// What is set on the original, and not on its type, wherever the copy's family knows it by the same name.
+// Copies the instance parameters that also exist, by name, in the copy's family.
 void copyOwnValues(const FamilyInstance& original, FamilyInstance* copy) {
     const FamilyBase *from = original.getFamInstFamilyBase(), *to = copy->getFamInstFamilyBase();
     const ADocument *linked = original.getDocument(), *doc = copy->getDocument();
@@ -147,7 +148,7 @@ void copyOwnValues(const FamilyInstance& original, FamilyInstance* copy) {
     }
 }
 
-// It is built and demolished in the phases that are called as those there. Where there is none, it is new.
+// Assigns the phases that correspond to those in the linked document. Without a match, the copy is new.
 void copyPhases(const FamilyInstance& original, const TvlLinkSymbol& link, FamilyInstance* copy) {
     const AllProjectPhases* phases = AllProjectPhases::get(copy->getDocument());
     for (const ElementId id : phases ? phases->getPhaseIds() : Arr<ElementId>()) {

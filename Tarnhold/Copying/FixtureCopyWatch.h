@@ -1,5 +1,5 @@
-// Copies fixtures out of linked documents: components that hang on walls and ceilings or stand on floors. The copies
-// need no host: each brings a face of its own, or stands at a height above a level.
+// Copies fixtures from linked documents: components on walls, ceilings or floors. The copies need no host: each has its
+// own face, or a height above a level.
 #pragma once
 
 #include "Kernova/Instances/LinkedCopies.h"
@@ -14,7 +14,7 @@ public:
     bool typeFilterFunc(const ADocument* doc, const ADocument* linked, ElementId type, ElementId* category,
                         ElementId* copyType) const override;
     Owner<SymbolPredicate> typePredFnc(const ADocument* doc, const ADocument* linked, ElementId type) const override;
-    // The types that copies can have besides that of the original: those that need no host.
+    // The types available for copies besides that of the original: those that need no host.
     Owner<SymbolPredicate> typePredForDestinationTypeFnc(const ADocument* doc, const ADocument* linked,
                                                          ElementId type) const;
     bool canBeTypeOfCopies(const ADocument* doc, const ADocument* linked, ElementId linkedType,

@@ -18,7 +18,7 @@
 
 namespace {
 
-// The side that a family turns to its host, and its x axis there.
+// The family's normal towards its host, and its X axis there.
 Err getFamilyNormalAndRefDir(const Family& family, XYZ* normal, XYZ* direction) {
     *normal = {0, 0, 1};
     *direction = {1, 0, 0};
@@ -30,7 +30,7 @@ Err getFamilyNormalAndRefDir(const Family& family, XYZ* normal, XYZ* direction) 
             *normal = {0, 1, 0};
             *direction = {-1, 0, 0};
             return Err_Success;
-        case FamHost::Ceiling:  // it hangs there
+        case FamHost::Ceiling:  // mounted below it
             *normal = {0, 0, -1};
             return Err_Success;
         case FamHost::Roof:
@@ -44,7 +44,7 @@ Err getFamilyNormalAndRefDir(const Family& family, XYZ* normal, XYZ* direction) 
     }
 }
 
-// On a face, families stand as they were drawn on theirs.
+// On a face, families keep the orientation of their sample face.
 Err getOwnNormalAndRefDir(const FamilyInstance& original, XYZ* normal, XYZ* direction) {
     const FaceBasedHostNormal::Enum kind =
         original.isWorkPlaneBasedInst() ? original.getFaceBasedHostNormalInst() : FaceBasedHostNormal::Default;
@@ -57,7 +57,7 @@ Err getOwnNormalAndRefDir(const FamilyInstance& original, XYZ* normal, XYZ* dire
     return Err_Success;
 }
 
-// From the frame of the copy's family to the original, without its place.
+// The rotation from the coordinate system of the copy's family to that of the original.
 Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family, Trf* turn) {
     XYZ from[2], to[2];
     if (const Err err = getOwnNormalAndRefDir(original, &to[0], &to[1]))
@@ -68,7 +68,7 @@ Err getFixtureAlignmentTrf(const FamilyInstance& original, const Family& family,
     if (Trf::findRigidBodyTrf({}, from[0], from[1], {}, trf.mapVector(to[0]), trf.mapVector(to[1]), turn))
         return A_WARNED(Err_Failure, "Attempt to find a rigid body trf failed");
     if (original.flippedX()) {
-        Trf halfTurn;  // as the flip has turned it, also on a face
+        Trf halfTurn;  // as rotated by the flip, also on a face
         halfTurn.setToRotation(trf.getZ(), std::numbers::pi);
         *turn = halfTurn * *turn;
     }
@@ -94,7 +94,7 @@ ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& 
     return found;
 }
 
-// What was drawn in a wall is flipped to its other side. What was drawn on a face would be flipped within that.
+// A component for walls is flipped to the other side of the wall, a face-based one within the face.
 bool standsOnOneSideOnly(const FamilyInstance& original, const FamilySymbol& type) {
     return isOneOf(original.getFamInstFamily()->getHostType(0), {FamHost::Wall, FamHost::ArcWall}) &&
            type.getSymbolFamily()->isWorkPlaneBased() &&
@@ -103,7 +103,7 @@ bool standsOnOneSideOnly(const FamilyInstance& original, const FamilySymbol& typ
 
 }  // namespace
 
-// The copy will have nothing else to stand on.
+// The copy won't have any other host.
 XYZ getPointOnHost(const FamilyInstance& original) {
     XYZ point = original.getComputedInstOrigin();
     const Family* family = original.getFamInstFamily();
@@ -124,7 +124,7 @@ XYZ getPointOnHost(const FamilyInstance& original) {
     return point + offset * original.getTrf().getY();
 }
 
-// In a mirrored link the x axis looks the other way, and the copy has its other hand.
+// In a mirrored link, the X axis is reversed, and the copy is flipped.
 Err getCopiedFixtureTurn(const FamilyInstance& original, const FamilySymbol& type, const Trf& link, FixtureTurn* turn) {
     const bool isLinkMirrored = link.det() < 0.0;
     const Family& family = *type.getSymbolFamily();

@@ -1,4 +1,4 @@
-// Where the copy of a linked fixture goes: on a free face of its own, or at a height above a level.
+// Computes the placement of a linked fixture's copy: on its own free face, or at a height above a level.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,10 +11,10 @@ class FamilyInstance;
 class FamilySymbol;
 class PointOnFaceDriver;
 
-// How a component must be turned and flipped to look like the original.
+// The rotation and flips that make a component look like the original.
 struct FixtureTurn {
-    XYZ direction;  // of its x axis
-    XYZ normal;     // of the face on which it stands
+    XYZ direction;  // of its X axis
+    XYZ normal;     // of the face that it is placed on
     bool isFlippedX = false, isFlippedY = false;
 };
 
@@ -23,16 +23,16 @@ struct FixturePlacement {
     FixtureTurn turn;
     ElementId levelId;
     double height = 0.0;              // above the level
-    Owner<PointOnFaceDriver> driver;  // null for families that stand on no face
+    Owner<PointOnFaceDriver> driver;  // null for families that aren't placed on faces
 };
 
-// Where the original stands on the face of its host, in the linked document.
+// The original's position on the face of its host, in the linked document.
 XYZ getPointOnHost(const FamilyInstance& original);
-// The link transform leads from the linked document to this one.
+// `link` transforms from the linked document to this one.
 Err computeCopiedFixturePlacement(const ADocument* linked, const FamilyInstance& original, ADocument* doc,
                                   const FamilySymbol& type, const Trf& link, FixturePlacement* placement);
-// Of a component of the type.
+// The orientation for a component of this type.
 Err getCopiedFixtureTurn(const FamilyInstance& original, const FamilySymbol& type, const Trf& link, FixtureTurn* turn);
-// A driver that holds a copy at a point, on no face.
+// A driver that keeps a copy at a point without a face.
 Owner<PointOnFaceDriver> makeFreeDriver(const ADocument* doc, const XYZ& point, const FixtureTurn& turn,
                                         bool deleteWithHost);

@@ -54,7 +54,7 @@ const RegisterFailureDefinition kFailure =
     defineFailure(CopyMonitorFailures::CannotMoveHostedFixtureViaCopyMonitor, FailureSeverity::Warning,
                   {"String_Family_CannotMoveHostedFixtureViaCopyMonitor", 6368});
 
-// The copy goes after its original, as far from it as was accepted.
+// Moves the copy to follow its original, at the accepted distance.
 class WatchRuleModifyFixturePosition : public WatchRuleAction {
 public:
     AString getActionName(const MonitorRelationshipCell& cell) const override {
@@ -106,7 +106,7 @@ private:
         getShortStatusPromptElemName(&name, watch.getWatchingElement(), true);
         return name;
     }
-    // Then it stands on the other side, where nobody has accepted a distance.
+    // Then it is on the other side, for which no distance was accepted.
     static bool isFlippedOver(const WatchedInstance& now, const FixtureTurn& due) {
         return now.copy->flippedY() != due.isFlippedY ||
                (now.link.det() > 0.0 && now.copy->flippedX() != due.isFlippedX);
@@ -123,7 +123,7 @@ private:
             copy->setRefDir(due.direction, true);
         return copy->move(way.data(), nullptr);
     }
-    // The accepted offset turns with the copy.
+    // The accepted offset is rotated with the copy.
     static Trf getTurn(const FamilyInstance& copy, const FixtureTurn& due) {
         Trf turn;
         if (const PointOnFaceDriver* driver = copy.getPointOnFaceDriver()) {
@@ -166,7 +166,7 @@ WatchedInstance::WatchedInstance(const Element* element, const Pick& pick)
         original = asKindOf<FamilyInstance>(found);
 }
 
-// ---- Place -------------------------------------------------------------------------------------------------------
+// ---- Position ----------------------------------------------------------------------------------------------------
 
 MaintainFixturePositionRule::MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp) {
     const WatchedInstance now(copy, *original);
@@ -187,7 +187,7 @@ void MaintainFixturePositionRule::recomputeRule(const XYZ& original, const XYZ& 
     m_origChildPos = m_storedChildPos = copy;
 }
 
-// In a mirror the copy has its hand flipped and is not mirrored itself.
+// In a mirrored link, the copy is flipped instead of mirrored.
 Arr<Trf> MaintainFixturePositionRule::getTurns(const WatchedInstance& now) {
     const bool isMirrored = now.link.det() < 0.0;
     const Trf due = now.link * now.original->getTrf(), own = now.copy->getTrf();
@@ -202,13 +202,13 @@ XYZ MaintainFixturePositionRule::getAcceptedOffset(const XYZ& wayToFaceNow) cons
            (m_acceptedTurns.size() < 3 ? wayToFaceNow : m_acceptedTurns[2].getOrigin());
 }
 
-// Older documents do not know the way to the face.
+// Older documents don't contain the offset to the face.
 static bool areSame(const Arr<Trf>& now, const Arr<Trf>& before) {
     return !before.empty() && std::equal(before.begin(), before.end(), now.begin(),
                                          [](const Trf& one, const Trf& other) { return one.isEqual(other, 1e-6); });
 }
 
-// Older documents kept where the families have their origins, and not where the components stand.
+// Older documents stored family origins instead of component positions.
 void MaintainFixturePositionRule::upgradeAfterLinkLoading(const WatchedInstance& now) {
     const auto rebase = [&](const FamilyInstance& instance, const XYZ& position, XYZ* stored, XYZ* accepted) {
         XYZ origin;
@@ -421,7 +421,7 @@ void MaintainFixtureTypeRule::forgetDeleted(const kvo::Closure1<ElementId, bool>
     setIfDeleted(isDeleted, {&m_childTypeId, &m_storedChildTypeId});
 }
 
-// ---- Who watches -------------------------------------------------------------------------------------------------
+// ---- Watching elements -------------------------------------------------------------------------------------------
 
 bool FixtureCopyWatchHelper::canWatchPickInternal(const Element* element, const Pick* watched) const {
     if (!element || !watched || !watched->isForeign())
@@ -446,7 +446,7 @@ Err FixtureCopyWatchHelper::addWatchRulesInternal(const Element* element, const 
     return Err_Success;
 }
 
-// A copy that nobody watches any more stays where it is.
+// A copy that is no longer watched stays where it is.
 void FixtureCopyWatchHelper::updateWatchingElementForWatchRemoval(Element* element, const WatchElem* watch) const {
     auto* copy = asKindOf<FamilyInstance>(element);
     const PointOnFaceDriver* driver = copy ? copy->getPointOnFaceDriver() : nullptr;

@@ -1,7 +1,7 @@
-// What a copied fixture has in common with its original: its place, its phases and its type.
+// Compares a copied fixture with its original: position, phases and type.
 //
-// Each rule keeps two states: the one that was accepted, and the one that was seen last. Only what differs from both is
-// new to the user.
+// Each rule stores two states, the accepted one and the last seen one. Only a state that differs from both is reported
+// to the user.
 #pragma once
 
 #include "Ostrel/ForeignElemRef.h"
@@ -18,7 +18,7 @@ class MaintainFixturePositionRule : public WatchRule {
     A_CLASS(MaintainFixturePositionRule)
 public:
     MaintainFixturePositionRule() = default;
-    // As things are now; the flag tells whether both elements are there.
+    // Uses the current state. `isSetUp` is set if both elements exist.
     MaintainFixturePositionRule(const Element* copy, const Pick* original, bool* isSetUp);
 
     ResourceId getNameId() const override { return {"String_Family_MaintainFixturePos", 6322}; }
@@ -26,10 +26,10 @@ public:
                                  OwnerArr<WatchRuleAction>& actions) const override;
     void accept(const WatchedInstance& now);
     void acceptTurn(const WatchedInstance& now);
-    // Both points are accepted, in the coordinates of the copy's document.
+    // Accepts both points, given in the coordinates of the copy's document.
     void recomputeRule(const XYZ& original, const XYZ& copy);
-    // Of the copy, from where its original stood on the face of its host. Older documents do not know that: there it
-    // stood as it does now.
+    // The offset of the copy from the original's position on its host face. Older documents don't contain that
+    // position, so the current offset to the face is assumed.
     XYZ getAcceptedOffset(const XYZ& wayToFaceNow) const;
 
 protected:
@@ -38,17 +38,17 @@ protected:
 
 private:
     void upgradeAfterLinkLoading(const WatchedInstance& now);
-    // How the copy is due to be turned and flipped after its original, and how it is; and the way from the original's
-    // origin, which may lie in the middle of a wall, to the face on which it stands.
+    // The expected and actual rotation and flips of the copy, and the offset from the original's origin, which may be
+    // inside a wall, to its host face.
     static Arr<Trf> getTurns(const WatchedInstance& now);
 
     XYZ m_storedBasePos;
     XYZ m_storedChildPos;
     XYZ m_origBasePos;
     XYZ m_origChildPos;
-    Arr<Trf> m_acceptedTurns;  // none: the copy is turned as its original
+    Arr<Trf> m_acceptedTurns;  // empty: the copy has the same rotation as its original
     Arr<Trf> m_storedTurns;
-    bool m_needsUpgradeFixturePositions = false;  // when the linked document can be read
+    bool m_needsUpgradeFixturePositions = false;  // once the linked document can be read
 };
 
 class MaintainFixturePhaseRule : public WatchRule {

@@ -1,5 +1,6 @@
-// The last stage of a paste. Copies hang on placeholders of what was not copied; here each placeholder gives way to a
-// real element of the target or becomes one itself, the copies go over to what was found, and what found nothing goes.
+// The last stage of a paste. The copies still refer to placeholders for elements that were not copied. Each placeholder
+// is either replaced with an element of the target or becomes a real element itself. The copies are then moved to their
+// new hosts; copies without one are deleted.
 #define A_SOURCE "Elem\\RemapHostObjs"
 #include "Copying/LevelMatching.h"
 #include "Copying/PastedColumns.h"
@@ -44,7 +45,7 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// Times a part of the work while the switch for it is on.
+// Measures the time of a step if the debug mode is on.
 struct RemapTimer : BlockTimerToJournal {
     explicit RemapTimer(const char* label)
         : BlockTimerToJournal(label, DebugModes::JournalDesignOptionsTiming, 1, nullptr, true, 0.1) {}
@@ -98,7 +99,7 @@ private:
     RemapHostObjsContext m_ownContext;
     RemapHostObjsContext* m_context;
     IdMap m_ownHosts;
-    IdMap* m_hosts;  // from placeholders to what stands for them; to themselves when they stay
+    IdMap* m_hosts;  // from placeholders to their replacements; to themselves if they are kept
     LevelCutLevelInfoSet m_levels;
     FindNewHostArgs::LevelMap m_levelMap;
     Arr<ElementId> m_failed;
@@ -121,7 +122,7 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
             newProgressNotifierScope(AString::loadStr(ResourceId("String_Family_PastingProgressIndicatorText", 6132)),
                                      0, static_cast<int>(waiting.size()), {}, 2.0);
     const RemapTimer ofCopies("remapHostObjsAfterPasteArch()--update all non-dummies;DOPT;");
-    // Placeholders that come to life during a pass get their turn in the next.
+    // Placeholders that become real elements during a pass are handled in the next one.
     while (!waiting.empty()) {
         const std::size_t numBefore = dummies().size();
         IdSet deferred;
@@ -142,7 +143,7 @@ Err HostRemapper::run(const IdSet* restrictedTo) {
     return finish();
 }
 
-// ---- What stands for the placeholders ----------------------------------------------------------------------------
+// ---- Replacing the placeholders ----------------------------------------------------------------------------------
 
 Err HostRemapper::buildMaps() {
     const RemapTimer timer("remapHostObjsAfterPasteArch()--build map;DOPT;");
@@ -191,7 +192,7 @@ Err HostRemapper::mapLevel(const Level& dummy) {
 void HostRemapper::mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSet* toLife) {
     const auto* sketch = m_doc->getElementAs<Sketch>(dummy->getSketchId_());
     if (sketch && dummies.count(sketch->getUserId()))
-        return;  // it comes along with the owner of its sketch
+        return;  // handled with the owner of its sketch
     FindNewHostArgs args = makeArgs(dummy);
     const ElementId found = findSketchPlane(dummy, dummies, &args);
     if (!found.isValid())
@@ -205,7 +206,7 @@ void HostRemapper::mapSketchPlane(SketchPlane* dummy, const IdSet& dummies, IdSe
         toLife->insert(sketch->getId());
 }
 
-// The plane itself when it stays; -1 when it has nothing to stand on.
+// The plane itself if it is kept; -1 if it has no host.
 ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args) {
     const AllowUnplacedElemAccess unplaced(m_doc);
     const int mode = enableDummySketchPlaneCopy();
@@ -252,7 +253,7 @@ ElementId HostRemapper::findSketchPlane(SketchPlane* dummy, const IdSet& dummies
     return keepSketchPlane(dummy, dummies, args);
 }
 
-// Pasted higher or lower than what it stood on, it belongs to the level there, or to nothing.
+// If it was pasted above or below its former host, it gets the level there, or no host.
 ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies, FindNewHostArgs* args) {
     if (findNewHostForSketchPlane(dummy, m_doc, dummies, args) == Err_Failure)
         return ElementId();
@@ -260,7 +261,7 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
     const XYZ normal = dummy->getZVector();
     if (dummy->getOriginFromPlaneRef(&origin))
         return dummy->getId();
-    if (almostEqual(vecDot(dummy->getOrigin() - origin, normal), 0.0)) {  // it is there, and need not follow any more
+    if (almostEqual(vecDot(dummy->getOrigin() - origin, normal), 0.0)) {  // already in position, so it needs no host
         dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
         return dummy->getId();
     }
@@ -276,9 +277,9 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
     return dummy->getId();
 }
 
-// ---- One copy ----------------------------------------------------------------------------------------------------
+// ---- A single copy -----------------------------------------------------------------------------------------------
 
-// A copy that finds nothing has failed, which is no error; Err_HelperFailed when it is damaged.
+// A copy without a host counts as failed, which is not an error. Err_HelperFailed if the copy is damaged.
 Err HostRemapper::remap(Element* element) {
     bool hasFailed = remapLevels(element) != Err_Success;
     if (!hasFailed && enableDummySketchPlaneCopy() != DummySketchPlaneCopyMode::Off)
@@ -368,9 +369,9 @@ Err HostRemapper::remapWorkPlane(Element* element) {
     return element->makeConsistent(m_doc);
 }
 
-// ---- Afterwards --------------------------------------------------------------------------------------------------
+// ---- After the remapping -----------------------------------------------------------------------------------------
 
-// A copy that could not leave the placeholder of its level would go with it unseen.
+// A copy that still refers to the placeholder of its level would be deleted with it silently.
 void HostRemapper::findThoseWithoutLevel() {
     const IdSet left = dummies();
     for (const ElementId id : m_cutting->pastedElements()) {
@@ -445,7 +446,7 @@ Err HostRemapper::finish() {
         return Err_Success;
     removeWhatIsLeft();
     patchAndGroup();
-    for (const ElementId id : copies)  // where its component may go depends on what its sketches stand on now
+    for (const ElementId id : copies)  // its possible hosts depend on the new hosts of its sketches
         if (const auto* family = m_doc->getElementAs<Family>(id); family && family->isInPlace())
             family->markAtomTouched(AtomType::FamilyContents);
     warnOfShortColumns(m_doc, *m_cutting);

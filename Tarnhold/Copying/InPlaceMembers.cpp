@@ -20,10 +20,10 @@
 namespace {
 
 using IdSet = kvo::Set<ElementId>;
-using NumberSet = std::unordered_set<int>;  // of ids, where the order does not matter
+using NumberSet = std::unordered_set<int>;  // of ids, where the order doesn't matter
 
-// What stays behind keeps whatever cannot be without it; the rest goes and stands by itself. Each member is asked once;
-// who loses something is looked at when it does.
+// Members that aren't copied keep everything that can't exist without them; the rest can be copied. Each member is
+// queried once, and checked again whenever one of its dependencies is lost.
 class StayingMembers {
 public:
     StayingMembers(const Family& family, const IdSet& copied) : m_family(family), m_copied(copied) {}
@@ -54,7 +54,7 @@ public:
 private:
     struct Set {
         ElementId member;
-        unsigned left;  // until the member cannot be any more
+        unsigned left;  // losses until the member can no longer exist
     };
 
     void leave(ElementId id) {
@@ -111,7 +111,7 @@ void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* id
                                    bool useInstanceRefs, bool copyAll) {
     const ADocument* doc = family.getDocument();
     const FamilyInstance* instance = findOwnerInstance(family);
-    IdSet placeholders;  // of what is not copied
+    IdSet placeholders;  // for elements that are not copied
     for (int i = 0; useInstanceRefs && instance && i < std::min(instance->getNumRefIds(), family.getNumDummyRefs());
          ++i)
         if (!copied.count(instance->getRefId(i)))
@@ -121,7 +121,7 @@ void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* id
     for (const auto& [id, index] : family.getContents())
         if (!staying.count(id.getInt()) && (copyAll || family.alwaysCopyWithInplaceFamily(id)) &&
             !doc->getElementAs<const PostedWarningElem>(id))
-            ids->insert(ids->end(), id);  // contents ascend
+            ids->insert(ids->end(), id);  // contents are sorted
 }
 
 void Family::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
@@ -138,7 +138,7 @@ void Family::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chi
             children->insert(id);
 }
 
-// Dimensions that only measure to another family would measure nothing.
+// Dimensions that only measure to another family would have nothing to measure.
 bool Family::alwaysCopyWithInplaceFamily(ElementId memberId) const {
     const ADocument* doc = getDocument();
     const auto* dimension = doc->getElementAs<const Dimension>(memberId);
@@ -164,7 +164,7 @@ void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& acce
         A_WARN("No symbol");
 }
 
-// A mirrored component shows a hidden type of its family. Its copy has a family of its own, and is given one there.
+// A mirrored component uses a hidden type of its family. Its copy has its own family and gets a type there.
 static void leaveTypesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies) {
         auto* copy = doc->getElementAs<FamilyInstance>(id);

@@ -1,5 +1,5 @@
-// Which members of a family that was drawn in place can go along when it is copied: all but those that cannot be
-// without what stays behind.
+// Determines which members of an in-place family can be copied with it: all except those that depend on something that
+// isn't copied.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,7 +7,7 @@
 
 class Family;
 
-// With the first flag, what the family's instance leans on must be copied too, or what cannot be without it stays. With
-// the second all members count, otherwise only those that always go with the family.
+// With `useInstanceRefs`, members stay behind if they depend on an element of the building that isn't copied. With
+// `copyAll`, all members are considered, otherwise only those that are always copied with the family.
 void addInplaceFamilyMembersToCopy(const Family& family, kvo::Set<ElementId>* ids, const kvo::Set<ElementId>& copied,
                                    bool useInstanceRefs, bool copyAll);

@@ -72,7 +72,7 @@ bool Access::isHosting(const Element* element) const {
 
 namespace {
 
-constexpr double kNoLevel = 1.0e6;  // the elevation of a level that is not there
+constexpr double kNoLevel = 1.0e6;  // the elevation of a missing level
 
 struct Span {
     double from = 0.0;
@@ -137,7 +137,7 @@ private:
             m_arcMiddle = 0.5 * (ends[0] + ends[1]);
     }
 
-    // An angle comes from the turn in which the wall lies.
+    // Shifts an angle by full turns, so that it is close to the middle of the arc.
     double getParam(const FamilyInstance& insert) const {
         constexpr double period = 2 * std::numbers::pi;
         const double param = insert.getHostParam();
@@ -222,8 +222,8 @@ private:
     const Access& m_access;
     InsertCuttingHelperData* m_data;
     Arr<const FamilyInstance*> m_inserts;
-    const Element* m_host = nullptr;  // of all inserts; null when they stand in several
-    const GArc* m_arc = nullptr;      // of a round wall
+    const Element* m_host = nullptr;  // of all inserts; null if they have several
+    const GArc* m_arc = nullptr;      // of a curved wall
     double m_arcMiddle = 0.0;
     ElementId m_baseId;
     double m_baseElevation = kNoLevel;
@@ -238,7 +238,7 @@ InsertCuttingHelperData::InsertCuttingHelperData(const Access& access, bool, Ele
     InsertMeasurer(access, this).measure(baseLevelId);
 }
 
-// ---- Answers -----------------------------------------------------------------------------------------------------
+// ---- Queries -----------------------------------------------------------------------------------------------------
 
 const InsertCutRecord& InsertCuttingHelperData::getRecord(ElementId id) const {
     static const InsertCutRecord none;

@@ -1,5 +1,5 @@
-// How inserts that are copied without their host stood in it: along it, up it and beside one another. Whoever pastes
-// them with one click arranges them in the same way in another host, round ones included.
+// Records the arrangement of inserts that are copied without their host: along it, vertically, and relative to each
+// other. When they are pasted with one click, they get the same arrangement in another host, including curved walls.
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
@@ -13,7 +13,7 @@ class Element;
 class ElementCutting;
 class FamilyInstance;
 
-// Reads elements either from a document, those of a set with their parents, or from what was cut.
+// Reads elements either from a document (a set and its parents), or from a cut.
 class InsertDataAccessToElemsInADocOrCutting {
 public:
     InsertDataAccessToElemsInADocOrCutting(const ADocument* doc, const ElementCutting* cutting);
@@ -26,13 +26,13 @@ public:
     const kvo::Set<ElementId>& getCutParentIds() const;
     const kvo::Set<ElementId>& getTotalParentIds() const;
 
-    const Element* getElementFromCutting(ElementId id) const;  // from the document when nothing was cut
+    const Element* getElementFromCutting(ElementId id) const;  // from the document if nothing was cut
     const Element* getElementFromDocument(ElementId id) const;
-    // As it was when it was cut: an element that is still in its document knows more than its copy.
+    // The element as it was when cut: if it is still in its document, that one has more data than the copy.
     const Element* getElement(ElementId id) const;
     bool haveCopyOfElement(ElementId id) const;
     void getFamInstLocation(Trf& trf, const FamilyInstance* instance, XYZOut point) const;
-    bool isHosting(const Element* element) const;  // whether inserts can stand in it
+    bool isHosting(const Element* element) const;  // whether it can host inserts
 
 private:
     const ADocument* m_pDocument;
@@ -42,34 +42,34 @@ private:
 };
 
 struct InsertCutRecord {
-    double m_levelOffset = 0.0;  // of its level from the base level
-    double m_elevOffset = 0.0;   // above the lowest bottom of the group
-    double m_paramOffset = 0.0;  // along the host from the middle of the group; an angle on a round wall
+    double m_levelOffset = 0.0;  // from the base level to its own level
+    double m_elevOffset = 0.0;   // above the bottom of the lowest insert
+    double m_paramOffset = 0.0;  // along the host from the centre of the group; an angle on a curved wall
     Trf m_positionOffset;        // from the pseudo-origin to the insert
     bool m_hasParamOffsetAdjustment = false;
-    double m_paramOffsetAdjustment = -1.0;  // the radius of a round wall
+    double m_paramOffsetAdjustment = -1.0;  // the radius of a curved wall
     bool m_hasHostOrientInfo = false;
-    XYZ m_hostOrient[3] = {{1, 0, 0}, {0, 0, 1}, {1, 0, 0}};  // along the host, up, and the insert's own direction
+    XYZ m_hostOrient[3] = {{1, 0, 0}, {0, 0, 1}, {1, 0, 0}};  // along the host, up, and the insert's direction
 };
 
 class InsertCuttingHelperData {
 public:
-    // Without a base level everything is measured from the lowest level of the inserts.
+    // Without a base level, heights are relative to the lowest level of the inserts.
     InsertCuttingHelperData(const InsertDataAccessToElemsInADocOrCutting& access, bool, ElementId baseLevelId);
 
     // ---- The group ------------------------------------------------------------------------------------------------
-    FamHost::FamilyHosts getHostType() const { return m_hostType; }  // -1 when there are no inserts
-    double getBottomOffset() const { return m_bottomOffset; }        // of the lowest insert above the base level
-    // A frame on the host in the middle of the group.
+    FamHost::FamilyHosts getHostType() const { return m_hostType; }  // -1 without inserts
+    double getBottomOffset() const { return m_bottomOffset; }        // of the lowest insert, above the base level
+    // A frame on the host at the centre of the group.
     const Trf& getPseudoOrigin() const;
     void setPseudoOrigin(const Trf& trf);
-    Err suggestedOrigin(Trf* trf) const;  // the same; Err_NotApplicable when there is none
+    Err suggestedOrigin(Trf* trf) const;  // the same; Err_NotApplicable if there is none
 
-    // ---- Each insert, by the id of its original; neutral for all other ids ----------------------------------------
+    // ---- Single inserts, by the id of the original; neutral values for other ids ----------------------------------
     double getLevelOffsetForOrigId(ElementId id) const { return getRecord(id).m_levelOffset; }
     double getElevOffsetForOrigId(ElementId id) const { return getRecord(id).m_elevOffset; }
     double getParamOffsetForOrigId(ElementId id) const { return getRecord(id).m_paramOffset; }
-    double getParamOffsetAdjustmentForOrigId(ElementId id) const;  // by which an offset becomes a length
+    double getParamOffsetAdjustmentForOrigId(ElementId id) const;  // factor that converts an offset to a length
     const Trf& getPositionOffsetForOrigId(ElementId id) const { return getRecord(id).m_positionOffset; }
     bool getHostOrientInfoForOrigId(ElementId id, XYZOut along, XYZOut up, XYZOut direction) const;
 

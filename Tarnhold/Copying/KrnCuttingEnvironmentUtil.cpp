@@ -42,7 +42,7 @@ bool isArray(const Element* element) {
 
 // ---- Inserts -----------------------------------------------------------------------------------------------------
 
-// The one host among what was copied because the inserts need it. There is at most one level beside it.
+// The only host among the parents of the inserts. There may also be one level.
 const Element* findOnlyHost(const InsertDataAccessToElemsInADocOrCutting& access, IdSet* notCopied) {
     const Element* host = nullptr;
     const Element* level = nullptr;
@@ -69,7 +69,7 @@ bool measuresOneOf(const DimWithSegRefs& dimension, const IdSet& ids) {
     });
 }
 
-// What may come along with inserts.
+// Whether the element may be copied together with inserts.
 bool isCompanion(const Element* element, const IdSet& parents) {
     if (isGroup(element) || isArray(element))
         return true;
@@ -122,7 +122,7 @@ bool KrnCuttingEnvironmentUtil::cutAsInsert(const ADocument* doc, const ElementC
 
 namespace {
 
-// Takes groups apart, each once, however they contain one another.
+// Expands groups, each of them once, even if they contain each other.
 void expandGroups(const ADocument& doc, const Arr<ElementId>& selection, Arr<ElementId>* groups,
                   Arr<ElementId>* candidates, IdSet* members) {
     IdSet seen(selection.begin(), selection.end());
@@ -141,8 +141,7 @@ void expandGroups(const ADocument& doc, const Arr<ElementId>& selection, Arr<Ele
     }
 }
 
-// Whether all that is asked about lies in the plane of the first one. Sketch planes and planes without an element never
-// go together.
+// Whether all elements are in the plane of the first one. Sketch planes, and planes without an element, never match.
 class SamePlaneTest {
 public:
     explicit SamePlaneTest(const ADocument* doc) : m_doc(doc) {}

@@ -1,4 +1,4 @@
-// Questions about a selection that decide how it is pasted or taken to another plane.
+// Queries on a selection that determine how it is pasted or moved to another plane.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,22 +18,22 @@ class Trf;
 
 namespace KrnCuttingEnvironmentUtil {
 
-// Whether everything stands in one host, or belongs to what does, and the host does not come along: then another host
-// may take its place. It has no messages.
+// Whether all elements are in a single host that isn't copied, or belong to such elements. They can then be pasted into
+// another host. `messages` isn't used.
 bool cutAsInsert(const InsertDataAccessToElemsInADocOrCutting& access, CuttingEnvOptionsOut* messages);
 bool cutAsInsert(const ADocument* doc, const ElementCutting* cutting, CuttingEnvOptionsOut* messages);
 
-// Whether the elements, those in groups among them, lie in one plane and can go to another together. The outputs may be
-// null: what was asked for, the groups, what lies in the plane, and all members of the groups.
+// Whether the elements, including members of groups, are in one plane and can be moved to another one together. The
+// outputs may be null: the selected elements, the groups, the elements in the plane, and all members of the groups.
 bool canRehostWorkPlaneBasedElements(ADocument* doc, const Arr<ElementId>& ids, Arr<ElementId>* selection = nullptr,
                                      Arr<ElementId>* groups = nullptr, Arr<ElementId>* candidates = nullptr,
                                      kvo::Set<ElementId>* members = nullptr);
-// Err_Success when all may leave their planes; then the validator (may be null) says for which ones.
+// Err_Success if all elements may leave their planes. `validator`, which may be null, then checks possible new planes.
 Err allowSketchPlaneChange(ADocument* doc, const Arr<ElementId>& ids, Owner<PlaneValidator>* validator);
-// Leaves out the analytical models of what else is selected.
+// Removes analytical models of other selected elements.
 Arr<ElementId> filterSelectionForDependentElems(const ControlledDocAccess& doc, const Arr<ElementId>& ids);
 
-// A frame on a wall: along it, into it, up. The axes of the model for all else. The origin may be null.
+// A frame on a wall: along it, through it, and up. For other hosts, the model axes. `origin` may be null.
 void getTrfAtParam(Trf& trf, const Element* host, double param, const double* origin);
 
 }  // namespace KrnCuttingEnvironmentUtil

@@ -33,8 +33,7 @@ const Level* getLevelOfPlan(const DBView* view) {
     return view && isPlanOfLevel(view->getViewType()) ? asKindOf<const Level>(view->getGenElement()) : nullptr;
 }
 
-// Says which elements cannot be copied without those that they stand on. Sketches in a family have a message of their
-// own.
+// Reports which elements can't be copied without their host. Sketches in a family have a separate message.
 void reportParents(const ADocument& doc, const ElementCutting& cutting, const IdSet& parents, bool allowSketchParents,
                    CuttingEnvOptionsOut* messages) {
     const auto add = [&](const ResourceId& message, ElementId id) {
@@ -68,7 +67,7 @@ void reportParents(const ADocument& doc, const ElementCutting& cutting, const Id
 
 }  // namespace
 
-// ---- Inserts and the level to which they go ----------------------------------------------------------------------
+// ---- Inserts and their target level ------------------------------------------------------------------------------
 
 Err InsertAndLevelCuttingBaseCutEnv::suggestedOrigin(Trf* trf) const {
     return m_cutAs == CutKind::Inserts && m_pInsertData ? m_pInsertData->suggestedOrigin(trf) : Err_NotApplicable;
@@ -104,7 +103,7 @@ Owner<LevelBasedCutEnv> LevelBasedCutEnv::createLevelBasedCutEnv(ADocument* doc,
     Owner<LevelBasedCutEnv> environment(new LevelBasedCutEnv(doc, view, cutting));
     const CutKind::Enum kind = environment->m_cutAs = findCutKind(doc, *cutting, messages);
     if (kind == CutKind::ModelText || kind == CutKind::Openings || kind == CutKind::ContourLabels)
-        return environment;  // they bring all that they need
+        return environment;  // they need nothing else
     if (kind == CutKind::Decals) {
         environment->setInsertData(doc, ElementId());
         return environment;
@@ -131,7 +130,7 @@ Owner<LevelBasedCutEnv> LevelBasedCutEnv::createLevelBasedCutEnv(ADocument* doc,
     return environment;
 }
 
-// The plane can be replaced by another unless something lies in it that knows no other.
+// The plane can be replaced unless it contains an element that is bound to it.
 void LevelBasedCutEnv::processSketchParents(ADocument* doc, kvo::Map<ElementId, IdSet>* sketchParentMap) {
     const bool is2d = is2dFamilyDoc(doc);
     const auto isBoundToPlane = [&](ElementId id) {
@@ -178,7 +177,7 @@ bool LevelBasedCutEnv::collectParents(const ADocument* doc, const IdSet* ignored
     return true;
 }
 
-// Levels that are copied themselves, and those on which the elements stand though they could do without.
+// Levels that were copied themselves, and levels of elements that don't strictly need them.
 void LevelBasedCutEnv::addLevelsOfCopies(const ADocument* doc) {
     const ElementCutting& cutting = *getCutting();
     IdSet handled;

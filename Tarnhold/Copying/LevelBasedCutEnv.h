@@ -1,5 +1,6 @@
-// For what stands on levels: they are found again by their heights, and the copies go up or down with them. Inserts of
-// one host, decals, lettering and the like come along here too, each with what else it needs.
+// For elements on levels: the target levels are found by height, and the copies move up or down with them. This
+// environment also handles inserts of a single host, decals, lettering and similar elements, each with its specific
+// dependencies.
 #pragma once
 
 #include "Copying/InsertCuttingHelperData.h"
@@ -11,10 +12,10 @@ class Level;
 struct CutKind {
     enum Enum : int {
         OnLevels = 0,
-        Inserts = 1,  // of one host, which does not come along
+        Inserts = 1,  // of a single host that isn't copied
         ModelText = 2,
         Openings = 3,
-        Decals = 4,  // on one face
+        Decals = 4,  // on a single face
         ContourLabels = 5,
         OnWorkPlane = 6,
     };
@@ -30,14 +31,14 @@ public:
     void setLevelId(ElementId levelId) override { m_levelId = levelId; }
 
 protected:
-    const Level* getLevel(const ADocument* doc) const;  // null when none was chosen
-    // From where the copies stood to the chosen level.
+    const Level* getLevel(const ADocument* doc) const;  // null if none was chosen
+    // From the original height of the copies to the chosen level.
     double getElevDelta(const ADocument* doc) const;
     void setInsertData(const ADocument* doc, ElementId baseLevelId);
 
     CutKind::Enum m_cutAs = CutKind::OnLevels;
     Owner<InsertCuttingHelperData> m_pInsertData;
-    double m_srcElevation = 0.0;  // from which the copies are measured
+    double m_srcElevation = 0.0;  // reference height of the copies
     ElementId m_levelId;
 };
 
@@ -45,8 +46,8 @@ class LevelBasedCutEnv : public InsertAndLevelCuttingBaseCutEnv {
     A_CLASS(LevelBasedCutEnv)
 public:
     using InsertAndLevelCuttingBaseCutEnv::InsertAndLevelCuttingBaseCutEnv;
-    // Null when the elements need more than levels and views; the messages (may be null) say which ones do. With the
-    // flag the sketches and planes in which they were drawn are replaced as well.
+    // Null if the elements depend on more than levels and views; `messages`, which may be null, lists them. With
+    // `allowSketchParents`, their sketches and sketch planes are replaced, too.
     static Owner<LevelBasedCutEnv> createLevelBasedCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting,
                                                           const kvo::Set<ElementId>* ignoredParents,
                                                           bool allowSketchParents,
@@ -74,13 +75,13 @@ private:
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
-    // Others that are moving too carry what stands on them.
+    // Elements hosted on others in `moving` are moved by those.
     Err translateElements(ADocument* doc, const DBView* view, const XYZ& way, const kvo::Set<ElementId>& ids,
                           const kvo::Set<ElementId>& moving);
 
-    kvo::Set<ElementId> m_translatedIds;  // they have found their place in the view
-    bool m_hasRisen = false;              // the copies are on their storey already
+    kvo::Set<ElementId> m_translatedIds;  // already positioned in the view
+    bool m_hasRisen = false;              // the copies are already on their storey
     LevelCutLevelInfoSet m_levelInfos;
     kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
-    kvo::Set<ElementId> m_newViewIds;  // made by this paste
+    kvo::Set<ElementId> m_newViewIds;  // created by this paste
 };

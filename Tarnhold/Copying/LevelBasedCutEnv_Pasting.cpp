@@ -1,4 +1,4 @@
-// Where the copies go: first their parents are found, then each is moved once.
+// Positions the copies: first their parents are found, then each copy is moved exactly once.
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -33,7 +33,8 @@ bool keepsUpright(const Trf& trf) {
     return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
 }
 
-// On a face of something that has not come along, such as the ceiling of the former storey: a component, and its plane.
+// Whether a component or its plane is on a face of an element that wasn't copied, such as the ceiling of the original
+// storey.
 bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
     const auto* instance = doc.getElementAs<FamilyInstance>(id);
     const auto* plane = doc.getElementAs<SketchPlane>(
@@ -42,10 +43,10 @@ bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
     return carrier && !asKindOf<Level>(carrier) && !copies.count(carrier->getId());
 }
 
-// Groups move their members within the planes in which these were drawn. A plane that has come along for members alone
-// would take them along once more. What hangs on a face follows its plane.
+// Groups move their members within their sketch planes. If a plane is only used by members, moving it as well would
+// move them twice. Face-based members follow their plane.
 void leaveOutPlanesOfGroups(const ADocument& doc, IdSet* ids) {
-    kvo::Map<ElementId, bool> planes;  // whether all that lies in them moves with a group
+    kvo::Map<ElementId, bool> planes;  // whether everything in the plane moves with a group
     for (const ElementId id : *ids)
         if (const Element* element = doc.getElement(id)) {
             const auto* sketch = asKindOf<Sketch>(element);
@@ -61,8 +62,8 @@ void leaveOutPlanesOfGroups(const ADocument& doc, IdSet* ids) {
     }
 }
 
-// What can't lie on its side goes to its place and faces where it should, as far as it can upright. It is taken out of
-// the others, and so are its parts, which follow it.
+// Places components that must stay upright, and rotates them about the vertical as far as needed. They are removed from
+// `ids`, together with their nested parts, which follow them.
 void placeUpright(ADocument* doc, const Trf& trf, IdSet* ids) {
     for (const ElementId id : IdSet(*ids)) {
         const auto* instance = doc->getElementAs<FamilyInstance>(id);
@@ -106,9 +107,9 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
     return addLevelMappings(parents, m_levelInfos, mapping);
 }
 
-// ---- Places ------------------------------------------------------------------------------------------------------
+// ---- Positions ---------------------------------------------------------------------------------------------------
 
-// First the copies go their own way.
+// First the copies are moved by the given transform.
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
@@ -128,7 +129,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     std::erase_if(moving, [this](ElementId id) { return m_translatedIds.count(id) != 0; });
     if (!keepsUpright(way))
         placeUpright(doc, way, &moving);
-    // What is turned leaves the planes and hosts that would take it up: it goes up with them before.
+    // Rotated elements lose the planes and hosts that would move them up, so they are moved up before the rotation.
     if (keepsUpright(way) && std::fabs(getElevDelta(doc)) > kVecTolerance) {
         if (const Err err = doTranslationIfAny(doc, view, false))
             return err;
@@ -140,8 +141,8 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
-// Then they go up or down with the levels that stand for theirs, as if these had moved there from the old ones: what
-// keeps its height above its level stays as it is. What has left its face behind goes up by itself.
+// Then the copies move with the levels that replace theirs, as if those had moved from the old levels. Elements keep
+// their height above the level. Elements separated from their host face are moved individually.
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
     if (m_hasRisen)
         return Err_Success;
@@ -179,7 +180,7 @@ Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, cons
 
 // ---- Views -------------------------------------------------------------------------------------------------------
 
-// What belongs to the view, and, when there is nothing else, also what can follow it there.
+// Elements that belong to the view and, if there are no others, those that can follow them into another view.
 IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
     const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     const IdSet requested(getRequestedIdArr().begin(), getRequestedIdArr().end());
@@ -214,13 +215,13 @@ IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
 
 Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf& trf) {
     const IdSet ids = findThoseOfView(doc);
-    if (!view)  // none was chosen: they are in that which stands for theirs
+    if (!view)  // none was chosen: use the corresponding view of each element
         for (const ElementId id : ids)
             if (const DBView* own = doc->getElement(id)->getOwnerDBView())
                 view = own;
     if (!view)
         return Err_Failure;
-    // What was drawn for elements that are copied with it stays with these.
+    // Annotations stay with the elements that they were drawn for, if those are copied, too.
     const bool isAllOfView = std::all_of(getRequestedIdArr().begin(), getRequestedIdArr().end(),
                                          [&](ElementId id) { return ids.count(id) != 0; });
     const Trf way = isAllOfView ? trf * getWayToView(view) : trf;

@@ -83,7 +83,7 @@ bool cutAsDecal(ADocument* doc, const ElementCutting& cutting) {
     return face != nullptr;
 }
 
-// At most the plane in which they lie comes along.
+// Whether the cut's only parent is the plane of the elements, if any.
 bool hasOnlyPlane(const ADocument* doc, const ElementCutting& cutting) {
     const IdSet& parents = cutting.cutParents();
     return parents.empty() || (parents.size() == 1 && doc->getElementAs<SketchPlane>(*parents.begin()));
@@ -121,7 +121,7 @@ void addLevels(Element* element, IdSet* levels) {
     } else if (const Owner<HeightHelper> heights = HeightHelper::createHelper(element)) {
         for (int i = 0; i < heights->getNumLevels(); ++i)
             levels->insert(heights->getLevelId(i));
-        // A beam has none of its own, but lies on one.
+        // A beam isn't placed on a level, but has a reference level.
         if (isBeam(element))
             if (const auto* driver = static_cast<const FamilyInstance*>(element)->getFamInstCurveDriver())
                 levels->insert(driver->getRefLevelId());
@@ -138,7 +138,7 @@ std::optional<double> findLowest(const ADocument* doc, const IdSet& levels) {
     return lowest;
 }
 
-// What hangs on a ceiling or a wall lies on no level, and still belongs to a storey.
+// Elements on a ceiling or wall have no level, but still belong to a storey.
 std::optional<double> findLowestStorey(const ADocument* doc, const Arr<const Element*>& elements) {
     IdSet levels;
     for (const Element* element : elements)
@@ -187,7 +187,7 @@ CutKind::Enum findCutKind(ADocument* doc, const ElementCutting& cutting, Cutting
     struct Test {
         CutKind::Enum kind;
         bool (*passes)(ADocument*, const ElementCutting&);
-        const char* name;  // for the paste's report
+        const char* name;  // used in debug output of the paste
     };
     constexpr Test tests[] = {
         {CutKind::OnWorkPlane, cutAsWorkPlaneBased, nullptr},
@@ -225,7 +225,7 @@ double computeSourceElevation(ADocument* doc, const ElementCutting& cutting, con
     if (const std::optional<double> storey = findLowestStorey(doc, elements))
         return *storey;
     if (const std::optional<double> own = findLowest(doc, ids))
-        return *own;  // what has found its level by itself, such as a truss, can be copied without it
+        return *own;  // elements such as trusses find their level themselves, and can be copied without it
     if (const std::optional<double> plane = findLowestHorizontalPlane(doc, elements))
         return *plane;
     return levels.empty() ? 0.0 : levels.begin()->m_elevation;

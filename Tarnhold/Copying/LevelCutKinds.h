@@ -1,9 +1,10 @@
-// What kind of elements was copied, and from what height they are measured. Both only read.
+// Determines which kind of elements was cut, and their reference height. Both functions are read-only.
 #pragma once
 
 #include "Copying/LevelBasedCutEnv.h"
 
 CutKind::Enum findCutKind(ADocument* doc, const ElementCutting& cutting, CuttingEnvOptionsOut* messages);
 
-// The lowest level on which one of the copies stands; else that of the lowest level work plane, else the lowest of all.
+// The lowest level with one of the copies, otherwise that of the lowest horizontal work plane, otherwise the lowest of
+// all.
 double computeSourceElevation(ADocument* doc, const ElementCutting& cutting, const LevelCutLevelInfoSet& levels);

@@ -29,7 +29,7 @@ struct NumMissing {
     int below = 0;
 };
 
-// Levels of the target are used once, from the reference elevation upwards and then from there downwards.
+// Assigns each target level only once, first upwards from the reference elevation, then downwards.
 class LevelMatcher {
 public:
     LevelMatcher(const LevelCutLevelInfoSet& targets, double shift, double reference)
@@ -75,7 +75,7 @@ private:
         ++m_missing.exact;
     }
 
-    // The nearest one; of two at the same distance that which comes first.
+    // The closest candidate; if two are equally close, the first one.
     template <class IsCandidate>
     int findNearest(int from, int step, double elevation, IsCandidate isCandidate) const {
         int best = -1;
@@ -134,7 +134,7 @@ private:
     NumMissing m_missing;
 };
 
-// Like the source level, with plans when that has any. -1 when the source is gone.
+// Creates a level like the source level, with plans if that one has any. Returns -1 if the source no longer exists.
 ElementId createLevelForPaste(const ADocument* source, ADocument* destination, ElementId sourceId, double shift) {
     const auto* original = source->getElementAs<Level>(sourceId);
     if (!original)

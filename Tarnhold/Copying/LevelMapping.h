@@ -1,5 +1,5 @@
-// Gives every level of a cut one of the target, in the same order and as near as can be, so that copies keep their
-// arrangement over several storeys.
+// Assigns a level of the target to every level of a cut, in the same order and as close as possible, so that copies
+// keep their arrangement over several storeys.
 #pragma once
 
 #include "Copying/LevelMatching.h"
@@ -8,16 +8,15 @@ class ParentMappingForPaste;
 
 struct LevelMappingMode {
     enum Enum : unsigned {
-        CreateMissing = 1,   // levels without match are made
-        SameDocument = 2,    // in which the cut was made
-        AnchorToLowest = 4,  // the lowest level of the cut comes to lie on the lowest of the target
+        CreateMissing = 1,   // create levels without a match
+        SameDocument = 2,    // the target is the document of the cut
+        AnchorToLowest = 4,  // map the lowest level of the cut to the lowest of the target
     };
 };
 
-// The levels of the cut lie higher by the shift in the target; the one at the reference elevation must be there
-// exactly. Fills in the mapped levels. When all levels of the cut are still there and nothing is shifted, they stand
-// for themselves, and the flag says so. Err_Cancelled when there is no match and none may be made; the user gets a
-// message.
+// Finds the mapped levels, after raising those of the cut by `shift`; the one at the reference elevation must match
+// exactly. If all levels of the cut still exist and there is no shift, they are mapped to themselves and `areKept` is
+// set. Err_Cancelled, with a message to the user, if a level has no match and may not be created.
 Err mapLevelsOfCut(ADocument* source, ADocument* destination, unsigned mode, double shift, double reference,
                    LevelCutLevelInfoSet* levels, bool* areKept);
 Err addLevelMappings(const kvo::Set<ElementId>& parents, const LevelCutLevelInfoSet& levels,

@@ -1,5 +1,5 @@
-// Components on the faces of a linked document. The list of what has changed there also tells when such a face has lost
-// its element.
+// Components on faces of a linked document. The list of changes in the link also reports when such a face has lost its
+// element.
 #pragma once
 
 #include "TovelDB/Links/WatchRule.h"
@@ -13,5 +13,5 @@ public:
     void addRulesToCell(MonitorRelationshipCell* cell) const override;
 };
 
-// The instance has a cell while its host lies in a linked document. True when that has changed.
+// Adds a cell to the instance while its host is in a linked document, and removes it otherwise. True if this changed.
 bool updateFamInstMonitorRelationshipCell(FamilyInstance* instance);

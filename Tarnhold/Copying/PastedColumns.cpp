@@ -13,7 +13,7 @@ constexpr FailureDefinitionId kShortColumns{"9A1F3EC9-3C6E-496F-B844-1F060EAC7F0
 const RegisterFailureDefinition kDefinition =
     defineFailure(kShortColumns, FailureSeverity::Warning, {"String_Pasting_ShortColumns", 60602});
 
-// From the lower level to the upper one; negative when it does not stand between levels.
+// The height between its two levels; negative if it doesn't have two.
 double getHeight(const ADocument& doc, const FamilyInstance* column) {
     if (!column || !isColumn(column) || column->getNumRefIds() != 2)
         return -1.0;

@@ -1,8 +1,8 @@
-// Columns that were pasted onto levels which lie closer together than those of their originals.
+// Checks columns that were pasted onto levels which are closer together than the original ones.
 #pragma once
 
 class ADocument;
 class ElementCutting;
 
-// One warning that shows all that became so short that nobody can have meant it.
+// Posts one warning for all columns that became implausibly short.
 void warnOfShortColumns(ADocument* doc, const ElementCutting& cutting);

@@ -47,9 +47,9 @@ void postSearch(const FamilyInstance& instance, const XYZ& point) {
         Owner<AfterExecutionCallback>(new InstancePlacementCallback(instance.getId(), point)), std::move(message));
 }
 
-// ---- Parking places lie on the slope -------------------------------------------------------------------------------
+// ---- Parking spaces follow the slope -------------------------------------------------------------------------------
 
-// The plane on which the four corners and the middle of the type's box rest.
+// The plane that supports the four corners and the centre of the type's bounding box.
 class RestingPlane {
 public:
     RestingPlane(const Element& surface, const XYZ& point) : m_surface(surface), m_point(point) {}
@@ -72,7 +72,7 @@ public:
         double highest = -1e30;
         for (const XYZ& hit : m_hits)
             highest = std::max(highest, vecDot(hit - plane.getOrigin(), up));
-        constexpr double clearance = 1.0 / 384.0;  // as short as a curve can be
+        constexpr double clearance = 1.0 / 384.0;  // the minimum length of a curve
         *point = firstHit + (highest - vecDot(firstHit - plane.getOrigin(), up) + clearance) * up;
         if (normal)
             *normal = up;
@@ -96,7 +96,7 @@ private:
                     m_hits.append(*hit);
         }
     }
-    // A place that hardly touches the surface lies level, along the line of the two points that it has.
+    // If fewer than three points touch the surface, the plane is horizontal, or contains the line through both points.
     void completeToThree(const XYZ& firstHit) {
         XYZ beside;
         if (m_hits.size() == 2 && !vecCrossUnit(kUp, m_hits[1] - m_hits[0], &beside))

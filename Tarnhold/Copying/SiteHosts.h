@@ -1,4 +1,4 @@
-// Instances that stand on the ground below them: site surfaces, floors, roofs.
+// Instances placed on the ground below them: site surfaces, floors and roofs.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -6,6 +6,6 @@
 
 class ADocument;
 
-// Puts the instance on the surface under the point that is nearest to it in height, or on none. Must run outside a
-// regeneration. Err_Failure when the instance is gone.
+// Hosts the instance on the surface that is closest in height to its position at this point, if any. Must not be called
+// during regeneration. Err_Failure if the instance no longer exists.
 Err findSiteHostUnderPoint(ADocument* doc, ElementId instance, double x, double y, ElementId* host = nullptr);

@@ -43,13 +43,13 @@ using IdMap = kvo::Map<ElementId, ElementId>;
 
 AString nameOf(const Element* element) { return createElemBasicDebugInfoString(element, true); }
 
-// Says why a cut is refused.
+// Reports why a cut is refused.
 bool refuse(const AString& reason) {
     dbgPasteLine("createSymbolCutEnv: " + reason);
     return false;
 }
 
-// Such as what is drawn in a drafting view: it goes along with the view.
+// Whether the element depends on views that are copied, as in a drafting view. It is then copied with its view.
 bool dependsOnViews(const ADocument& doc, const Element& copy, const IdSet& parents, const IdSet& views) {
     const auto isOfThem = [&](ElementId id) { return views.count(id) != 0; };
     if (std::any_of(parents.begin(), parents.end(), isOfThem))
@@ -93,7 +93,7 @@ bool SymbolCutEnv::canFollow(const Element& copy, const IdSet& nonModelViews, Id
         return true;
     const ElementId ownerId = asKindOf<const Family>(&copy) ? copy.getId() : copy.getFamilyId();
     if (ownerId.isValid() && getCutting()->cutElements().count(ownerId))
-        return true;  // a family takes along what belongs to it
+        return true;  // a family includes everything that belongs to it
     if (!ProjectStandardsUtils::isProjectStandardsElementForPaste(&copy) && !copy.isUnplaced_()) {
         DeletionParentsArgs args(true);
         IdSet parents;
@@ -218,8 +218,8 @@ Err SymbolCutEnv::doInitialPasteWithTrf(ADocument* doc, WeakPointer<DBView> view
     return doc->regenerate(RegenerateOptions("SymbolCutEnv::doInitialPasteWithTrf"));
 }
 
-// Families are found by what they are called, or brought before the types that need them; levels by their heights, the
-// lowest one first.
+// Families are found by name, or copied before the types that need them. Levels are matched by height, starting with
+// the lowest.
 Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPasteOptions& options,
                               ParentMappingForPaste* mapping) {
     ADocument* source = getDocument();
@@ -277,7 +277,7 @@ Err SymbolCutEnv::findParents(ADocument* doc, const DBView* view, const CopyPast
     return Err_Success;
 }
 
-// Whatever shows or names them in the target is brought up to date.
+// Updates everything that displays or refers to the pasted elements.
 Err SymbolCutEnv::touchPasted(ADocument* doc) const {
     for (const ElementId id : getRequestedIdArr()) {
         const Element* element = doc->getElement(id);

@@ -1,4 +1,4 @@
-// For types that are copied for their own sake, with what they need. The target keeps the families that it has.
+// For types copied on their own, with everything that they need. Existing families of the target are kept.
 #pragma once
 
 #include "Copying/ViewMapping.h"
@@ -9,9 +9,10 @@ class SymbolCutEnv : public KrnCuttingEnvironment {
 public:
     SymbolCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting)
         : KrnCuttingEnvironment(doc, view, cutting), m_pDocument(doc) {}
-    // Null when something in the cut needs what is neither copied with it nor found in every document.
+    // Null if the cut depends on something that is neither copied nor available in every document.
     static Owner<SymbolCutEnv> createSymbolCutEnv(ADocument* doc, const DBView* view, ElementCutting* cutting);
-    // Levels, the plane and the views of the cut are replaced in the target. The environment may be null.
+    // Whether the parent is a level, or the plane or a view of the cut, which are replaced in the target. `environment`
+    // may be null.
     static bool isAllowedSpecialSymbolParent(const Element* parent, const ElementCutting* cutting,
                                              const SymbolCutEnv* environment);
     const kvo::Set<LevelCutDBViewInfo>& getDBViewInfos() const { return m_dbViewInfos; }  // found by the last paste

@@ -1,4 +1,5 @@
-// A family whose last change made the very version that it claims to be of was changed since it was loaded.
+// If the last change to a family created the same version that the family claims to have, it was modified after
+// loading.
 #pragma once
 
 class Family;

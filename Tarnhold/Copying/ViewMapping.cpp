@@ -107,7 +107,7 @@ Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool is
             const auto* target = doc->getElementAs<Level>(levelId);
             if (!found.isValid() && (!target || !target->hasViews()))
                 return fail(doc, FamilyFailures::CantCopySelectionToNonStory);
-            if (used.count(found)) {  // by what was drawn in another plan of the same level
+            if (used.count(found)) {  // by annotations from another plan of the same level
                 const auto* taken = doc->getElementAs<DBView>(found);
                 found = addPlan(doc, levelId, taken->getViewType() == ViewType::CeilingPlan, taken->getName(),
                                 taken->getViewScale_());

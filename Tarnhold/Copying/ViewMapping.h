@@ -1,5 +1,5 @@
-// Finds the views of a target that stand for those in which copies were drawn: plans by their levels, others by the
-// direction in which they look.
+// Finds the views of a target that correspond to the original views of copies: plans by level, other views by
+// direction.
 #pragma once
 
 #include "Copying/LevelMatching.h"
@@ -19,25 +19,25 @@ struct LevelCutDBViewInfo {
     ViewType::Enum m_viewType = ViewType::None;
     double m_levelElevation = 0.0;
     XYZ m_origin;
-    XYZ m_viewDirs[3];         // right, up, towards the eye
-    ElementId m_levelId;       // of a plan
-    ElementId m_areaSchemeId;  // of a plan of areas
+    XYZ m_viewDirs[3];         // right, up, towards the viewer
+    ElementId m_levelId;       // for plans
+    ElementId m_areaSchemeId;  // for area plans
 };
 
-// The first view of a type on a level; -1 when there is none.
+// The first view of this type on a level; -1 if there is none.
 ElementId findDBViewByLevel(const ADocument* doc, ViewType::Enum type, ElementId levelId);
-// The same, but rather the plan of a scheme of areas, or of another one, when a scheme is given.
+// The same, but prefers the plan of the given area scheme, then that of any other one.
 ElementId findDBViewByLevelAndAreaScheme(const ADocument* doc, ViewType::Enum type, ElementId levelId,
                                          ElementId areaSchemeId);
 
-// A new plan of the level, by that name or one like it.
+// Creates a plan of the level; the name is made unique.
 ElementId addPlan(ADocument* doc, ElementId levelId, bool isCeilingPlan, const AString& name, double scale);
 
-// Enters a view for every parent that is one of the copied views and has none yet. In the document of the cut they
-// stand for themselves, plans only when they are to be kept. The levels say where plans go. Err_Failure when a view
-// finds none; a warning says so.
+// Maps every parent that is one of the copied views and isn't mapped yet. In the document of the cut, views are mapped
+// to themselves, plans only if `arePlansKept`. Otherwise plans are found through `levels`. Err_Failure, with a warning,
+// if a view has no match.
 Err mapDBViewParents(ADocument* doc, const kvo::Set<ElementId>& parents, bool isSameDocument, bool arePlansKept,
                      const kvo::Set<LevelCutDBViewInfo>& views, const LevelCutLevelInfoSet& levels,
                      ParentMappingForPaste* mapping, kvo::Set<ElementId>* newViews = nullptr);
-// After the paste: new views into which nothing came go at the end of the transaction.
+// Call this after the paste: deletes new views that are still empty at the end of the transaction.
 void dropEmptyViews(ADocument* doc, const kvo::Set<ElementId>& newViews);

@@ -1,4 +1,4 @@
-// A component and the one of a linked document that it watches, and what the user can do about their differences.
+// A component, the component of a linked document that it watches, and the actions that resolve their differences.
 #pragma once
 
 #include "Instances/FamilyInstance.h"
@@ -7,12 +7,12 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Links/WatchElem.h"
 
-// As they are now. False when one of them is missing.
+// The current state. False if either element is missing.
 struct WatchedInstance {
     FamilyInstance* copy = nullptr;
     const FamilyInstance* original = nullptr;
     const ADocument* linked = nullptr;
-    Trf link;  // from the linked document to the copy's
+    Trf link;  // from the linked document to the copy's document
 
     WatchedInstance() = default;
     WatchedInstance(const Element* element, const Pick& pick);
@@ -29,7 +29,7 @@ inline const WatchElem* getWatch(const MonitorRelationshipCell& cell) {
     return asKindOf<WatchElem>(cell.getElement_());
 }
 
-// The change that a rule has found is right. The rule has an operation that accepts what there is.
+// Accepts the change found by a rule. The rule must have an operation that accepts the current state.
 template <class Rule>
 class AcceptCurrentState : public WatchRuleAction {
 public:

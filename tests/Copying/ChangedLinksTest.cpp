@@ -1,5 +1,5 @@
-// What becomes of the linked building, and of the link itself, reaches everything that was copied out of it, hangs on
-// it, tags it or measures it. Nothing hangs in the air without a word.
+// Changes to a linked building, or to the link itself, must reach every element that was copied from it or is hosted on
+// it, and its tags and dimensions. Elements that lose their host are reported.
 #include "Annora/IndependentTag.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/LinearDimString.h"
@@ -24,7 +24,7 @@ struct ChangedLinksTest : LinkedProject {
     void expectLike(const FamilyInstance* original, const FamilyInstance* copied, const std::string& when) {
         const Trf trf = placed->getTrf();
         const Outline due = boxOf(original), is = boxOf(copied);
-        Outline there;  // of its corners, as the link stands
+        Outline there;  // corners transformed by the link
         for (int i = 0; i < 8; ++i)
             there.addPoint(
                 trf.mapPoint({i & 1 ? due.getMin().x : due.getMax().x, i & 2 ? due.getMin().y : due.getMax().y,
@@ -34,7 +34,7 @@ struct ChangedLinksTest : LinkedProject {
             << when << ": " << is.getMin().x << ' ' << is.getMin().y << ' ' << is.getMin().z << " to " << is.getMax().x
             << ' ' << is.getMax().y << ' ' << is.getMax().z;
     }
-    // The last offer is to let the copy follow.
+    // The last action offered is to update the copy.
     void putRight() {
         for (const WatchedDifference& each : getDifferences())
             if (each.actions.size() > 1)
@@ -129,7 +129,7 @@ TEST_F(ChangedLinksTest, TagsAndDimensionsToWhatHasGoneAreListed) {
     EXPECT_EQ(listed, (kvo::Set<ElementId>{tagId, dimensionId}));
 }
 
-// As long as its owner has set.
+// The length is an instance parameter.
 TEST_F(ChangedLinksTest, ALampOfItsOwnLengthIsCopiedOnce) {
     FamilyInstance* tube = other.place(other.addStretchedFamily("Tube", OST_LightingFixtures), {3, 1, 0});
     other.change([&] {

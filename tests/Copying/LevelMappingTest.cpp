@@ -1,4 +1,4 @@
-// Copies from several storeys keep their order and find the nearest levels.
+// Elements copied from several storeys keep their order and are assigned to the nearest levels.
 #include "Copying/LevelMapping.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "tests/Kernova/World.h"
@@ -16,7 +16,7 @@ struct LevelMappingTest : World {
                 there.addLevel(elevation);
         });
     }
-    // Where the levels go; the one at 4 stays.
+    // Returns the mapped levels; the level at 4 stays.
     Err map(const std::vector<double>& from, unsigned mode, std::vector<double>* to) {
         LevelCutLevelInfoSet levels;
         change([&] {

@@ -1,5 +1,5 @@
-// Lamps and sockets of a linked building are copied into one's own. Later a list names each copy whose original has
-// changed, and one click puts it right.
+// Lamps and sockets are copied from a linked building. Copies whose original has changed are listed, and can be updated
+// with one click.
 #include "Annora/IndependentTag.h"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TagNote.h"
@@ -45,7 +45,7 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
     EXPECT_EQ(count<GStyleElem>(), numStyles);
     const FamilyInstance* copied = copy(second);
     expectBox(copied, {99.65, 56.9, 5}, {99.85, 57.3, 5.5});
-    change([&] {  // what hangs on nothing is not copied on
+    change([&] {  // copies without a host can't be repeated
         EXPECT_FALSE(BaseArray::create(&doc, {copied->getId()}, Trf::translation({0, 1, 0}), 2));
         EXPECT_FALSE(ElementGroup::create(&doc, {copied->getId()}, "Lamps"));
     });
@@ -68,7 +68,7 @@ TEST_F(LinkedFixturesTest, BelongToTheOptionThatIsWorkedOn) {
     EXPECT_EQ(copyInto(DesignOptionMgr::kMainModel, second), ElementId());
 }
 
-// On every kind of host, turned and flipped in every way, they look like their originals.
+// On every kind of host, with all rotations and flips, copies must look like their originals.
 TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
     SketchedHost* hosts[3] = {};
     other.change([&] {
@@ -123,7 +123,7 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
     });
 }
 
-// Also those whose families know no host, only a work plane, and those that were made for faces once.
+// Also tests families without a host that use a work plane, and families that were converted to face-based ones.
 TEST_F(LinkedFixturesTest, LieAsTheirOriginalsOnFaces) {
     Floor* slab = nullptr;
     other.change([&] { slab = other.addSlab({0, 0, 0}, {9, 9, 0}, other.addLayers(0.2), other.floor); });
@@ -175,7 +175,7 @@ TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
     EXPECT_FALSE(copied->getFamInstFamily()->getName() == AString("Socket"));
 }
 
-// Where nothing holds it, a type that needs a wall has no place.
+// The copy has no host, so types that need a wall are not available.
 TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     addLink(Trf());
@@ -197,7 +197,7 @@ TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
         change([&] {
             EXPECT_EQ(chooseCopyType(&doc, properties, settings, original->getTypeId(), type->getId()),
                       isTaken ? Err_Success : Err_InvalidInput);
-            properties->setCopyType(ForeignElemRef(original->getTypeId()), type->getId());  // its family was another
+            properties->setCopyType(ForeignElemRef(original->getTypeId()), type->getId());  // its family was replaced
             copies = copyFromLink(&doc, properties, settings, {original->getId()});
         });
         EXPECT_EQ(copies.copies.size(), isTaken ? 1 : 0);
@@ -240,7 +240,7 @@ TEST_F(LinkedFixturesTest, HaveTheirConnectorsWhereTheirOriginalsHaveThem) {
     EXPECT_TRUE(vecAlmostEqual(is, due)) << is.y << " and not " << due.y;
 }
 
-// Sockets in a wall there, for which a type of one's own is chosen.
+// Sockets in a wall of the linked building, copied with a type of the local project.
 struct OwnSocketsTest : LinkedProject {
     FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
 
@@ -313,7 +313,7 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     FamilyInstance* copied = copy(original);
     const int numSteps = doc.getTransactions().getNumUndoSteps();
     EXPECT_TRUE(getDifferences().empty());
-    EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), numSteps);  // looking is no change
+    EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), numSteps);  // querying the differences changes nothing
     other.change([&] { original->changeHost(across->getId(), 5); });
     const Outline there = boxOf(original);
     reload();
@@ -322,7 +322,7 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     EXPECT_EQ(differences[0].copyId, copied->getId());
     EXPECT_EQ(differences[0].message, AString("The original or its copy has moved."));
 
-    // Nobody says anything of what can't be read.
+    // Nothing is reported for a link that can't be read.
     whileAway([&] { EXPECT_TRUE(getDifferences().empty()); });
     differences = getDifferences();
     ASSERT_EQ(differences.size(), 1u);
@@ -362,7 +362,7 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     });
     EXPECT_TRUE(getDifferences().empty());
 
-    // Demolished there in a phase that is called alike here.
+    // The original is demolished in a phase that has the same name here.
     for (FurnishedProject* building : std::initializer_list<FurnishedProject*>{this, &other})
         building->change([&] {
             for (const char* name : {"Old", "New"})
@@ -392,8 +392,7 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
     EXPECT_TRUE(getDifferences().empty());
 }
 
-// They kept a pick of their original. Their rules knew where families have their origins, and nothing of what was seen
-// last.
+// Older rules stored a pick of the original and the family origins, but not the last seen state.
 TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     addLink(Trf());
@@ -502,7 +501,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     change([&] { move(placed, {0, 0, 0.5}); });
     expectAt(second, at + XYZ(1, 0, 1));
     change([&] { move(placed, {0, 0, -0.5}); });
-    // They stay where they are while the file is away, and forget nothing.
+    // While the linked file is missing, the components stay in place and keep their references.
     whileAway([&] {
         change([&] { markAllAtomsTouched(&doc); });
         expectAt(second, at + XYZ(1, 0, 0.5));
@@ -514,7 +513,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     ASSERT_EQ(differences.size(), 2u);
     EXPECT_EQ(differences[0].copyId, lamp->getId());
     EXPECT_EQ(differences[1].copyId, second->getId());
-    // Older projects did not watch for it.
+    // Older projects lack the cell that monitors the host.
     change([&] { lamp->removeCell(lamp->getCells().getUniqueCell<MonitorRelationshipCell>()); });
     OldDocument old(doc, 2402);
     ADocument* opened = old.open();
@@ -522,7 +521,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
     World::changeIn(opened, [&] { EXPECT_EQ(findWatchedDifferences(opened).size(), 2u); });
 }
 
-// Kerbs along a line on it, and directions in its plane.
+// Kerbs are placed along a line on the face, with directions in its plane.
 TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
     addLink(kQuarterTurn);
     const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
@@ -535,7 +534,7 @@ TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
     }
 }
 
-// As on a round wall of one's own. Where the wall goes, and where the link goes, there they go.
+// As on a local curved wall, the sockets follow both the wall and the link.
 TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     VWall* round = nullptr;
     other.change([&] {
@@ -577,7 +576,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     reload();
     EXPECT_TRUE(socket->getTrf().isEqual(last, 1e-9));
     EXPECT_EQ(getDifferences().size(), 1u);
-    change([&] { socket->setWorkPlaneId(&doc, addSketchPlane(floor)->getId()); });  // it needs the wall no more
+    change([&] { socket->setWorkPlaneId(&doc, addSketchPlane(floor)->getId()); });  // no longer hosted on the wall
     EXPECT_TRUE(getDifferences().empty());
 }
 
@@ -623,7 +622,7 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
         const XYZ end = tag->getLeader()->getEnd();
         EXPECT_TRUE(vecAlmostEqual({end.x, end.y, 0}, {x, y, 0})) << end.x << ' ' << end.y;
     };
-    // Names are those that elements have there.
+    // The names are those of the linked document.
     ParamFormatting level;
     level.m_paramId = FAMILY_LEVEL_PARAM;
     Level* there = other.doc.getElementAs<Level>(bench->getAssocLevelId());
@@ -639,7 +638,7 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
     expectEnd(99.5, 56);
 }
 
-// Also when the project had no file yet when it was linked.
+// This also works if the project was not yet saved when the file was linked.
 TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
     addLink(Trf());
     const TempFile elsewhere;
@@ -650,7 +649,7 @@ TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
     EXPECT_TRUE(opened->getElementAs<TvlLinkSymbol>(link->getId())->getOtherADoc());
 }
 
-// Each counts by itself, though all are reached through one link.
+// Each component counts separately, although all belong to the same link.
 TEST_F(LinkedFixturesTest, ShowEqualSpacingsThere) {
     const FamilySymbol* type = other.addBench(OST_Furniture);
     const FamilyInstance* benches[] = {other.place(type, {4, 1, 0}), other.place(type, {8, 1, 0})};

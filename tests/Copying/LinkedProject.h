@@ -1,5 +1,5 @@
-// Two buildings: one's own, and that of an architect, which is linked into it. Lamps and sockets are copied out of it
-// and watched.
+// Two buildings: the local project, and an architect's building that is linked into it. Lamps and sockets are copied
+// from the link and watched.
 #pragma once
 
 #include "Copying/FixtureCopyWatch.h"
@@ -12,7 +12,7 @@
 
 #include <filesystem>
 
-// (x, y, z) there is (100 - y, 50 + x, z + 2) here.
+// (x, y, z) in the link is (100 - y, 50 + x, z + 2) in the project.
 inline const Trf kQuarterTurn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {100, 50, 2});
 
 struct FixtureProject : FurnishedProject {
@@ -26,7 +26,7 @@ struct FixtureProject : FurnishedProject {
             addBlock(low, high);
         });
     }
-    // Of no regular shape.
+    // With an asymmetrical shape.
     FamilySymbol* addFixture(const char* name, FamHost::FamilyHosts kind) {
         return addFamily(name, OST_LightingFixtures, [&](Family* family) {
             const ElementId layers = addLayers(0.2);
@@ -56,7 +56,7 @@ struct FixtureProject : FurnishedProject {
     }
 };
 
-// The architect's.
+// The architect's building.
 struct OtherBuilding : FixtureProject {
     void TestBody() override {}
     VWall* addOuterWall(const XYZ& from, const XYZ& to) {
@@ -91,7 +91,7 @@ struct LinkedProject : FixtureProject {
         LinkedCopies copies;
         EXPECT_EQ(change([&] { copies = copyFromLink(&doc, properties, settings, {original->getId()}); }), Err_Success);
         EXPECT_TRUE(copies.notCopied.empty());
-        claimReport("no DBView that can own RefPlane");  // such families have no views of their own
+        claimReport("no DBView that can own RefPlane");  // such families have no views
         return copies.copies.empty() ? nullptr : doc.getElementAs<FamilyInstance>(copies.copies[0]);
     }
     Pick pickThere(const HostObj* host, int face) const {

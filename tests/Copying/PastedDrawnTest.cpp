@@ -1,5 +1,5 @@
-// What was drawn in a plane or in a view lies as far from its original as it was pasted, or in the other view as the
-// original lies in its own.
+// Elements drawn in a plane or a view are pasted at the right distance from their original, or at the same position in
+// another view.
 #include "Annora/TextNote.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Ductory/ConnectorElem.h"
@@ -31,7 +31,7 @@ struct Pasting : Base {
     void copy(const Arr<ElementId>& ids, const DBView* from = nullptr) {
         EXPECT_EQ(copyToClipboard(&this->doc, from, ids), Err_Success);
     }
-    // The copy of that one.
+    // Returns the copy of this element.
     Element* pasteCopied(ElementId id, const Trf& trf, DBView* to = nullptr, ADocument* target = nullptr,
                          ElementId levelId = ElementId()) {
         ADocument* doc = target ? target : &this->doc;
@@ -93,7 +93,7 @@ struct OtherFamily : BoardFamily {
     void TestBody() override {}
 };
 
-// Whatever is drawn in a family.
+// All elements that can be drawn in a family.
 struct PastedFormsTest : Pasting<BoardFamily> {
     struct Plane {
         const char* name;
@@ -103,8 +103,8 @@ struct PastedFormsTest : Pasting<BoardFamily> {
     };
     RefPlane *shelf = nullptr, *front = nullptr;
     DBView* plan = nullptr;
-    const VWall* wall = nullptr;                         // which openings cut
-    const FamilySymbol *peg = nullptr, *hook = nullptr;  // the hook lies in a plane
+    const VWall* wall = nullptr;                         // the wall cut by the openings
+    const FamilySymbol *peg = nullptr, *hook = nullptr;  // the hook is work-plane-based
 
     PastedFormsTest() : peg(addPart("Peg", false)), hook(addPart("Hook", true)) {
         change([&] {
@@ -203,14 +203,14 @@ TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
             for (const auto& way : ways) {
                 SCOPED_TRACE(std::string(kind) + " on the " + plane.name + ", " + way.name);
                 if ((way.to && plane.datum == front) || (way.target != &doc && asKindOf<const Opening>(original)))
-                    continue;  // there it lies flat, or has no wall
+                    continue;  // there it is flat, or has no wall
                 Outline due = before;
                 due.transform(way.trf);
                 copy({original->getId()}, way.from);
                 for (int round = 0; round < 2; ++round) {
                     const Element* copy = pasteCopied(original->getId(), way.trf, way.to, way.target);
                     ASSERT_TRUE(copy);
-                    if (way.to == otherPlan)  // it may lie in the plane of the plan now, right below
+                    if (way.to == otherPlan)  // it may now be in the plane of the plan, directly below
                         due = Outline({due.getMin().x, due.getMin().y, boxOf(copy).getMin().z},
                                       {due.getMax().x, due.getMax().y, boxOf(copy).getMax().z});
                     expectIn(copy, due);
@@ -256,7 +256,7 @@ TEST_F(PastedFormsTest, GoTogetherWhereverTheyWereDrawn) {
                              std::to_string(selected[0]->getId().getInt()) + (view ? ", in a plan" : "") +
                              (target == &doc ? "" : ", into another family"));
                 if (selected[0] == onLevels[0] && target != &doc)
-                    continue;  // which has no such levels
+                    continue;  // there are no such levels
                 copy({selected[0]->getId(), selected[1]->getId()}, view);
                 for (const Element* original : selected) {
                     expectFrom(pasteCopied(original->getId(), Trf::translation({0, 5, 1}),
@@ -334,7 +334,7 @@ TEST_F(PastedSlabsTest, BringLevelsWhosePlansHaveNames) {
         EXPECT_FALSE(view->getName().isEmpty());
 }
 
-// Without the floor out of which it was cut.
+// The floor that it was cut from isn't copied.
 TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
     const Floor *ground = nullptr, *above = nullptr, *there = nullptr;
     Level* upper = nullptr;
@@ -355,7 +355,7 @@ TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
         EXPECT_NEAR(slab->getGeometry()->computeVolume(), (81 - 6) * 0.2, 1e-6);
 }
 
-// The screed lies on the slab, and nearer to the plane in which the stairwell was drawn.
+// The screed is on the slab, and closer to the plane of the stairwell.
 TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsCopiedBesideTheirOwn) {
     const Floor* screed = nullptr;
     Floor* slab = nullptr;

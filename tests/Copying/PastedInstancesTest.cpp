@@ -1,4 +1,4 @@
-// What is copied finds its place where it is pasted, in the same project and in another.
+// Copied components are positioned correctly when pasted, in the same project or another.
 #include "Annora/TextNote.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/DBView.h"
@@ -12,7 +12,7 @@ struct PastedInstancesTest : DoorWorld {
 
     PastedInstancesTest() {
         change([&] {
-            auto* ofProject = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));  // the other is the family's
+            auto* ofProject = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));  // the family has its own
             ofProject->setName("Masonry");
             wallType = ofProject->getId();
             wall = addWall({0, 0, 0}, {10, 0, 0});
@@ -46,7 +46,7 @@ struct PastedInstancesTest : DoorWorld {
         const std::vector<ElementId> ids = in.getAllElementIds();
         return findAmong<T>(in, Arr<ElementId>(ids.begin(), ids.end())).size();
     }
-    // One door in one wall, which it opens.
+    // Expects one door that cuts one wall.
     static void expectDoorInWall(const ADocument& in, const Arr<ElementId>& ids, const XYZ& place) {
         const Arr<VWall*> walls = findAmong<VWall>(in, ids);
         const Arr<FamilyInstance*> doors = findAmong<FamilyInstance>(in, ids);
@@ -96,7 +96,7 @@ TEST_F(PastedInstancesTest, ADoorAloneStaysInItsWall) {
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 9 - 2 * 0.567, 1e-9);
 }
 
-// As when the types of one project are brought into another.
+// As when types are transferred between projects.
 TEST_F(PastedInstancesTest, TypesAreCopiedForTheirOwnSake) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
@@ -172,7 +172,7 @@ TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
     EXPECT_EQ(target.getAllElementIds(), before);
 }
 
-// A cupboard, and a wall from a level at 3 with its door, go where levels lie at 0 and 2.8.
+// A cupboard, and a wall with a door on a level at 3, are pasted into a project with levels at 0 and 2.8.
 TEST(PastedBetweenProjectsTest, BringsWhatIsMissingAndFindsTheNextLevel) {
     struct : InsertWorld {
         using InsertWorld::InsertWorld;

@@ -1,4 +1,5 @@
-// Copies stand where they are pasted as their originals stood: on another storey, in another wall, in another view.
+// Pasted copies have the same relation to their surroundings as the originals: on another storey, in another wall, in
+// another view.
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
 #include "Ostrel/Outline.h"
@@ -71,7 +72,7 @@ struct StoreyTest : PastingWorld<World> {
             }
         });
     }
-    // A cube of 0.2 stands for what it looks like.
+    // Uses a cube of 0.2 as the family's geometry.
     ElementId makeType(ElementId category, FamHost::FamilyHosts host = FamHost::None) {
         ElementId id;
         change([&] {
@@ -142,7 +143,7 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
     ASSERT_TRUE(doc.getTransactions().redo());
 }
 
-// However it got there, and also where there is no slab.
+// Whichever way it was moved there, and also where there is no slab.
 TEST_F(StoreyTest, FurnitureThatIsPastedUpstairsHasLeftItsFirstSlab) {
     const ElementId type = makeType(OST_Furniture);
     FamilyInstance* desk = place(
@@ -190,11 +191,11 @@ TEST_F(StoreyTest, FurnitureThatIsPastedUpstairsHasLeftItsFirstSlab) {
     EXPECT_NEAR(rows[1].copy->getTrf().getOrigin().z, 3.7, 1e-9);
 }
 
-// Beside themselves, higher on their own level, and on another one.
+// Pasted beside the original, higher on the same level, and on another level.
 TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
     RoomElem* room = nullptr;
     Ceiling* ceiling = nullptr;
-    const ProfileRoof* roof = nullptr;  // stands on a plane of its own
+    const ProfileRoof* roof = nullptr;  // on its own work plane
     change([&] {
         auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
         profile->addCurve(Owner<GCurve>(new GLine({0, 0, 1}, {4, 0, 2})));
@@ -249,7 +250,7 @@ TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
 
 using SignTest = PastingWorld<FurnishedProject>;
 
-// It belongs to the nearest level, from which it counts here.
+// The height is measured from the roof's nearest level, at 10.
 TEST_F(SignTest, APitchedRoofIsPastedToTheLevelThatWasChosen) {
     const ProfileRoof* roof = nullptr;
     PasteOptions options;
@@ -287,7 +288,7 @@ TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
         });
         const XYZ at = isRound ? XYZ(9.5, 0, 1) : XYZ(3, 30.5, 1);
         const int side = wall->getSideFaceId(0, true);
-        // The second one finds the work plane of the first.
+        // The second sign uses the work plane of the first.
         for (int i = 0; i < 2; ++i) {
             FamilyInstance* sign = placeOn(signs, wall, side, at, isRound ? XYZ(0, 1, 0) : XYZ(1, 0, 0));
             for (const Trf& way : {isRound ? turn : Trf::translation({2, 0, 0}), Trf::translation({0, 0, 0.5})}) {
@@ -432,7 +433,7 @@ TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
     ASSERT_TRUE(doc.getTransactions().redo());
 }
 
-// The box round a wall that slants reaches far into the room.
+// The bounding box of a slanting wall extends far into the room.
 TEST_F(OtherWallTest, ADoorDoesNotGoIntoAWallAwayFromIt) {
     VWall* wall = nullptr;
     Level* upper = nullptr;
