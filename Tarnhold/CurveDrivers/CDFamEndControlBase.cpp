@@ -40,14 +40,14 @@ void CDFamEndControlBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set
     parents->insert(m_famInstId);
 }
 
-// ---- Where it stands -----------------------------------------------------------------------------------------------
+// ---- Position ------------------------------------------------------------------------------------------------------
 
 void CDFamEndControlBase::getParentsAtomic(Arr<Atom>* parents) const {
     parents->append(Atom(AtomType::Curve, m_famInstId));
     for (int end : {0, 1})
         if (m_end >= kMiddle || m_end == end) {
             parents->append(Atom(AtomType::CurveEnd, m_famInstId, end));
-            parents->append(Atom(AtomType::CurveEndPoint, m_famInstId, end));  // where a neighbour has put it
+            parents->append(Atom(AtomType::CurveEndPoint, m_famInstId, end));  // a neighbour may have moved it
         }
 }
 
@@ -79,7 +79,7 @@ Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
     return Err_Success;
 }
 
-// ---- How it looks --------------------------------------------------------------------------------------------------
+// ---- Graphics ------------------------------------------------------------------------------------------------------
 
 GRep* CDFamEndControlBase::constructGenericGRep() const {
     const bool isAtEnd = m_end < kMiddle;

@@ -1,5 +1,5 @@
-// Grips on the curve along which an instance lies: at its ends, in its middle, at the quarters of a closed one, and at
-// the points of a bent line. They show when the instance is selected, and follow its curve.
+// Grips on the curve of a line-based instance: at its ends, at its midpoint, at the quarter points of a closed curve,
+// and at the points of a polyline. They are shown while the instance is selected, and follow its curve.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -11,8 +11,8 @@ class CDFamEndControlBase : public Element {
     A_CLASS(CDFamEndControlBase)
 public:
     const XYZ& getOrigin() const { return m_origin; }
-    void setOrigin(const XYZ& origin);   // a place within tolerance is not written
-    GRep* constructGenericGRep() const;  // the caller's
+    void setOrigin(const XYZ& origin);   // ignores changes within tolerance
+    GRep* constructGenericGRep() const;  // the caller owns the result
     virtual CoreId::Enum getCommandId() const = 0;
 
     // Element
@@ -26,7 +26,7 @@ public:
     TrueFalseMaybe usePretouchAsStepDidNothingCriterionAtomic() const override { return TrueFalseMaybe::False; }
 
 protected:
-    // 0 and 1: the ends; 2: the middle; 3 to 6: the quarters; 1000 and more: points of a bent line.
+    // 0 and 1: the ends; 2: the midpoint; 3 to 6: the quarter points; 1000 and up: points of a polyline.
     CDFamEndControlBase(const ControlledDocAccess& doc, ElementId instanceId, int end);
     CDFamEndControlBase() = default;
 

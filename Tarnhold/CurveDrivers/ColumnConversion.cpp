@@ -1,5 +1,5 @@
-// A column stands between two levels, or leans along a line. It passes from the one to the other, and its ends keep
-// their heights above their levels.
+// Converts columns between two levels into slanted columns along a line, and back. Their ends keep their heights above
+// their levels.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -35,7 +35,7 @@ const Level* findLevel(const FamilyInstance* column, ElementId id) {
     return doc ? doc->getElementAs<Level>(id) : nullptr;
 }
 
-// An upright column moves with the grids as a whole, a leaning one end by end.
+// A vertical column moves with the grids as a whole, a slanted one end by end.
 void passOnMovesWithGrids(FamilyInstance* column) {
     const IntegerParameterValue moves(column->useOffsetPos());
     if (column->setParameterValue(INSTANCE_MOVE_BASE_WITH_GRIDS, &moves))
@@ -43,7 +43,7 @@ void passOnMovesWithGrids(FamilyInstance* column) {
     if (column->setParameterValue(INSTANCE_MOVE_TOP_WITH_GRIDS, &moves))
         A_WARN_SEVERITY(5, "Unable to convert Move with Grids into Move Top with Grids");
 }
-// Beams refer to an upright column; with one that leans they are joined as curves.
+// Beams refer to a vertical column, but are joined to a slanted one as curves.
 void joinBeamsToLine(FamilyInstance* column) {
     ADocument* doc = column->getDocument();
     Arr<EndInfo> ends;
@@ -74,7 +74,7 @@ Arr<EndInfo> findBeamsOnLine(const FamilyInstance& column) {
 
 void join(FamilyInstance* beam) { autoJoin(beam->getDocument(), false, {beam->getId()}); }
 
-// They come along to where the column stands upright, and are joined to it when it does.
+// Moves the beams to the vertical column and joins them to it.
 void joinBeamsToUprightColumn(ADocument* doc, const Arr<EndInfo>& ends, const XYZ& base) {
     for (const EndInfo& info : ends) {
         auto* beam = doc->getElementAs<FamilyInstance>(info.getElementId());
@@ -99,7 +99,7 @@ bool StructColumnCurveDriver::areCurveDrivenVerticalColumnsEnabled() { return s_
 Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* column) {
     if (!column)
         return Err_InvalidInput;
-    // Its type is made at its height, and its line is where it stands now.
+    // The column's type has the final height, and its line is at the current position.
     const EarlierCalls::Whole call(column->getDocument());
     if (!column->getStructColumnCurveDriver() && column->getStructType() == StructuralType::Column &&
         column->getComputedSymbol()) {
@@ -115,7 +115,7 @@ Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* colu
     return Err_Success;
 }
 
-// The joins go first: if they cannot, the column stays as it is.
+// Removes the joins first. If that fails, the column stays unchanged.
 Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* column) {
     if (!column || column->getStructType() != StructuralType::Column)
         return Err_Failure;
@@ -152,7 +152,7 @@ Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* colu
     if (structure.removeColumnTrimCell(column))
         A_WARN("Unable to clean up geometry trimming cell when converting column to vertical");
     for (const int end :
-         {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})  // only a leaning one meets others tangentially
+         {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top})  // only slanted columns can be tangent to their target
         if (ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(column, end);
             attachment && attachment->getJustification() == ColumnAttachmentJustification::Tangent)
             attachment->setJustification(ColumnAttachmentJustification::Maximum);
@@ -205,7 +205,7 @@ void StructColumnCurveDriver::setStoredRefLevelOffset(FamilyInstance* column, in
     moveEndToStoredOffset(column, end);
 }
 
-// The line of an upright column follows its levels; that of a leaning one follows the user.
+// The line of a vertical column follows its levels; that of a slanted one only changes when edited.
 void StructColumnCurveDriver::moveEndToStoredOffset(FamilyInstance* column, int end) {
     const Level* level = isVerticalColumn() && getCurve() ? findLevel(column, m_refLevels[end]) : nullptr;
     if (!level)

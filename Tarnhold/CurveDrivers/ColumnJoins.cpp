@@ -1,5 +1,5 @@
-// How columns along a line hang together with others. A beam holds the end of a column that stands on it or under it,
-// unless the beam itself ends at the column; other columns are followed where they lead.
+// Joins between slanted columns and other members. A beam holds the end of a column above or below it, unless the beam
+// itself ends at the column. Other columns are followed if they lead.
 #define A_SOURCE "Elem\\StructColumnCurveDriver"
 #include "CurveDrivers/ColumnSteps.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -26,10 +26,10 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-// What meets the column at an end: other family instances, in the order of the join.
+// Another family instance that meets the column at an end, in the order of the join.
 struct Neighbor {
     const FamilyInstance* member;
-    int end;  // 0 and 1: its own end; 2 and 3: somewhere along it
+    int end;  // 0 and 1: its own end; 2 and 3: a point along it
 
     bool isBeam() const { return member->getStructType() == StructuralType::Beam; }
     ElementId getId() const { return member->getId(); }
@@ -53,7 +53,7 @@ bool refersTo(const FamInstCurveDriver& beam, ElementId id) {
     return false;
 }
 
-// A beam that runs past the column carries it, unless it ends at the column, or at a beam that is named after it.
+// A beam that continues past the column carries it, unless the beam ends at the column, or at a beam listed after it.
 bool runsPast(const std::vector<Neighbor>& neighbors, size_t index, const FamilyInstance& column) {
     const FamInstCurveDriver* beam = neighbors[index].member->getFamInstCurveDriver();
     if (!beam || beam->isAttachedAtEndTo(0, column.getId()) || beam->isAttachedAtEndTo(1, column.getId()) ||
@@ -101,14 +101,14 @@ bool StructColumnCurveDriver::isStructJoinedAtEnd(const FamilyInstance* column, 
     return isDrivenByBeam(column, end) || StructCurveDriverBase::isStructJoinedAtEnd(column, end, structRefsOnly);
 }
 
-// Only walls end a column by themselves; members do it through the steps of the column.
+// Only walls determine the end directly; other members do so through the column's steps.
 bool StructColumnCurveDriver::isEndDetermByNbrsImpl(const Element* column, int end, const EndInfo& neighbor) const {
     const ADocument* doc = column ? column->getDocument() : nullptr;
     return doc && doc->getElementAs<VWall>(neighbor.getElementId()) &&
            StructCurveDriverBase::isEndDetermByNbrsImpl(column, end, neighbor);
 }
 
-// ---- Letting go ----------------------------------------------------------------------------------------------------
+// ---- Detaching -----------------------------------------------------------------------------------------------------
 
 void StructColumnCurveDriver::clearAttachmentData(FamilyInstance* column, int end) {
     m_attachmentData.setLevelReference(column, end, ElementId(), false);
@@ -161,7 +161,7 @@ void StructColumnCurveDriver::updateAfterJoinChange(Element* element, int end) {
         detachCutSteps(column, end, beam);
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
-    // Held at both ends it can't keep its angle.
+    // A column held at both ends can't keep its angle.
     if (column && m_type == SlantedOrVericalColumnType::CT_AngleDriven &&
         !SlantedColumnUtil::isColumnStyleAcceptable(column, m_type))
         setColumnType(column, SlantedOrVericalColumnType::CT_EndPointDriven);
@@ -201,11 +201,11 @@ bool StructColumnCurveDriver::updateForDeletion(Element* element, UpdateForDelet
     return StructCurveDriverBase::updateForDeletion(element, args, isDeleted, doc);
 }
 
-// ---- Whether the ends are where they are joined --------------------------------------------------------------------
+// ---- Checking the joined ends --------------------------------------------------------------------------------------
 
 namespace {
 
-enum class Fit { Stays, SlidAlong, Lost };  // in order of trouble
+enum class Fit { Stays, SlidAlong, Lost };  // in order of severity
 
 Fit checkJoin(const FamilyInstance& column, int end, const EndInfo& joined, bool isFirst) {
     const auto* other = column.getDocument()->getElementAs<FamilyInstance>(joined.getElementId());
@@ -321,7 +321,7 @@ void StructColumnCurveDriver::getDetermRegenSteps(const Element* element, Arr<Re
     steps->append(new CheckStructWallJoinStep(id));
 }
 
-// What the end follows: the beam that drives it, or else the columns that it meets.
+// The atoms that the end depends on: the beam that drives it, otherwise the columns that it meets.
 Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column, int end) const {
     Arr<Atom> atoms;
     ElementId beam;
@@ -345,15 +345,15 @@ Arr<Atom> StructColumnCurveDriver::getFollowedAtoms(const FamilyInstance* column
     return atoms;
 }
 
-// ---- Following ones that move --------------------------------------------------------------------------------------
+// ---- Following other columns ---------------------------------------------------------------------------------------
 
 namespace {
-// The ways in which an end of the column moves by itself.
+// The atoms for movements of the column's own ends.
 constexpr int kMoves[] = {AtomType::CurveEndPoint, AtomType::ColumnEndMove, AtomType::ColumnLevelOffset};
 }  // namespace
 
-// The column that leads at the end. One that it ends along counts more than one that it meets at an end, and leads also
-// when it has not moved: the end may only have come near it.
+// The column that leads at this end. One joined along its line takes precedence over one joined at its end, and leads
+// even if it hasn't moved, because this end may have been moved near it.
 ElementId StructColumnCurveDriver::findMovedColumn(const FamilyInstance* column, int end,
                                                    const RegenStepRepository& repository) const {
     const ControlledConstDocAccess doc(column->getDocument());
@@ -397,7 +397,7 @@ Owner<RegenStep> StructColumnCurveDriver::makeFollowingStep(const FamilyInstance
     return step;
 }
 
-// The end has moved by itself: the line, the end and what follows it take notice.
+// The end has moved: updates the line, the end and everything that follows it.
 bool StructColumnCurveDriver::addStepsAfterMove(const FamilyInstance* column, int end, const Atom& atom,
                                                 RegenStepRepository* repository) const {
     const ElementId id = column->getId();

@@ -1,5 +1,5 @@
-// Where a column ends that stands on a beam or under it: above the beam, at its middle, under it, or at its line, as
-// the user chose.
+// Computes where a column above or below a beam ends: at the beam's top, centre, bottom or location line, as chosen by
+// the user.
 #define A_SOURCE "Elem\\SlantedColumnUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SlantedColumnUtil.h"
@@ -24,7 +24,7 @@ using Alignment = SCEndGeometryAlignment;
 
 namespace {
 
-// The frame of a beam, turned to where its line begins.
+// The frame of a beam at the start of its line.
 Trf getStartFrame(const FamilyInstance& beam, const GCurve& line) {
     Trf frame = beam.getTrf();
     if (Trf ofLine; !beam.getFamInstCurveDriver()->computeTrfFromLine(&beam, &ofLine, nullptr))
@@ -36,7 +36,7 @@ Trf getStartFrame(const FamilyInstance& beam, const GCurve& line) {
     return Trf(turn.mapVector(frame.getY()), turn.mapVector(frame.getZ()), direction, start);
 }
 
-// The beam without its cuts, and much longer: columns are held beside its ends too.
+// The beam without cuts and much longer, because a column may also be attached beyond its ends.
 bool createBeamSweepGeometry(const FamilyInstance& beam, Geometry* solid) {
     Owner<GCurve> line;
     Owner<GPolyCurve> profile;
@@ -77,7 +77,7 @@ Arr<const Edge*> getSectionEdges(const OwnerArr<Face>& sections) {
     return found;
 }
 
-// How far a section of the beam reaches up and down, and to both sides of the column.
+// The vertical extent of a beam section, and its extent to both sides of the column.
 struct Extent {
     double low = 1e30, high = -1e30, left = 1e30, right = -1e30;
 
@@ -97,7 +97,7 @@ struct Extent {
     }
 };
 
-// The direction of the beam's upper or lower face, where the column meets it.
+// The direction of the beam's top or bottom face at the column.
 bool findFaceDirection(const Geometry& solid, const XYZ& at, const XYZ& sideways, XYZ* direction) {
     OwnerArr<Face> sections;
     solid.cutWithPlane(Plane(sideways, at), &sections);
@@ -113,7 +113,7 @@ bool findFaceDirection(const Geometry& solid, const XYZ& at, const XYZ& sideways
     return false;
 }
 
-// Square to a direction, and as upright as can be.
+// The normal perpendicular to a direction that is as close to vertical as possible.
 Err findUprightNormal(const XYZ& direction, XYZ* normal) {
     XYZ aside, upright;
     if (vecCrossUnit(direction, {0, 0, 1}, &aside) || vecCrossUnit(aside, direction, &upright))
@@ -122,13 +122,13 @@ Err findUprightNormal(const XYZ& direction, XYZ* normal) {
     return Err_Success;
 }
 
-// The end of a column and the beam that holds it. The steps below build on each other, in this order.
+// The end of a column and the beam that holds it. The steps below depend on each other, in this order.
 class EndOnBeam {
 public:
     EndOnBeam(const FamilyInstance& column, int end, const FamilyInstance& beam)
         : m_column(column), m_end(end), m_beam(beam) {}
 
-    // ---- Step 1: the axis of the column and the line of the beam; the two must be joined
+    // ---- Step 1: the axis of the column and the line of the beam, which must be joined
     Err findCurves() {
         if (!(m_end == 0 ? m_column.bottomIsAttached(true) : m_column.topIsAttached(true)))
             return A_WARN("Unappropriate attachment's type"), Err_Failure;
@@ -146,7 +146,7 @@ public:
     }
     XYZ getEnd() const { return m_axis->getEnd(m_end); }
 
-    // ---- Step 2: the place on the line next to the end
+    // ---- Step 2: the point on the line closest to the end
     Err findFoot() {
         double param = 0.0, distance = 0.0;
         bool isBesideLine = false;
@@ -160,8 +160,8 @@ public:
     Err findNormalOfLine(XYZ* normal) const { return findUprightNormal(m_along, normal); }
     bool isApart() const { return m_isApart; }
 
-    // ---- Step 3: the section of the beam there. A column that stops at the near face meets the beam across its line,
-    // one that goes deeper along its own axis.
+    // ---- Step 3: the section of the beam there. It is perpendicular to the beam's line if the column stops at the
+    // near face, otherwise along the column's axis.
     Err measureBeam() {
         m_alignment = m_driver->attachmentDataPtr()->getEndGeometryAlignment(FamInstBaseOrTop::Enum(m_end));
         m_stopsAtNearFace = m_alignment == (m_end == 0 ? Alignment::Top : Alignment::Bottom);
@@ -175,7 +175,7 @@ public:
         return Err_Success;
     }
 
-    // ---- Step 4: where the column ends, as the user chose
+    // ---- Step 4: the chosen end point
     Err placeEnd(XYZ* point) const {
         const double heights[] = {m_extent.high, (m_extent.low + m_extent.high) / 2, m_extent.low, m_foot.z};
         if (m_alignment < Alignment::Top || m_alignment > Alignment::LocationLine)
@@ -184,18 +184,19 @@ public:
         return Err_Success;
     }
 
-    // ---- Step 5: how it is cut there: as the near face lies, or square to its axis
+    // ---- Step 5: the cut at the end: parallel to the near face, or perpendicular to the axis
     bool isCutSquare() const {
         if (m_stopsAtNearFace)
             return false;
         const XYZ up = m_axis->getDirection();
         const double width = m_extent.right - m_extent.left, height = m_extent.high - m_extent.low;
         const double lean = vecDot(up, m_sideways), aside = (getFaceHeight() - m_foot.z) / up.z * lean;
-        // It leans so much that it leaves the beam at its side.
+        // It is slanted so much that it leaves the beam at its side.
         return std::fabs(lean) >= width / std::hypot(width, height) || aside < m_extent.left || aside > m_extent.right;
     }
     XYZ getDirection() const { return m_axis->getDirection(); }
-    // Where the axis runs along the side of the beam it meets no face: then the faces lie as the line does.
+    // If the axis runs along the side of the beam without meeting a face, the faces are assumed to be parallel to the
+    // line.
     Err findNormalOfFace(XYZ* normal) const {
         XYZ onFace(m_foot.x, m_foot.y, getFaceHeight()), faceDirection;
         if (const XYZ up = getDirection(); !m_stopsAtNearFace)

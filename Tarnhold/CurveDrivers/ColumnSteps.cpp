@@ -51,7 +51,8 @@ void addEnds(Arr<Atom>* parents, int atomType, ElementId id) {
     parents->append(Atom(atomType, id, 1));
 }
 
-// How the other member is joined at the end: with its end 0 or 1, or 2 and 3 along its line. -1: not at all.
+// How the other member is joined at this end: 0 or 1 for its own end, 2 or 3 for a point along its line, -1 if not
+// joined.
 int findJoinedEnd(const CurveDriver& driver, int end, ElementId other) {
     Arr<EndInfo> members;
     driver.getElemsAtControlJoin(end, &members);
@@ -180,7 +181,7 @@ Err StructColumnTrackLevelOffsetStep::executeOrGetParents(const ControlledDocAcc
         parents->append(Atom(AtomType::CurveEnd, getElementId(), m_end));
         if (ColumnAttachment::getColumnAttachment(column, m_end)) {
             parents->append(Atom(AtomType::ColumnAttachment, getElementId(), m_end));
-            parents->append(Atom(AtomType::DatumPlane, column->getRefId(m_end)));  // the end stays when its level moves
+            parents->append(Atom(AtomType::DatumPlane, column->getRefId(m_end)));  // the end doesn't follow its level
         }
         return Err_Success;
     }
@@ -213,7 +214,7 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
             else
                 parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
         } else if (const ElementId other = column->getRefId(otherEnd); other.isValid()) {
-            parents->append(Atom(AtomType::DatumPlane, other));  // the first end asks how far both levels have gone
+            parents->append(Atom(AtomType::DatumPlane, other));  // needed to compare the movement of both levels
         }
     }
     ElementId sideId;
@@ -225,8 +226,8 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
 
 namespace {
 
-// How far both levels of a column that keeps its angle have gone up or down. So far it goes as it is, and only the rest
-// makes it longer or shorter.
+// The common vertical movement of both levels of a column that keeps its angle. The column moves by this amount without
+// changing; only the rest changes its length.
 double getCommonRise(const ControlledDocAccess& doc, const FamilyInstance& column) {
     const StructColumnCurveDriver& driver = *column.getStructColumnCurveDriver();
     if (!column.isCurveDrivenColumnAngleDriven())
@@ -271,7 +272,7 @@ Err StructColumnMaintainLevelOffsetStep::executeOrGetParents(const ControlledDoc
     return Err_Success;
 }
 
-// ---- Members that the ends follow ----------------------------------------------------------------------------------
+// ---- Members that drive the ends -----------------------------------------------------------------------------------
 
 StructColumnEndPointStep::StructColumnEndPointStep(ElementId column, int end, ElementId driving, bool canBeRemoved)
     : RegenStep(AtomType::CurveEndPoint, column, end), m_end(end), m_drivingId(driving) {
@@ -305,7 +306,7 @@ Err StructColumnEndPointStep::executeOrGetParents(const ControlledDocAccess& doc
         parents->append(Atom(AtomType::StructEndAttachment, getElementId(), m_end));
     } else if (const int at = findJoinedEnd(*driver, m_end, m_drivingId); driving->isCurveDrivenColumn() && at >= 0) {
         parents->append(at > 1 ? Atom(AtomType::Curve, m_drivingId) : Atom(AtomType::ColumnEndMoved, m_drivingId, at));
-        if (at > 1)  // what was joined from within half a width comes onto the line
+        if (at > 1)  // ends joined within half the column width are moved onto the line
             parents->append(Atom(AtomType::CurveControl, getElementId(), m_end));
     }
     return Err_Success;
@@ -313,7 +314,7 @@ Err StructColumnEndPointStep::executeOrGetParents(const ControlledDocAccess& doc
 
 namespace {
 
-// The place along a beam that the attachment names, counted from the end that it refers to.
+// The point along a beam given by the attachment, measured from the end that it refers to.
 Err findAttachedPoint(const GCurve& beam, const FamInstStructuralAttachment& attachment, int end, int fromEnd,
                       XYZ* point) {
     const double length = beam.exactLengthSlowlyComputed();
@@ -339,7 +340,7 @@ Err computeMoveToBeam(const FamilyInstance& column, int end, const FamilyInstanc
                                  : findJoinedEnd(*driver, end, beam.getId());
     if (at == -1 && !useAttachment)
         return A_WARN("Driving element not found in column join"), Err_Success;
-    if (!isEnd(at)) {  // it stands somewhere on the beam
+    if (!isEnd(at)) {  // it is at a point along the beam
         double distance = 0.0;
         return useAttachment && !line.closestPoint(from, nullptr, nullptr, false, &distance) &&
                        almostEqual(distance, 0.0)
@@ -392,7 +393,7 @@ Err computeColumnEndMove(const FamilyInstance* column, int end, const Element* d
                   : computeMoveToColumn(*column, end, *member, move);
 }
 
-// A place beyond the beam is still taken: the user sees what went wrong.
+// A position beyond the beam is accepted, so that the user can see the problem.
 Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* driving, bool* didNothing) {
     if (didNothing)
         *didNothing = true;
@@ -414,7 +415,7 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
     if (column->isCurveDrivenColumnAngleDriven()) {
         if (const Err err = CDUtil::transformCurve(column, Trf::translation(move)))
             return err;
-        // Its free end keeps its height above its level.
+        // The free end keeps its height above its level.
         StructColumnCurveDriver* driver = column->getStructColumnCurveDriverForWrite();
         const int free = 1 - end;
         return driver->isJoinedAtEnd(free) || !column->getDocument()->getElementAs<Level>(driver->getRefLevelId(free))
@@ -437,9 +438,9 @@ bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int
     return param > line->getEndParam(0) && param < line->getEndParam(1) && isSide(otherEnd);
 }
 
-// ---- Types that stand otherwise ------------------------------------------------------------------------------------
+// ---- Changing between vertical and slanted types -------------------------------------------------------------------
 
-// It stays where it stands.
+// The column stays in place.
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType) {
     if (!column) {
         A_WARN("Null pointer argument");

@@ -1,5 +1,5 @@
-// The steps that keep columns along their lines in order: the planes at their ends, their levels, and the beams and
-// columns that they follow. End 0 is the base, 1 the top.
+// Steps that update slanted columns: their end planes, their levels, and the beams and columns that they follow. End 0
+// is the base, end 1 the top.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -8,7 +8,7 @@
 class Element;
 class FamilyInstance;
 
-// Reports a line that is too long, or does not run upwards.
+// Reports a line that is too long or doesn't run upwards.
 class StructColumnCurveValidityStep : public RegenStep {
 public:
     explicit StructColumnCurveValidityStep(ElementId column);
@@ -25,7 +25,7 @@ private:
     int m_end;
 };
 
-// The end follows the member that it is joined to.
+// Moves the end with the member that it is joined to.
 class StructColumnEndPointStep : public RegenStep {
 public:
     StructColumnEndPointStep(ElementId column, int end, ElementId driving, bool canBeRemoved);
@@ -36,7 +36,7 @@ private:
     ElementId m_drivingId;
 };
 
-// The end goes with its level.
+// Moves the end with its level.
 class StructColumnMaintainLevelOffsetStep : public RegenStep {
 public:
     StructColumnMaintainLevelOffsetStep(ElementId column, int end);
@@ -47,7 +47,7 @@ private:
     int m_end;
 };
 
-// The offset from the level follows an end that has moved.
+// Updates the offset from the level when the end has moved.
 class StructColumnTrackLevelOffsetStep : public RegenStep {
 public:
     StructColumnTrackLevelOffsetStep(ElementId column, int end);
@@ -57,12 +57,12 @@ private:
     int m_end;
 };
 
-// How far the end must move to stay on the member that drives it. The place along a beam is the one that the attachment
-// of the end says, or the end of the beam that is joined. Err_BeyondBeam: that place lies beyond the beam.
+// How far the end must move to stay on the member that drives it. The position along a beam is given by the attachment
+// of the end, or is the joined end of the beam. Err_BeyondBeam if it is beyond the beam.
 Err computeColumnEndMove(const FamilyInstance* column, int end, const Element* driving, XYZ* move, bool useAttachment);
 Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* driving, bool* didNothing = nullptr);
-// Whether the end lies where its join says: at an end of the other member's line, or between them.
+// Whether the end is where its join requires: at an end of the other member's line, or along it.
 bool isEndAtJoinPosition(const Element* element, int end, ElementId otherId, int otherEnd);
 
-// A column gets levels, or loses them, with a type that stands otherwise.
+// Adds or removes the column's levels when its new type has a different kind of host.
 void updateColumnLevelRefsOnHostTypeChange(FamilyInstance* column, int oldHostType, int newHostType);

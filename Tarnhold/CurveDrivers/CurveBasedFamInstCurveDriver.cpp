@@ -26,7 +26,7 @@
 A_CLASS_DEF(CurveBasedFamInstCurveDriver, GenFamInstCurveDriver, A_CREATE)
 A_FIELDS(CurveBasedFamInstCurveDriver, 1)
 
-// ---- The place along the line --------------------------------------------------------------------------------------
+// ---- Transform along the line --------------------------------------------------------------------------------------
 
 Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const {
     if (parents) {
@@ -59,7 +59,7 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
     const XYZ y = vecCross(normal, x);
     if (!almostEqual(vecLength(y), 1.0))
         return A_WARNED(Err_Failure, "Can't compute family instance trf");
-    // The origin of the type comes to the end of the line at which the component begins.
+    // The origin of the type is placed at the start of the component's line.
     XYZ inType;
     if (const FamilySymbol* type = inst->getComputedSymbol())
         type->getOrigin(&inType);
@@ -115,7 +115,7 @@ LineBasedFamInstParamStep::LineBasedFamInstParamStep(ElementId instance)
 
 namespace {
 
-// False when there is nothing to compare. Without a value any length is another one.
+// False if there is nothing to compare. A missing value counts as different.
 bool getLengths(const FamilyInstance* inst, double* length, double* value) {
     const auto* driver = inst ? asKindOf<CurveBasedFamInstCurveDriver>(inst->getCurveDriver()) : nullptr;
     if (!inst)
@@ -139,7 +139,7 @@ Err LineBasedFamInstParamStep::executeOrGetParents(const ControlledDocAccess& do
         parents->append(Atom(AtomType::Curve, inst->getId()));
         for (int end : {0, 1}) {
             parents->append(Atom(AtomType::CurveEnd, inst->getId(), end));
-            parents->append(Atom(AtomType::CurveEndPoint, inst->getId(), end));  // where a neighbour has put it
+            parents->append(Atom(AtomType::CurveEndPoint, inst->getId(), end));  // a neighbour may have moved it
         }
         return Err_Success;
     }
@@ -178,7 +178,7 @@ void CurveBasedFamInstCurveDriver::createControls(const Element* element, ADocum
 
 namespace {
 
-// A face or a curve of the type, as the instance shows it.
+// Converts a tag to a face or curve of the type as displayed by the instance.
 bool getPickInType(const FamilyInstance& inst, int tag, int subTag, Pick* pick) {
     return tag != -1 && inst.convertGeomRefToPick(GeomRef(inst.getId(), tag, true, subTag), pick);
 }

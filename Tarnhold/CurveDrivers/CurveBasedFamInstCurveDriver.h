@@ -1,4 +1,4 @@
-// Lays a component along a line: it begins at one end, reaches to the other, and is as long as the line.
+// Places a component along a line: it extends from one end to the other, and has the length of the line.
 #pragma once
 
 #include "CurveDrivers/GenFamInstCurveDriver.h"
@@ -9,7 +9,7 @@ class CurveBasedFamInstCurveDriver : public GenFamInstCurveDriver {
 public:
     CurveBasedFamInstCurveDriver() = default;
 
-    // GenFamInstCurveDriver. An instance that cannot be laid along its curve keeps its transform; then the result is
+    // GenFamInstCurveDriver. If the instance can't be placed along its curve, it keeps its transform, and the result is
     // Err_Failure.
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
     bool isOffsetVariable(const FamilyInstance* inst) const override;
@@ -26,7 +26,7 @@ public:
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
 };
 
-// Writes the length of the line into the instance's parameter, from which its type is chosen.
+// Writes the length of the line to the instance parameter that selects the computed type.
 class LineBasedFamInstParamStep : public RegenStep {
 public:
     explicit LineBasedFamInstParamStep(ElementId instance);

@@ -1,28 +1,28 @@
-// How framing and columns lie along their driving curve.
+// The placement of framing and columns along their driving curve.
 #pragma once
 
 struct BeamHJustification {
     enum Enum : int {
         Origin = 0,  // location line through the family origin
-        Right = 1,   // right side
-        Left = 2,    // left side
+        Right = 1,
+        Left = 2,
     };
 };
 
 struct BeamOrientation {
     enum Enum : int {
-        Flush = 0,       // flush
-        Horizontal = 1,  // horizontal
+        Flush = 0,
+        Horizontal = 1,
     };
 };
 
 struct BeamVJustification {
     enum Enum : int {
-        Top = 0,     // top
-        Center = 1,  // centre
-        Bottom = 2,  // bottom
-        Other = 3,   // top with the instance's elevation as further offset
-        Origin = 4,  // family origin
+        Top = 0,
+        Center = 1,
+        Bottom = 2,
+        Other = 3,  // top, with the instance's elevation as an additional offset
+        Origin = 4,
     };
 };
 
@@ -36,9 +36,9 @@ struct ColumnAttachmentCutStyle {
 
 struct ColumnAttachmentJustification {
     enum Enum : int {
-        Minimum = 0,   // lowest meeting of column and target
-        Midpoint = 1,  // middle of the column
-        Maximum = 2,   // highest meeting of column and target
+        Minimum = 0,   // lowest intersection of column and target
+        Midpoint = 1,  // intersection with the column's centre line
+        Maximum = 2,   // highest intersection of column and target
         Tangent = 3,   // tangent to the target
     };
 };
@@ -54,7 +54,7 @@ struct SCEndGeometryAlignment {
 
 struct SlantedOrVericalColumnType {
     enum Enum : int {
-        CT_Vertical = 0,        // vertical column
+        CT_Vertical = 0,
         CT_AngleDriven = 1,     // slanted, keeps its angle when an end moves
         CT_EndPointDriven = 2,  // slanted, ends move independently
     };

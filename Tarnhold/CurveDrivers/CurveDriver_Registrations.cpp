@@ -1,4 +1,4 @@
-// The failures of framing and columns.
+// Failures of framing and columns.
 #include "CurveDrivers/FramingWarnings.h"
 #include "TovelDB/Transactions/FailureIds.h"
 

@@ -60,7 +60,7 @@ Err CurvedBeamGStep::regen(Element* element) {
             setStepDidNothing(true);
             return Err_Success;
         }
-        // The start can't go where the end still is.
+        // The start can't be moved to the old position of the end.
         const bool isEndInTheWay = isOnEnd(1, 0);
         isRight = (isStartThere || isEndInTheWay || moveEnd(0)) && (isEndThere || moveEnd(1)) &&
                   (isStartThere || !isEndInTheWay || moveEnd(0));
@@ -73,7 +73,7 @@ Err CurvedBeamGStep::regen(Element* element) {
     return Err_Success;
 }
 
-// ---- Each bent beam gets one ---------------------------------------------------------------------------------------
+// ---- Adding the step to curved beams -------------------------------------------------------------------------------
 
 void FamilyInstance::addCurvedBeamGeomStep() { getGeomStepsForWrite().addGStep(new CurvedBeamGStep(this)); }
 

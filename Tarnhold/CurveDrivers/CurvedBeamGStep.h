@@ -1,5 +1,5 @@
-// Keeps the spline of a bent beam on the ends of its driving curve. Beams along arcs have one too, which finds nothing
-// to do.
+// Keeps the spline of a curved beam on the ends of its driving curve. Arc beams have this step, too, but it does
+// nothing for them.
 #pragma once
 
 #include "TovelDB/Regeneration/GeomStep.h"
@@ -21,7 +21,7 @@ private:
     CurvedBeamGStep() = default;
 };
 
-// Asks for the step of a bent beam that has none. It can't be added while the beam is regenerated.
+// Adds the step to a curved beam that lacks it, after the regeneration.
 void requestCurvedBeamStep(const FamilyInstance& instance);
-// Appends the atom of the step, if there is one.
+// Appends the atom of the step, if it exists.
 void addCurvedBeamStepAtom(const FamilyInstance& instance, Arr<Atom>* atoms);

@@ -1,4 +1,4 @@
-// The stored data of beams and braces. Whoever changes it marks what is computed from it.
+// The stored data of beams and braces. Every setter touches the atoms that depend on the value.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 
@@ -18,7 +18,7 @@ namespace {
 struct OldFields {
     GeomRef m_endRefs[2];
 
-    // They can't be looked up before the document is open.
+    // The references can't be resolved before the document is open.
     static void keepEndRefs(FamInstCurveDriver&, const GeomRef (&refs)[2], const ClassUpgradeContext& context) {
         const Element* member = context.getTopLevelObjectAsElement();
         if (context.getDocument() && member && (refs[0].getElementId().isValid() || refs[1].getElementId().isValid()))
@@ -118,7 +118,7 @@ void FamInstCurveDriver::clearAttachmentData(FamilyInstance* inst, int end) {
     m_attachmentData.setAttachmentDistance(inst, end, 0.0, true);
 }
 
-// ---- The face at which an end is cut off
+// ---- The face that cuts off an end
 
 const Pick* FamInstCurveDriver::getEndRef(int end) const { return isEndOrWarn(end) ? &m_endRefPicks[end] : nullptr; }
 
@@ -163,7 +163,7 @@ void FamInstCurveDriver::initAddCutback(int end, bool addsCutback) {
     m_bAddCutback[end] = addsCutback;
 }
 
-// ---- How the member lies beside the curve
+// ---- Position of the member relative to the curve
 
 Err FamInstCurveDriver::setBeamHJustification(FamilyInstance* instance, BeamHJustification::Enum justification) {
     if (m_hJustification == justification)

@@ -1,4 +1,4 @@
-// How the driving curve of framing changes: its ends move, and it follows its sketch plane and its level.
+// Changes of the driving curve of framing: its ends are moved, and it follows its sketch plane and its level.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
@@ -24,7 +24,7 @@ bool liesInPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {
     return vecIsNull(vecDot(point - origin, normal) * normal);
 }
 
-// The normal of the plane in which a member without sketch plane lies, once its chord has the new direction.
+// The plane normal of a member without a sketch plane after its chord has been rotated.
 XYZ getComputedNormal(const XYZ& chord, const XYZ& normal, bool isVerticalCurvedBeam) {
     if (isVerticalCurvedBeam) {
         XYZ across(-chord.y, chord.x, 0);
@@ -65,7 +65,7 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
     else if (!liesInPlane(newEnd, moving, planeNormal))
         return A_WARNED(Err_Failure, "End point is out of plane for a fixed sketch plane");
 
-    // The chord turns to its new direction; then the curve turns about the chord into its plane, and gets its length.
+    // Rotates the chord to its new direction, then rotates the curve about the chord into its plane, and scales it.
     const bool keepsPlane = vecAlmostEqual(wanted, planeNormal);
     XYZ axis = planeNormal, crossing;
     if (!keepsPlane && !vecCrossUnit(before, after, &crossing))
@@ -125,7 +125,7 @@ Err FamInstCurveDriver::regenForSketchPlane(Element* element) {
     for (int end = 0; end < 2; ++end)
         if (const Err err = FamInstUtil::projectVerticalyOntoPlane(origin, normal, ends[end], &feet[end], &ways[end]))
             return err;
-    if (vecAlmostEqual(feet[0], feet[1])) {  // the member keeps a length
+    if (vecAlmostEqual(feet[0], feet[1])) {  // the member must keep some length
         feet[0].z -= 0.01;
         feet[1].z += 0.01;
     }

@@ -38,7 +38,7 @@ bool FamInstStructuralAttachment::isEndAttached(const FamilyInstance* instance, 
     return A_ASSERT(driver) && driver->isStructJoinedAtEnd(instance, checkEnd(end), false);
 }
 
-// The length of what an end is attached to; 0 when it is to nothing.
+// The length of the element that an end is attached to; 0 if there is none.
 static double getReferencedLength(const FamilyInstance* instance, int end, bool upwardsOnly) {
     const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
     Owner<GCurve> copy;
@@ -48,7 +48,7 @@ static double getReferencedLength(const FamilyInstance* instance, int end, bool 
     return upwardsOnly ? std::abs(curve->getEnd(1).z - curve->getEnd(0).z) : curve->exactLengthSlowlyComputed();
 }
 
-// ---- Changes -------------------------------------------------------------------------------------------------------
+// ---- Setters -------------------------------------------------------------------------------------------------------
 
 Err FamInstStructuralAttachment::setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark) {
     if (!A_ASSERT(end == 0 || end == 1) || !std::isfinite(distance))
@@ -229,7 +229,7 @@ bool FamInstStructuralAttachment::updateForDeletion(Element* element, UpdateForD
                 setLevelReference(instance, end, ElementId(), true);
             continue;
         }
-        // A brace that loses its beam stays at the level and the height of the beam.
+        // A brace that loses its beam keeps the level and the height of the beam.
         Arr<ElementId> referenced;
         if (isBrace && driver)
             driver->getReferencedElements(end, referenced);

@@ -1,5 +1,5 @@
-// How the ends of structural members are attached to others: where along the other member an end sits. The curve
-// driver of the instance keeps the record. End 0 is the start of a beam or brace and the base of a column.
+// The attachment of structural members: the position of an end along the member that it is attached to. The record is
+// stored in the instance's curve driver. End 0 is the start of a beam or brace, or the base of a column.
 #pragma once
 
 #include "CurveDrivers/CurveDriverEnumerations.h"
@@ -16,8 +16,8 @@ public:
     struct AttachmentType {
         enum Enum : int {
             None = 0,
-            Distance = 1,      // at a distance from an end of the other member
-            Ratio = 2,         // at a part of the other member's length
+            Distance = 1,      // distance from an end of the other member
+            Ratio = 2,         // fraction of the other member's length
             EndElevation = 4,  // beams: the end keeps its own height
         };
     };
@@ -30,22 +30,21 @@ public:
     ElementId getLevelReference(const FamilyInstance* instance, int end) const;  // or the level of the instance
     static bool isEndAttached(const FamilyInstance* instance, int end);
 
-    // An equal value changes nothing. With `mark` the parameter counts as changed.
+    // Setting an equal value does nothing. With `mark`, the parameter counts as changed.
     Err setAttachmentDistance(FamilyInstance* instance, int end, double distance, bool mark);
     Err setAttachmentRatio(FamilyInstance* instance, int end,
-                           double ratio);  // Err_Failure, and a message, unless it is from 0 to 1
-    // The end stays where it is: what the new type measures is worked out from what the old one did. When that fails,
-    // nothing changes.
+                           double ratio);  // Err_Failure, with a message, unless it is between 0 and 1
+    // The end stays in place, because the new measurement is computed from the old one. On failure nothing changes.
     Err setAttachmentType(FamilyInstance* instance, int end, AttachmentType::Enum type);
-    void setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type);  // converts nothing
-    // With `convert` the end stays where it is, measured from the other end.
+    void setMeasuredType(FamilyInstance* instance, int end, AttachmentType::Enum type);  // without conversion
+    // With `convert`, the end stays in place and is measured from the other end.
     Err setEndOfReferencedElement(FamilyInstance* instance, int end, int referencedEnd, bool convert, bool mark);
     Err setLevelReference(FamilyInstance* instance, int end, ElementId level, bool mark);
-    // The end of a brace that holds to nothing keeps its height above the next level below it, or below the next above.
+    // Stores the height of a brace's free end above the next level below it, or else relative to the next level above.
     Err updateEndAttachmentDataForFreeEnd(FamilyInstance* instance, int end,
                                           const kvo::Closure1<ElementId, bool>& isDeleted);
 
-    // The parameters by which users see the record, whose names differ with the kind of member.
+    // The parameters that show the record to users; they depend on the kind of member.
     static ElementId getAttachmentTypeParam(const FamilyInstance* instance, int end);
     static ElementId getAttachmentDistanceParam(const FamilyInstance* instance, int end);
     static ElementId getAttachmentRatioParam(const FamilyInstance* instance, int end);
@@ -53,7 +52,7 @@ public:
     static ElementId getAttachmentLevelParam(const FamilyInstance* instance, int end);
     static void getAttachmentParamsMappedToAtomStructuralAttachment(const FamilyInstance* instance, int end,
                                                                     Arr<ElementId>& params);  // all of them
-    static void listAttachmentParams(const Element* element, Arr<ElementId>* params);         // those that apply now
+    static void listAttachmentParams(const Element* element, Arr<ElementId>* params);  // those that currently apply
 
     // CellInterface
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
@@ -66,14 +65,14 @@ public:
     bool updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
-    // The level that is stored; the null id stands for the level of the instance.
+    // The stored level; the null id represents the level of the instance.
     ElementId getStoredLevelReference(int end) const { return m_levelReferenceId[checkEnd(end)]; }
 
 protected:
-    static int checkEnd(int end);  // reports what is no end, and returns 0 for it
+    static int checkEnd(int end);  // warns and returns 0 if `end` is invalid
 
 private:
-    Err measureDistance(FamilyInstance* instance, int end);  // on what the end is attached to
+    Err measureDistance(FamilyInstance* instance, int end);  // along the element that the end is attached to
     static const Level* findBraceLevel(const ADocument* doc, double z, double* above, bool isBelow,
                                        const kvo::Closure1<ElementId, bool>& isDeleted);
 
@@ -84,12 +83,12 @@ private:
     ElementId m_levelReferenceId[2];
 };
 
-// Columns also say how they are cut where they meet the beam.
+// For columns, also defines how they are cut at the beam.
 class ColumnStructuralAttachment : public FamInstStructuralAttachment {
     A_CLASS(ColumnStructuralAttachment)
 public:
     ColumnStructuralAttachment() = default;
-    void getAllAtoms(const Element*, Arr<Atom>*) const override {}  // the column lists them
+    void getAllAtoms(const Element*, Arr<Atom>*) const override {}  // listed by the column itself
     double getAttachmentOffset(FamInstBaseOrTop::Enum end) const { return m_attachOffset[checkEnd(end)]; }
     ColumnAttachmentJustification::Enum getJustification(FamInstBaseOrTop::Enum end) const {
         return m_justification[checkEnd(end)];
@@ -102,7 +101,7 @@ public:
                           ColumnAttachmentJustification::Enum justification);
     void setEndGeometryAlignment(FamilyInstance* column, FamInstBaseOrTop::Enum end,
                                  SCEndGeometryAlignment::Enum alignment);
-    // While the column is read; touches nothing.
+    // Used while the column is read; doesn't touch atoms.
     void initEndGeometryAlignment(FamInstBaseOrTop::Enum end, SCEndGeometryAlignment::Enum alignment) {
         m_geometryAlignment[checkEnd(end)] = alignment;
     }

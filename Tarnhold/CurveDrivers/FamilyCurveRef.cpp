@@ -1,5 +1,5 @@
-// A type of a line-based family is a piece of a certain length with two set-backs. Instances compare and find their
-// types by these three numbers only; where the line lies in the project does not matter.
+// A type of a line-based family has a certain length and two set-backs. Instances find their types by these three
+// numbers; the position of the line in the project is irrelevant.
 #define A_SOURCE "Elem\\FamilyCurveRef"
 #include "CurveDrivers/FamilyCurveRef.h"
 
@@ -30,12 +30,12 @@ A_FIELDS(FamilySymLineRef, 1)
 
 namespace {
 
-// The column's centre curve and how far its ends lie inside that curve.
+// The column's centre curve, and the distances of its ends from those of the curve.
 Err getCenterCurveAndSetbacks(const FamilyInstance& column, Owner<GCurve>* curve, double* start, double* end) {
     double p0 = 0.0, p1 = 0.0;  // positions along the curve
     if (Err err = SlantedColumnUtil::getColumnCurveAndEndParams(&column, curve, &p0, &p1); err != Err_Success)
         return err;
-    if (!*curve || (p0 == 0.0 && p1 == 0.0))  // a failure was posted instead
+    if (!*curve || (p0 == 0.0 && p1 == 0.0))  // a failure was already posted
         return Err_Failure;
     *start = p0;
     *end = (*curve)->exactLengthSlowlyComputed() - p1;
@@ -48,7 +48,7 @@ FamilyRef* cookColumnCurve(const FamilyInstance& column, const CurveDriver& driv
     if (getCenterCurveAndSetbacks(column, &curve, &start, &end) == Err_Success)
         return FamilySymCurveRef::create(curve.get(), start, end);
     if (column.isCurveDrivenColumnVertical() && column.isTransient())
-        return nullptr;  // a preview on its way; the placed column will have its curve
+        return nullptr;  // a temporary preview; the placed column will have its curve
     A_WARN("SCU::getRefCenterCurveAndOffsets returned an error");
     return FamilySymCurveRef::create(driver.getCurve(), 0.0, 0.0);
 }
@@ -106,7 +106,7 @@ FamilyRef* FamilySymCurveRef::create(const GCurve* curve, double startSetback, d
 
 void FamilySymLineRef::updateRef(Family* family, int) const {
     if (family->isCurveBased())
-        return;  // its content follows the length parameter
+        return;  // its content is driven by the length parameter
     ADocument* doc = family->getDocument();
     Level* levels[2] = {};
     if (family->getNumDummyRefs() == 2)
@@ -135,7 +135,7 @@ bool FamilySymLineRef::isLessForSorting(const FamilyRef* other, const Family*) c
     if (!other)
         return false;
     const FamilySymLineRef* otherRef = asKindOf<FamilySymLineRef>(other);
-    if (!otherRef)  // by name, so that the order is the same in every run
+    if (!otherRef)  // by name, to get the same order in every run
         return AString(getRuntimeClass()->getName()) < AString(other->getRuntimeClass()->getName());
     if (!m_oCurve || !otherRef->m_oCurve)
         return A_WARNED(false, "No curve");

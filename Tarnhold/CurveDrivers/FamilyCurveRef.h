@@ -1,5 +1,5 @@
-// References of line-based families. An instance refers to its own driving curve; its type keeps a copy of that curve
-// with two set-backs, so that all instances of one length share a type.
+// References of line-based families. An instance refers to its own driving curve; its type stores a copy of that curve
+// with two set-backs, so all instances of the same length share a type.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -21,7 +21,7 @@ private:
 class FamilySymCurveRef : public FamilyRef {
     A_CLASS(FamilySymCurveRef)
 public:
-    // A new reference with a copy of the curve; null without a curve and for curves other than lines.
+    // Creates a reference with a copy of the curve; null without a curve and for curves other than lines.
     static FamilyRef* create(const GCurve* curve, double startSetback, double endSetback);
 
     ~FamilySymCurveRef() override;
@@ -43,7 +43,7 @@ public:
     FamilySymLineRef(const GCurve* line, double startSetback, double endSetback)
         : FamilySymCurveRef(line, startSetback, endSetback) {}
 
-    // Moves the two dummy levels of the family to the ends of the line.
+    // Moves the family's two dummy levels to the ends of the line.
     void updateRef(Family* family, int index) const override;
     bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;

@@ -1,4 +1,4 @@
-// The curve that the instance was placed along.
+// The driving curve of an instance.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -21,7 +21,7 @@ void FamilyInstance::acquireCurveDriver(Owner<CurveDriver>* driver) {
     tieCurveDriver();
 }
 
-// The driver and what it embeds know their instance.
+// Sets the instance as owner of the driver and its embedded objects.
 void FamilyInstance::tieCurveDriver() {
     if (!m_pCurveDriver)
         return;
@@ -75,7 +75,7 @@ GCurve* FamilyInstance::getCurve(Owner<GCurve>& curve) const {
         }
     }
     if (heights[0] > heights[1])
-        std::swap(heights[0], heights[1]);  // its levels may be named in either order
+        std::swap(heights[0], heights[1]);  // the levels may be in either order
     XYZ origin;
     getInstanceOrigin(&origin, true);
     curve.reset(new GLine(XYZ(origin.x, origin.y, heights[0]), XYZ(origin.x, origin.y, heights[1])));

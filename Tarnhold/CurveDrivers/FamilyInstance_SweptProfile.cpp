@@ -1,5 +1,5 @@
-// The curve and the profile of a member that is swept along a line. Neither is stored: the solids are measured against
-// the curve and cut across it.
+// Computes the curve and profile of a swept member. Neither is stored: the solids are measured along the curve and cut
+// perpendicular to it.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SlantedColumnUtil.h"
@@ -26,7 +26,7 @@
 #include <algorithm>
 #include <cmath>
 
-// ---- The curve of a column without a driver --------------------------------------------------------------------
+// ---- The curve of a column without a curve driver --------------------------------------------------------------
 
 namespace {
 
@@ -71,7 +71,7 @@ struct Interval {
     }
 };
 
-// Which parts of the curve solids fill evenly.
+// Finds the parts of the curve along which the solids have a constant section.
 class SweepMeasure {
 public:
     SweepMeasure(const GCurve& curve, const XYZ& normal, double eps) : m_curve(curve), m_normal(normal), m_eps(eps) {}
@@ -96,7 +96,7 @@ public:
 
     const Interval& getReach() const { return m_all; }
 
-    // One profile from end to end: all that is not part of it lies in the ends.
+    // Whether a single profile extends from end to end, and everything else is at the ends.
     bool isClean() const {
         const auto reachesBothEnds = [this](const Interval& one) {
             return one.low <= m_all.low + m_eps && one.high >= m_all.high - m_eps;
@@ -108,7 +108,7 @@ public:
                });
     }
 
-    // What is left when all that ends on the way is taken out.
+    // The parts that remain after removing everything that ends along the way.
     Arr<Interval> getEvenParts() const {
         Arr<Interval> parts{m_all};
         for (const Interval& end : m_across)
@@ -163,7 +163,7 @@ private:
 
 // ---- The profile -----------------------------------------------------------------------------------------------
 
-// Arcs stay arcs; what is neither line nor arc becomes a chain of lines.
+// Arcs are kept; other curves are converted to a chain of lines.
 bool addCurve(const Edge& edge, const Face& section, const Trf* trf, GPolyCurve* profile) {
     Owner<GCurve> curve = edge.convertToCrv(&section);
     if (!curve)
@@ -181,7 +181,7 @@ bool addCurve(const Edge& edge, const Face& section, const Trf* trf, GPolyCurve*
     return true;
 }
 
-// The outline of the one section that the solids have there; null for none or several.
+// The outline of the solids' section at this plane; null if there isn't exactly one.
 Owner<GPolyCurve> cutProfile(const Arr<const Geometry*>& solids, const Plane& plane, bool inPlane) {
     OwnerArr<Face> sections;
     for (const Geometry* solid : solids)
@@ -199,12 +199,12 @@ Owner<GPolyCurve> cutProfile(const Arr<const Geometry*>& solids, const Plane& pl
     return profile;
 }
 
-// Across the curve.
+// Perpendicular to the curve.
 struct ProfileFrame {
     XYZ x, y, normal;
 };
 
-// The profile that covers most of the curve.
+// The profile that covers the largest part of the curve.
 Owner<GPolyCurve> findProfile(const Arr<const Geometry*>& solids, const Arr<Interval>& parts, const GCurve& curve,
                               const ProfileFrame& frame, bool inPlane, double eps) {
     struct Found {
@@ -235,13 +235,13 @@ Owner<GPolyCurve> findProfile(const Arr<const Geometry*>& solids, const Arr<Inte
     return longest == found.end() ? Owner<GPolyCurve>() : std::move(longest->profile);
 }
 
-// The curve, and the frame across it, in the coordinates of the solids.
+// The curve and its perpendicular frame, in the coordinates of the solids.
 struct CurveAmongSolids {
     Owner<GCurve> curve;
     ProfileFrame frame;
 };
 
-// A master type is straight, and lies along its X axis.
+// A master type is straight and runs along its X axis.
 CurveAmongSolids placeInMaster(const GCurve* bentCurve) {
     const double half = bentCurve ? bentCurve->approxLength() / 2 : 0.0;
     return {Owner<GCurve>(new GLine({-half, 0, 0}, {half, 0, 0})), {{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}};
@@ -283,7 +283,7 @@ bool FamilyInstance::sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve
     return false;
 }
 
-// ---- Both ------------------------------------------------------------------------------------------------------
+// ---- Curve and profile -----------------------------------------------------------------------------------------
 
 bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCurve, Owner<GPolyCurve>& profile,
                                                         double* setBacks, ViewDetailLevel::Enum detailLevel,
@@ -299,7 +299,7 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
         if (setBacks && framing)
             setBacks[end] = framing->getSetBack(end);
 
-    // Members that curve are bent from a straight one: that of the master type.
+    // Curved members are created by bending the straight master type.
     const GCurve* geomCurve = driver ? driver->getGeomCurve() : nullptr;
     const bool isBent = geomCurve && geomCurve->curveType() != CurveType::Line && getMasterFamilySymbol();
     if (isBent && !framing)
@@ -346,7 +346,7 @@ bool FamilyInstance::getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCu
             return false;
         profile = std::move(found);
         drivingCurve = chosen->copy();
-        if (isClean && setBacks && !isBent) {  // the master type is not as long as its members
+        if (isClean && setBacks && !isBent) {  // the length of the master type doesn't match its members
             setBacks[0] = measure.getReach().low - chosen->getEndParam(0);
             setBacks[1] = chosen->getEndParam(1) - measure.getReach().high;
         }

@@ -1,4 +1,4 @@
-// The grips and lines that beams and braces show when they are selected. The structure module makes the grips.
+// The grips and lines shown for selected beams and braces. The grips are created by the structure module.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/MultilineData.h"
@@ -24,7 +24,7 @@ DebugModes::DebugMode s_noLocationLine("DontDisplayStructuralLocationLine", Debu
 constexpr unsigned kNotAtEnd[] = {2, 4}, kNotOnCurve = 8, kNoDragging = 16;
 constexpr int kDragCommands[] = {47018, 47019};
 
-// Of an icon that looks equally large at each scale.
+// The size of an icon that looks the same at every scale.
 double getIconSize(const DBView& view, const GView* shown) {
     constexpr double size = 3;
     if (shown)

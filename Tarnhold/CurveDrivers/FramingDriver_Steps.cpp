@@ -1,4 +1,4 @@
-// What the regeneration of framing consists of, and what it depends on.
+// The regeneration steps of framing and their dependencies.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingSteps.h"
@@ -33,7 +33,7 @@ void FamInstCurveDriver::getAllAtoms(const Element* element, Arr<Atom>* atoms) c
 
 namespace {
 
-// Those that an end follows: all that it meets, or the one along which it ends.
+// The elements that an end follows: all that it meets, or the one along which it ends.
 Arr<Atom> getFollowedAtoms(const FamInstCurveDriver& driver, const FamilyInstance& inst, int end) {
     Arr<EndInfo> joined;
     Arr<Atom> followed;
@@ -49,7 +49,8 @@ Arr<Atom> getFollowedAtoms(const FamInstCurveDriver& driver, const FamilyInstanc
 
 }  // namespace
 
-// The step by which the end of a beam stays where it belongs; false: where the lines of its neighbours cross.
+// Adds the step that keeps the end of a beam in position. False if the position is the intersection with its
+// neighbours.
 bool FamInstCurveDriver::addEndStep(const FamilyInstance* inst, int end, Arr<RegenStep*>* steps) const {
     const ElementId id = inst->getId();
     if (inst->getStructType() == StructuralType::Brace) {
@@ -114,11 +115,11 @@ void FamInstCurveDriver::getDetermRegenSteps(const Element* element, Arr<RegenSt
     StructCurveDriverBase::getDetermRegenSteps(element, steps);
 }
 
-// ---- Ends that lie where neighbours cross --------------------------------------------------------------------------
+// ---- Ends at the intersection of neighbours ------------------------------------------------------------------------
 
 namespace {
 
-// The host of the neighbour places it, and this member is none of its own.
+// Whether the neighbour is placed by a structural host that this member doesn't belong to.
 bool isPlacedByForeignHost(const FamilyInstance& inst, const FamilyInstance& neighbor, const Element* host) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     return (host && structure.isStructuralHost(host) && !structure.isMemberOfHost(host, inst.getId())) ||
@@ -159,7 +160,7 @@ void FamInstCurveDriver::appendEndParamByIntStepParents(const ControlledConstDoc
     }
 }
 
-// ---- What the member refers to -------------------------------------------------------------------------------------
+// ---- Dependencies of the member ------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::addDeletionParents(const Element* element, DeletionParentsArgs* args,
                                             kvo::Set<ElementId>* parents, DependencySets* dependencies,

@@ -1,4 +1,4 @@
-// The plane in which framing lies, its frame, and how far the old justifications shift it out of its line.
+// The plane and frame of framing, and the offset caused by the old justifications.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Hosting/FamInstUtil.h"
@@ -18,7 +18,7 @@
 #include "Types/FamilySymbol.h"
 
 namespace {
-// To 15 digits: stored rotations were made with these.
+// Keep these digits: stored rotations were computed with them.
 constexpr double kHalfTurn = 3.14159265358979;
 constexpr double kQuarterTurn = 1.570796326794895;
 }  // namespace
@@ -32,7 +32,7 @@ bool FamInstCurveDriver::isVerticalCurvedBeam(const FamilyInstance* inst) const 
     if (!inst || inst->getStructType() != StructuralType::Beam || !hasComputedSketchPlane(inst) || !isCurvedBeam(inst))
         return false;
     XYZ across, up(0, 0, 1);
-    if (getCurve()->getPlaneNormal(&across))  // its frame may still be that of before it was tilted
+    if (getCurve()->getPlaneNormal(&across))  // the instance's transform may predate its tilt
         across = inst->getTrf().getZ();
     return m_version < 8 ? vecsAreOrthogonal(across, up) : vecsAreOrthogonalExact(across, up);
 }
@@ -61,7 +61,7 @@ Err FamInstCurveDriver::reconstructVerticalPlaneNormal(const FamilyInstance* ins
 
 namespace {
 
-// Members of a truss stand in the upright plane of their truss, whichever way they lean.
+// Truss members are in the vertical plane of their truss, whatever their direction.
 Err getNormalOfTrussPlane(const FamilyInstance& member, const XYZ& along, XYZ* normal) {
     const Element* truss = member.getDocument()->getElement(member.getHostId());
     const CurveDriver* driver = truss ? truss->getCurveDriver() : nullptr;
@@ -99,7 +99,7 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
         A_WARN_SEVERITY(5, "No meaningful dir vec");
         return Err_Failure;
     }
-    // The normal of the upright plane through the member. It keeps its side when the member turns.
+    // The normal of the vertical plane through the member. It stays on the same side when the member is rotated.
     const bool isBrace = inst->getStructType() == StructuralType::Brace, isInTruss = line && inst->isTrussMember();
     XYZ upright(-along.y, along.x, 0), before;
     if (isInTruss) {
@@ -112,7 +112,7 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
         if (!vecUnit(&upright)) {
             if (knowsBefore && vecDot(upright, before) < 0 && (!isBrace || m_version < 6))
                 upright = -upright;
-        } else if (knowsBefore) {  // the member stands upright; a new one has no frame of its own yet
+        } else if (knowsBefore) {  // the member is vertical; a new one has no frame yet
             upright = vecsAreParallel(before, along) ? XYZ(1, 0, 0) : isBrace ? before : -before;
         } else {
             A_WARN("Assuming standard orientation");
@@ -191,7 +191,7 @@ Err FamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst, Trf* trf,
     return StructCurveDriverBase::computeTrfFromLine(inst, trf, parents);
 }
 
-// The origin is the middle of a straight member and the start of a bent one.
+// The origin is the midpoint of a straight member, or the start of a curved one.
 Err FamInstCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
                                               Trf& trf) const {
     Owner<GCurve> curve;
@@ -212,11 +212,11 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
         return Err_InvalidInput;
     const CurveDriver* driver = inst->getCurveDriver();
     const bool isStraight = driver && asKindOf<const GLine>(driver->getGeomCurve());
-    // The type of a bent member is bent itself.
+    // The computed type of a curved member is curved, too.
     const FamilySymbol* type = isStraight ? inst->getComputedSymbol() : inst->getMasterFamilySymbol();
     if (!type)
         return A_WARNED(Err_Failure, "No symbol?!");
-    // A type for a new length has no solids before it has run; its master has the same section.
+    // A type for a new length has no solids before its regeneration, but its master has the same section.
     if (XYZ low, high; !type->getBBox(&low, &high) && type->getMasterSymbol())
         type = type->getMasterSymbol();
     if (origin)

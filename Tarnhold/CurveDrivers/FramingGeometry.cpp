@@ -1,4 +1,4 @@
-// What others need from the shape of framing: its curve at a face, its length, how it bends, and the box around it.
+// Geometric queries on framing: its curve at a face, its length, its bend, and its bounding box.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -96,7 +96,7 @@ FailureDefinitionId FamInstCurveDriver::getInaccurateCurveIDS(const Element*) co
 
 namespace {
 
-// How far along a curve something reaches, as raw parameters.
+// An interval on a curve, in raw parameters.
 struct Span {
     double low = 1e30, high = -1e30;
     void add(double param) {
@@ -183,10 +183,10 @@ double FamInstCurveDriver::getJoinCutback(const FamilyInstance* inst, int end) {
         if (value && value->isDouble())
             return value->asDouble();
     }
-    return 0.04166666666667;  // to these digits, as stored types have it
+    return 0.04166666666667;  // keep these digits: stored types have them
 }
 
-// ---- Bending -------------------------------------------------------------------------------------------------------
+// ---- Curvature -----------------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getBendCurve(const FamilyInstance* inst, Owner<GCurve>& curve) const {
     if (!isCurvedBeam(inst))
@@ -225,10 +225,10 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     Arr<double> params;
     if (tessellateCurve(*curve, TessellationTols(), &points, &params))
         A_WARN("Can't tesselate curve");
-    XYZ across;  // as the frame will have it, which a new member has not got yet
+    XYZ across;  // as in the future frame, which a new member lacks
     if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &across, true))
         return A_WARNED(Err_Failure, "No plane of a vertical curved beam");
-    int balance = 0;  // how much more of the section looks down than up
+    int balance = 0;  // how much more of the section faces down than up
     for (const double param : params) {
         XYZ up;
         if (!vecCrossUnit(across, curve->getTangent(param, false), &up) && !vecsAreOrthogonal(up, {0, 0, 1}))
@@ -238,7 +238,7 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     return Err_Success;
 }
 
-// ---- The box around the member -------------------------------------------------------------------------------------
+// ---- Bounding box --------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -249,7 +249,7 @@ constexpr std::pair<VCurveShiftDir::Enum, HCurveShiftDir::Enum> kCorners[] = {
     {VCurveShiftDir::Bottom, HCurveShiftDir::Side2},
     {VCurveShiftDir::Bottom, HCurveShiftDir::Side1},
 };
-// Top, right, bottom and left; then the corners of the start and of the end, in the order in which they bound it.
+// Top, right, bottom and left; then the corners of the start and the end, in boundary order.
 constexpr Corner kSides[][2] = {
     {TopLeft, TopRight}, {TopRight, BottomRight}, {BottomRight, BottomLeft}, {BottomLeft, TopLeft}};
 constexpr Corner kCaps[][4] = {{TopLeft, TopRight, BottomRight, BottomLeft},
@@ -338,8 +338,8 @@ Err FamInstCurveDriver::getBoundingFaces(const FamilyInstance* inst, Geometry* g
 
 namespace {
 
-// Looks among the faces for the one that ends a curve along the member: the nearest to its end, if that is not nearer
-// to the other end.
+// Searches for the face that bounds a curve along the member: the closest one to its end, unless that is closer to the
+// other end.
 class EndSearch {
 public:
     EndSearch(GCurve* curve, int end, const XYZ& tangent)
@@ -392,7 +392,7 @@ private:
     double m_best;
 };
 
-// An endless curve that no face ends does so where the family does.
+// An unbounded curve that no face cuts is bounded by the family's end references.
 Err boundByReferenceFace(const FamilyInstance& inst, int end, GCurve* curve) {
     const FamilySymbol* type = inst.getComputedSymbol();
     if (!type)

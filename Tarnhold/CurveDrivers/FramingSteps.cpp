@@ -42,7 +42,7 @@ const FamilyInstance* getMember(const ControlledConstDocAccess& doc, const Regen
 
 Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param, element, param.getInt()); }
 
-// Its truss or its beam system says where the member lies.
+// Whether the member's position is determined by its truss or beam system.
 bool isPlacedByOthers(const FamilyInstance& member) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     return member.isTrussMember() || structure.placesItself(&member);
@@ -192,7 +192,7 @@ Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAc
     const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
     if (!A_ASSERT(driver))
         return Err_Success;
-    // The instance's own level does not count: a new brace has none here, and would lie flat on that one.
+    // Ignores the instance's own level: a new brace has no level here, and would become horizontal at that one.
     const FamInstStructuralAttachment& attachment = driver->attachmentData();
     const ElementId levelId = attachment.getStoredLevelReference(m_end);
     if (parents) {
@@ -219,7 +219,7 @@ Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAc
     return Err_Success;
 }
 
-// ---- Ends that are driven by others --------------------------------------------------------------------------------
+// ---- Ends driven by other elements ---------------------------------------------------------------------------------
 
 StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd,
                                                  bool movedByItself, bool canBeRemoved)
@@ -233,7 +233,7 @@ StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, Elem
 
 namespace {
 
-// What has a place in the join of an end, the member itself included.
+// Everything joined at an end, including the member itself.
 Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
     Arr<EndInfo> joined;
     if (const CurveDriver* driver = member.getCurveDriver())
@@ -243,7 +243,7 @@ Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
 
 }  // namespace
 
-// Braces end below the line of a beam, and columns along it: they go with it by themselves.
+// Braces end below the line of a beam, and columns along it; both follow the beam without this check.
 bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
     XYZ own;
     if (member.getCurveDriver()->getControlPnt(end, &own))
@@ -343,7 +343,7 @@ void setEnd(FamilyInstance* member, int end, const XYZ& point) {
         CDUtil::setLineEnd(member, end, point);
 }
 
-// Takes the first of the nearest.
+// Keeps the closest point; if several are equally close, the first one.
 struct Nearest {
     XYZ to;
     XYZ point = {};
@@ -357,7 +357,7 @@ struct Nearest {
     bool isFound() const { return way < 1e30; }
 };
 
-// Seen from above. The wall itself may end below the member.
+// In plan: the wall itself may end below the member.
 bool endsOverWall(const FamilyInstance& member, int end, const Element& wall) {
     const GCurve *own = member.getCurveDriver()->getCurve(), *line = wall.getCurveDriver()->getCurve();
     XYZ at = own->getEnd(end), direction = own->getEnd(1) - own->getEnd(0);
@@ -370,7 +370,7 @@ bool endsOverWall(const FamilyInstance& member, int end, const Element& wall) {
 
 }  // namespace
 
-// An end on a wall lies in the middle of it, at its own height.
+// An end on a wall is on its centre line, at its own height.
 Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& wall) {
     XYZ ends[2];
     const Face* face = asKindOf<const VWall>(&wall)->getCenterFace_();
@@ -388,8 +388,8 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
             nearest.visit(point);
     }
     if (!nearest.isFound()) {
-        // It may pass above or below. One that was made too low cuts nothing until it is made higher again. But the end
-        // lets go when it was taken away from the wall, or the wall from it.
+        // The end may be above or below the wall. A wall that is too low cuts nothing until it is raised again. But the
+        // end is detached if it was moved away from the wall, or the wall from it.
         const bool hasLeft = m_movedByItself && !m_hasDrivingMoved && !doVerticalRangesOverlap(member, &wall);
         if ((!hasLeft && endsOverWall(*member, m_end, wall)) ||
             joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
@@ -501,7 +501,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return false;
     const XYZ end = own->getEnd(m_end);
     const bool isAtEnd = m_drivingEnd == 0 || m_drivingEnd == 1;
-    if (isAtEnd && vecAlmostEqual(end, theirs->getEnd(m_drivingEnd))) {  // also where one goes on as the other
+    if (isAtEnd && vecAlmostEqual(end, theirs->getEnd(m_drivingEnd))) {  // including collinear members
         *point = end;
         return true;
     }
@@ -518,7 +518,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return !theirs->closestPoint(*endOfStrut, point);
     if (!crossing)
         return false;
-    double beyond = 0.0;  // along a line there is nothing to follow past its ends
+    double beyond = 0.0;  // a line is not followed beyond its ends
     if (!isAtEnd && line && !line->closestPoint(*crossing, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
         return false;
     *point = *crossing;
@@ -535,7 +535,7 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
         return Err_Success;
     if (!findPoint(*member, driving, normal, &point))
         return report(doc);
-    // What was moved up or down does not go back: it leaves a level member.
+    // An end that was moved vertically doesn't return; it is detached from a horizontal member.
     const bool isOnSide = isSide(m_drivingEnd);
     const GCurve* line = driving.getCurveDriver()->getCurve();
     if (m_movedByItself && isOnSide && member->hasComputedSketchPlane() &&
@@ -555,7 +555,7 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
         setStepDidNothing();
         return Err_Success;
     }
-    if (vecDist(point, ends[1 - m_end]) < kVecTolerance)  // nothing would be left of it
+    if (vecDist(point, ends[1 - m_end]) < kVecTolerance)  // the member would have no length
         return report(doc);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
         member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= kVecTolerance) {

@@ -1,6 +1,6 @@
-// The steps that place framing. For one member they run in this order: reference level and sketch plane, ends, curve,
-// location curve, insertion curve, set-backs, type, transform. The steps that tie its ends to others are in
-// FramingEnds/FramingEndSteps.h.
+// The steps that position framing. For one member they run in this order: reference level and sketch plane, ends,
+// curve, location curve, insertion curve, set-backs, type, transform. The steps that connect its ends to other elements
+// are in FramingEnds/FramingEndSteps.h.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -10,17 +10,17 @@ class EndInfo;
 class FamilyInstance;
 class XYZ;
 
-// The level nearest to a height, for a member without one; invalid: the project has none.
+// The level closest to a height, for a member without one; invalid if the project has no levels.
 ElementId findRefLevel(const FamilyInstance& member, double height);
 
-// Whether the end of another member of its kind lies elsewhere than this end. One along which others end counts as
-// elsewhere.
+// Whether the end of another member of its kind is at a different point than this end. A member joined along its line
+// also counts.
 bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined);
 
-// Passes on the changes of its parents, and is itself no reason to run. An ambiguous one gives way to others.
+// Forwards changes of its parents, but never runs on its own account. Ambiguous steps give way to others.
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous = false);
 
-// Gives framing a reference level that has lost its own.
+// Assigns a reference level to framing that has lost its own.
 class RefLevelStep : public RegenStep {
 public:
     explicit RefLevelStep(ElementId member);
@@ -29,7 +29,7 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
 };
 
-// Keeps what lies along a curve on its sketch plane.
+// Keeps a line-based member on its sketch plane.
 class StructSketchPlaneStep : public RegenStep {
 public:
     explicit StructSketchPlaneStep(ElementId member);
@@ -38,7 +38,7 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
 };
 
-// A beam without a sketch plane moves up and down with its reference level.
+// Moves a beam without a sketch plane vertically with its reference level.
 class RefLevelHeightStep : public RegenStep {
 public:
     explicit RefLevelHeightStep(ElementId member);
@@ -47,14 +47,14 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
 };
 
-// How far the old justifications shift the member follows its type.
+// Updates the offsets of the old justifications from the type.
 class StructInsertionPointStep : public RegenStep {
 public:
     explicit StructInsertionPointStep(ElementId member);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// A free end of a brace keeps its height above the level that it was drawn at.
+// Keeps the free end of a brace at its height above the level that it was drawn at.
 class UpdateStructEndPositionForFreeEnd : public RegenStep {
 public:
     UpdateStructEndPositionForFreeEnd(ElementId member, int end);
@@ -65,15 +65,16 @@ private:
     int m_end;
 };
 
-// Moves an end of a member onto the element that drives it: a wall or another member. Without one it asks the user
-// about an end whose neighbours have gone apart.
+// Moves an end of a member onto the element that drives it, which is a wall or another member. Without a driving
+// element, it asks the user what to do with an end whose neighbours have separated.
 class StructCurveEndPointStep : public RegenStep {
 public:
-    // Driving end 2 or 3: somewhere along the other's curve. With `movedByItself` the member was moved, not the other.
+    // A `drivingEnd` of 2 or 3 is a point along the other's curve. `movedByItself`: this member was moved, not the
+    // driving one.
     StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd, bool movedByItself,
                             bool canBeRemoved);
     void addParent(const Atom& parent) { m_parents.append(parent); }
-    void setDrivingMoved() { m_hasDrivingMoved = true; }  // also when the member was
+    void setDrivingMoved() { m_hasDrivingMoved = true; }  // even if this member was moved, too
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
     void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;

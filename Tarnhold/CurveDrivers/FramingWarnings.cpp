@@ -71,7 +71,7 @@ bool DetachFromSketchPlaneCB::replaces(const AfterExecutionCallback& earlier) co
     return other.m_instId == m_instId && other.m_end == m_end;
 }
 
-// ---- A level beam follows another one up or down
+// ---- A horizontal beam follows another one vertically
 
 static constexpr FailureDefinitionId kBeamTilts{"444453BE-6FAA-4313-8EF3-698233435427"};
 static const RegisterFailureDefinition kBeamTiltsRegistered =
@@ -98,7 +98,7 @@ bool TellIfTilted::replaces(const AfterExecutionCallback& earlier) const {
     return static_cast<const TellIfTilted&>(earlier).m_beamId == m_beamId;
 }
 
-// ---- A member on a wall that bears nothing
+// ---- A member on a non-bearing wall
 
 void StructWallJoinWarning::addDeletionParents(DeletionParentsArgs*, kvo::Set<ElementId>* parents) const {
     parents->insert(m_instId);
@@ -134,7 +134,7 @@ bool StructWallJoinWarningPredicate::operator()(const PostedWarning* warning) co
     return A_ASSERT(wallJoin) && wallJoin->getMemberId() == m_instId;
 }
 
-// ---- Ways out
+// ---- Resolutions
 
 MakeWallBearing::MakeWallBearing(ElementId wall)
     : FailureResolution(FailureCallbackType::MakeWallBearing), m_wallIds{wall} {}

@@ -1,4 +1,4 @@
-// What framing reports as long as it lasts, the ways out of its failures, and what it does after its steps.
+// Warnings posted by framing, the resolutions of its failures, and callbacks that run after its steps.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -26,7 +26,7 @@ private:
     ElementId m_spId;
 };
 
-// Takes the member off its sketch plane, and moves an end if it names one.
+// Detaches the member from its sketch plane, and moves an end if one is given.
 class DetachFromSketchPlaneCB : public AfterExecutionCallback {
 public:
     DetachFromSketchPlaneCB(ElementId member, int end, const XYZ& point)
@@ -40,10 +40,11 @@ private:
     XYZ m_point;
 };
 
-// A level beam has followed another one up or down. Its other end may still do the same; if not, a warning says so.
+// Runs after a horizontal beam has followed another one vertically at one end. Warns if its other end hasn't followed
+// as well.
 class TellIfTilted : public AfterExecutionCallback {
 public:
-    // Before the end is moved to the point. Others than level beams are none of its business.
+    // Call this before the end is moved to the point. Ignores everything except horizontal beams.
     static void postIfNeeded(const Element& member, int end, const XYZ& point);
     explicit TellIfTilted(ElementId beam) : m_beamId(beam) {}
     Err operator()(ADocument* doc) const override;
@@ -53,7 +54,7 @@ private:
     ElementId m_beamId;
 };
 
-// The member rests on a wall that bears nothing.
+// The member rests on a non-bearing wall.
 class StructWallJoinWarning : public PostedWarning {
     A_CLASS(StructWallJoinWarning)
 public:
@@ -75,7 +76,7 @@ private:
     int m_wallStructuralUsage = 0;
 };
 
-// The wall-join warnings of one member.
+// Finds the wall-join warnings of one member.
 class StructWallJoinWarningPredicate : public PostedWarningPredicate {
 public:
     explicit StructWallJoinWarningPredicate(ElementId member) : m_instId(member) {}
@@ -95,7 +96,7 @@ private:
     kvo::Set<ElementId> m_wallIds;
 };
 
-// The end is cut off at the outside of its neighbour again, and no longer at a chosen face.
+// Removes the chosen end face, so that the end is cut at the outside of its neighbour again.
 class RemoveEndReference : public FailureResolution {
     A_CLASS(RemoveEndReference)
 public:

@@ -89,7 +89,7 @@ Err GenFamInstCurveDriver::regenForSketchPlane(Element* element) {
     if (vecAlmostEqual(start, line->getEnd(0)) && vecAlmostEqual(end, line->getEnd(1)))
         return Err_Success;
     if (vecAlmostEqual(start, end))
-        end.z += 1e-8;  // the line keeps a length
+        end.z += 1e-8;  // the line must keep some length
     CDUtil::setLineEnds(inst, start, end);
     return Err_Success;
 }
@@ -124,7 +124,7 @@ SegInPlaneRef* GenFamInstCurveDriver::createRef(const Element* element, int inde
     return static_cast<SegInPlaneRef*>(ref.release());
 }
 
-// Details are drawn at any angle.
+// Detail components may have any angle.
 bool GenFamInstCurveDriver::suppressInaccurateCurveCheck(const Element* element) const {
     if (DebugModes::NoOffAxisWarningForDetailCurvesAndInstances)
         return false;

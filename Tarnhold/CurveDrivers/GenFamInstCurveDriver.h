@@ -1,5 +1,5 @@
-// The curve driver of an instance: the curve that the instance was placed along. It keeps the curve on the instance's
-// sketch plane. The classes below say how the instance lies along the curve.
+// The curve driver of an instance: the curve along which it was placed. It keeps the curve on the instance's sketch
+// plane. Derived classes define how the instance is positioned along the curve.
 #pragma once
 
 #include "Kernova/Curves/CurveDriver.h"
@@ -14,25 +14,25 @@ class GenFamInstCurveDriver : public CurveDriver {
 public:
     ~GenFamInstCurveDriver() override = 0;
 
-    const XYZ* getDirVec() const;  // of a line; null, with a warning, for all else
-    double getLength() const;      // 0, with a warning, without a curve
+    const XYZ* getDirVec() const;  // of a line; null, with a warning, for other curves
+    double getLength() const;      // 0, with a warning, if there is no curve
 
-    // Names what the transform of the instance depends on, or computes it: the latter only in classes below.
+    // Lists the parents of the instance's transform, or computes it; only derived classes do the latter.
     virtual Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const;
 
-    // ---- The plane in which the curve lies: a sketch plane, or one that the driver works out
+    // ---- The plane of the curve: a sketch plane, or one computed by the driver
     virtual bool hasComputedSketchPlane(const FamilyInstance*) const { return false; }
     virtual Err getComputedSketchPlaneParams(const FamilyInstance*, XYZOut /*origin*/, XYZOut /*normal*/) const {
         return Err_NotApplicable;
     }
-    // Takes the curve along to where its sketch plane has gone.
+    // Moves the curve with its sketch plane.
     virtual Err regenForSketchPlane(Element* element);
-    // While the instance is moved together with its plane, it does not also follow the plane.
+    // If the instance is moved together with its plane, it must not follow the plane as well.
     bool shouldSkipAdjTrf() const { return m_skipsAdjTrf; }
     void setShouldSkipAdjTrf(bool skip);
 
-    // ---- Answers for dimensions and parameters
-    // Whether the height above the level is the instance's own.
+    // ---- For dimensions and parameters
+    // Whether the height above the level can be set on the instance.
     virtual bool isOffsetVariable(const FamilyInstance*) const { return false; }
     virtual bool isDriverPick(const FamilyInstance*, const Pick&, int* /*end*/) const { return false; }
     virtual Err getUnderlyingRefPlane(const FamilyInstance*, const SegInPlaneRef&, const double* /*point*/,
@@ -50,7 +50,7 @@ public:
 
 protected:
     GenFamInstCurveDriver() = default;
-    // Moves the instance as its sketch plane has moved, unless it is to skip that.
+    // Applies the movement of the sketch plane to the instance, unless that is to be skipped.
     void followSketchPlane(FamilyInstance* inst, const SketchPlane& plane) const;
 
 private:

@@ -1,5 +1,5 @@
-// Ends of beams and braces in older documents named the geometry at which they are cut off. Until their document is
-// open, it is kept here, by the ids of the members.
+// In older documents, ends of beams and braces refer to the geometry that cuts them off. These references are kept
+// here, by member id, until the document is open.
 #pragma once
 
 #include "Ostrel/Kvo.h"

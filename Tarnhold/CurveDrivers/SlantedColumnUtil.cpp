@@ -49,7 +49,7 @@ double readLength(const FamilyInstance& column, ElementId param) {
     return value && value->isDouble() ? value->asDouble() : 0.0;
 }
 
-// How an end is cut, and where: the plane through the end of the axis, with its normal into the column, moved by
+// The cut at an end: the plane through the end of the axis, with its normal pointing into the column, moved by
 // `offset`.
 struct EndCut {
     XYZ origin, normal;
@@ -74,7 +74,7 @@ struct Axis {
     XYZ getMiddle() const { return 0.5 * (ends[0] + ends[1]); }
 };
 
-// Along the axis, from a point to the plane through the end.
+// The distance along the axis from a point to the end plane.
 bool findDistance(const Axis& axis, int end, const XYZ& planeNormal, const XYZ& from, double* distance) {
     const double slope = vecDot(axis.direction, planeNormal);
     if (std::fabs(slope) <= kVecTolerance)
@@ -83,7 +83,7 @@ bool findDistance(const Axis& axis, int end, const XYZ& planeNormal, const XYZ& 
     return true;
 }
 
-// An attached end may reach its target with its nearest or its farthest corner instead of its middle.
+// An attached end may reach its target with its nearest or farthest corner instead of its centre.
 double getJustificationOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& planeNormal,
                               const XYZ& cutNormal, bool isMaximum) {
     const FamilySymbol* type = column.getMasterFamilySymbol();
@@ -106,7 +106,7 @@ double getJustificationOffset(const FamilyInstance& column, int end, const Axis&
     return vecDot((middle - best) * (end == 0 ? axis.direction : -axis.direction), cutNormal);
 }
 
-// A column whose solid is joined with that of the beam ends where its axis runs into it.
+// A column whose solid is joined with that of the beam ends where its axis meets the beam.
 double getBeamHitOffset(const FamilyInstance& column, int end, const Axis& axis, const XYZ& cutNormal,
                         ElementId beamId) {
     const ADocument* doc = column.getDocument();
@@ -171,7 +171,7 @@ void post(const FamilyInstance& column, const FailureDefinitionId& id, FailureRe
     doc->postError(std::move(failure));
 }
 
-// How much longer the solid must be for a slanting plane to cut all of it.
+// The additional length that the solid needs so that an inclined plane cuts it completely.
 double getReserve(const FamilyInstance& column, const EndCut& cut, const XYZ& direction) {
     if (cut.isSquare)
         return 0.0;
@@ -257,7 +257,7 @@ bool SlantedColumnUtil::isColumnStyleAcceptable(const FamilyInstance* column, in
     return answer >= 0;
 }
 
-// ---- The way out when the planes have crossed ----------------------------------------------------------------------
+// ---- Resolution for end planes that have crossed -------------------------------------------------------------------
 
 ResetSlantedColumnOffsets::ResetSlantedColumnOffsets(ElementId column)
     : FailureResolution(FailureCallbackType::ResetSlantedColumnOffsets), m_columnIds{column} {}

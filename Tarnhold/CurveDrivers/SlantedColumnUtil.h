@@ -1,4 +1,4 @@
-// The geometry of columns that follow a line: where each end is cut off, and what of the line the family fills.
+// The geometry of slanted columns: where their ends are cut, and which part of the line contains their geometry.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,22 +14,22 @@ class GCurve;
 class Plane;
 
 struct SlantedColumnUtil {
-    // The plane that cuts an end off, moved by the extension of the end. Its normal points into the column.
+    // The plane that cuts off an end, moved by the extension of the end. Its normal points into the column.
     static Err getOffsetEndCutPlane(const Element* column, int end, Owner<Plane>& plane);
-    // The line of the column between its end planes, and the part of it that the family's geometry fills, as positions
-    // along the line: enough for the planes to cut off what is too long. Both 0 when a failure was posted instead.
+    // The column's line between its end planes, and the part of it filled by the family's geometry, as positions along
+    // the line. That part is long enough to be cut by the planes. Both positions are 0 if a failure was posted instead.
     static Err getColumnCurveAndEndParams(const FamilyInstance* column, Owner<GCurve>* curve, double* start,
                                           double* end);
-    // Where an end meets the beam that drives it, and the upward normal of the beam's face there. That is the column's
-    // own direction instead where the column leaves the beam at its side.
+    // The point where an end meets the beam that drives it, and the upward normal of the beam's face there. If the
+    // column leaves the beam at its side, the normal is the column's direction.
     static Err getTopOrBottomPntForAttachColumnToBeam(const FamilyInstance* column, int end, const Element* beam,
                                                       XYZ* point, XYZ* normal, bool* usedColumnDirection);
     static Err getColumnGeometryEnds(const FamilyInstance* column, XYZ (&ends)[2]);
-    // Whether the column may stand upright (0) or keep its angle (1); any may have free ends (2).
+    // Whether the column can be vertical (0) or keep its angle (1). Free ends (2) are always possible.
     static bool isColumnStyleAcceptable(const FamilyInstance* column, int style);
 };
 
-// The ends are cut at their end planes again.
+// Resets the offsets, so that the ends are cut at their end planes again.
 class ResetSlantedColumnOffsets : public FailureResolution {
     A_CLASS(ResetSlantedColumnOffsets)
 public:

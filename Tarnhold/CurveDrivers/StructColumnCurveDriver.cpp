@@ -55,7 +55,7 @@ bool readLiveColumn(const FamilyInstance& column, StructColumnCurveDriverCreatio
     if (!type || !type->getBBox(&low, &high))
         return false;
     column.getInstanceOrigin(&origin, true);
-    ends[0] = XYZ(origin.x, origin.y, low.z);  // types between two levels are made at their height
+    ends[0] = XYZ(origin.x, origin.y, low.z);  // types between two levels already have the final height
     ends[1] = XYZ(origin.x, origin.y, high.z);
     constexpr ElementId params[] = {FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM};
     for (int end = 0; end < 2; ++end) {
@@ -142,7 +142,7 @@ Err StructColumnCurveDriver::setCurveDriverTrfVecs(const FamilyInstance* column,
             return A_WARNED(Err_Failure, "Can't get shifted curve");
         origin = axis->getEnd(0);
     }
-    const XYZ* axes[] = {y, z, x};  // what runs along the member is the height of a column
+    const XYZ* axes[] = {y, z, x};  // the length of a member corresponds to the height of a column
     for (int i = 0; i < 3; ++i)
         if (axes[i])
             trf.setVec(i, *axes[i]);
@@ -228,7 +228,7 @@ Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
     const double rotation = getRotation();
     if (const Err err = edit())
         return err;
-    // The section stays when the column begins to lean, and when it is upright again.
+    // The section keeps its orientation when the column becomes slanted or vertical.
     const SectionFrame frame = getSectionFrame();
     auto* inst = asKindOf<FamilyInstance>(column);
     if (inst && hadLine && frame.isUpright != former.isUpright && getRotation() == rotation)
@@ -243,7 +243,7 @@ Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
             }
     const ADocument* doc = column->getDocument();
     if (hasMoved && inst && inst->useOffsetPos() && doc && !doc->getRegenStepRepository()->isRegenerating())
-        measureAfterMoves(inst);  // it may stand on other grids now
+        measureAfterMoves(inst);  // other grids may be closer now
     return Err_Success;
 }
 
@@ -287,7 +287,7 @@ int StructColumnCurveDriver::findDraggedEnd(int tag) const {
     return tag == -1 ? -1 : tag == m_tagBottomDragCtrl ? 0 : tag == m_tagTopDragCtrl ? 1 : -1;
 }
 
-// Whichever way it is measured, an end is where the line has it.
+// However it is measured, an end is at the end of the line.
 Err StructColumnCurveDriver::getUnderlyingRefPlane(const FamilyInstance* column, const SegInPlaneRef& ref,
                                                    const double* normal, const Plane*, Plane* plane,
                                                    Arr<Atom>* parents) const {

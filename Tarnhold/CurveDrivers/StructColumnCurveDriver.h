@@ -1,7 +1,8 @@
-// The curve driver of columns that lean. A line is their axis, from the base (end 0) to the top (end 1); at each end a
-// plane cuts their geometry off. An end keeps its height above its level, unless a beam or another column holds it.
+// The curve driver of slanted columns. A line is their axis, from the base (end 0) to the top (end 1); at each end a
+// plane cuts off their geometry. An end keeps its height above its level, unless it is held by a beam or another
+// column.
 //
-// Ends of joins are 0 and 1, or 2 and 3 for the sides of a member that the column meets along its line.
+// In joins, 0 and 1 are ends; 2 and 3 are the sides of a member that the column meets along its line.
 #pragma once
 
 #include "CurveDrivers/FamInstStructuralAttachment.h"
@@ -10,13 +11,13 @@
 
 class FamilyLevelRef;
 
-// How a column begins: along a short upright line at a point, or along the axis of a column that already stands.
+// Defines a new column along a short vertical line at a point, or along the axis of an existing column.
 struct StructColumnCurveDriverCreationOptions {
     SlantedOrVericalColumnType::Enum columnType = SlantedOrVericalColumnType::CT_EndPointDriven;
-    XYZ refDir = {0, 0, 1};  // a unit vector; the angle from it to the basis turns the column
+    XYZ refDir = {0, 0, 1};  // a unit vector; its angle from the basis rotates the column
     XYZ basisForRefDir = {0, 1, 0};
     XYZ origin;
-    ElementId refLevelIds[2];  // these two are found for a column that stands
+    ElementId refLevelIds[2];  // these two are determined automatically for an existing column
     double refOffsets[2] = {0.0, 0.0};
     bool createFromLive = false;
 };
@@ -27,7 +28,7 @@ public:
     explicit StructColumnCurveDriver(
         SlantedOrVericalColumnType::Enum type = SlantedOrVericalColumnType::CT_EndPointDriven)
         : m_type(type) {}
-    // Gives a column its driver; null, with the column as it was, when it cannot.
+    // Creates a driver for the column. Returns null, with the column unchanged, if that isn't possible.
     static StructColumnCurveDriver* create(FamilyInstance* column, StructColumnCurveDriverCreationOptions& options);
 
     SlantedOrVericalColumnType::Enum getColumnType() const { return m_type; }
@@ -40,33 +41,33 @@ public:
     double getOrientationAngle() const;  // between the axis and the vertical
     void setVersion(int version) { m_version = version; }
 
-    // ---- Between columns that lean and columns that stand between two levels (ColumnConversion.cpp)
-    // A developers' switch: vertical columns have a driver too.
+    // ---- Conversion between slanted columns and columns between two levels (ColumnConversion.cpp)
+    // A debug mode in which vertical columns have a driver, too.
     static bool areCurveDrivenVerticalColumnsEnabled();
     static Err convertVerticalColumnToSlanted(FamilyInstance* column);
     static Err convertSlantedColumnToVertical(FamilyInstance* column);
     static void updateCurveForVerticalColumns(FamilyInstance* target, const FamilyInstance* source);  // after copying
 
-    // ---- Levels (ColumnConversion.cpp). The stored offset is the one that the end is to keep.
+    // ---- Levels (ColumnConversion.cpp). The stored offset is the one that the end must keep.
     ElementId getRefLevelId(int end) const { return end == 0 || end == 1 ? m_refLevels[end] : ElementId(); }
-    void setRefLevelId(FamilyInstance* column, int end, ElementId level);  // the end stays where it is
+    void setRefLevelId(FamilyInstance* column, int end, ElementId level);  // the end stays in place
     void setRefLevelId(FamilyInstance* column, int end, const FamilyLevelRef& level);
-    double getRefLevelOffset(const FamilyInstance* column, int end) const;  // of the end as it stands
+    double getRefLevelOffset(const FamilyInstance* column, int end) const;  // the current offset of the end
     double getStoredRefLevelOffset(int end) const { return end == 0 || end == 1 ? m_refLevelOffsets[end] : 0.0; }
     void setStoredRefLevelOffset(FamilyInstance* column, int end, double offset);
-    // Moves the end. Asked by the user, it also leaves its join and keeps the new offset.
+    // Moves the end. Outside a regeneration, this also detaches it from its join and stores the new offset.
     Err setRefLevelOffset(FamilyInstance* column, int end, double offset, bool isRegenerating);
 
-    // ---- The planes that end the geometry; their origins are its ends
+    // ---- The planes that cut off the geometry; their origins are its ends
     Err setEndPlane(FamilyInstance* column, int end, const XYZ& origin, const XYZ& normal);
     Err getEndPlaneNorm(int end, XYZ* normal) const;
     Err getEndPlaneOrigin(int end, XYZ* origin) const;
     Err getGeometryEnds(XYZ (&ends)[2]) const;
 
-    // ---- The lines by which the ends are dragged; -1 until their tags are reserved
+    // ---- The lines for dragging the ends; -1 until their tags are reserved
     int getDragCtrlTag(int end) const { return end == 0 ? m_tagBottomDragCtrl : m_tagTopDragCtrl; }
     void reserveTagsIfNecessary(FamilyInstance* column);
-    int findDraggedEnd(int tag) const;  // -1: no end has it
+    int findDraggedEnd(int tag) const;  // -1 if the tag belongs to neither end
     Err getUnderlyingRefPlane(const FamilyInstance* column, const SegInPlaneRef& ref, const double* normal,
                               const Plane* sketchPlane, Plane* plane, Arr<Atom>* parents) const override;
     void createControls(const Element* column, ADocument* doc, Arr<ElementId>* created, ElementId viewId,
@@ -74,7 +75,7 @@ public:
     Err getAppropriatePick(const Element* column, int index, Owner<Pick>* pick) const override;
 
     // ---- Joins (ColumnJoins.cpp)
-    // Whether a beam says where the column ends: which one, and at which of its ends. Both outputs may be null.
+    // Whether the end is determined by a beam, and which end of that beam is joined. Both outputs may be null.
     bool isDrivenByBeam(const FamilyInstance* column, int end, ElementId* beam = nullptr, int* beamEnd = nullptr) const;
     bool isStructJoinedAtEnd(const FamilyInstance* column, int end, bool structRefsOnly) const override;
     Err detachCutSteps(FamilyInstance* column, int end, ElementId keep) const;  // -1: both ends
@@ -96,7 +97,7 @@ public:
     Err getComputedSketchPlaneParams(const FamilyInstance* column, XYZOut origin, XYZOut normal) const override;
     int getEndPredefRef(int end) const override { return end == 0 ? 6 : 8; }  // bottom and top
 
-    // ---- Changes of the line. An end that has moved says so to the columns that follow it.
+    // ---- Changes of the line. When an end moves, the columns that follow it are updated.
     Err setLineEnds(Element* column, const XYZ& start, const XYZ& end, bool touch = true) override;
     Err setLineEnd(Element* column, int end, const XYZ& point, bool touch = true) override;
     Err setCurveEndParam(Element* column, int end, double param, bool touch = true) override;
@@ -128,7 +129,7 @@ protected:
                                               double* normal, bool* flag) const override;
 
 private:
-    // The plane in which the section is drawn: fixed for an upright column, else as the column leans.
+    // The plane in which the section is drawn: fixed for vertical columns, otherwise dependent on the slant.
     struct SectionFrame {
         bool isUpright;
         double angle;  // about the vertical
@@ -152,5 +153,5 @@ private:
     SlantedOrVericalColumnType::Enum m_type;
     int m_tagBottomDragCtrl = -1;
     int m_tagTopDragCtrl = -1;
-    int m_version = 1;  // of the driver's behaviour: older documents keep theirs
+    int m_version = 1;  // version of the driver's behaviour; older documents keep theirs
 };

@@ -97,7 +97,7 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
         return err;
     if (!vecsAreOrthogonalExact(across, along)) {
         const bool isSpline = asKindOf<const GNurbSpline>(getCurve()) && vecsAreOrthogonal(across, along);
-        if (normal || inst->isCurveDrivenColumn() || isSpline) {  // its ends may lie at different heights
+        if (normal || inst->isCurveDrivenColumn() || isSpline) {  // its ends may be at different heights
             across = vecCross(along, vecCross(across, along));
             vecUnit(&across);
         } else {
@@ -120,7 +120,7 @@ Err StructCurveDriverBase::computeTrfFromLineForSketchPlane(const FamilyInstance
         frame.setVec(2, vecCross(frame.getX(), frame.getY()).unit());
     }
     const auto* framing = asKindOf<const FamInstCurveDriver>(this);
-    if (framing && framing->isCurvedBeam(inst)) {  // it cannot turn about its line
+    if (framing && framing->isCurvedBeam(inst)) {  // it can't rotate about its line
         *trf = frame;
         return Err_Success;
     }
@@ -156,7 +156,7 @@ Err StructCurveDriverBase::setUserRotationValue(FamilyInstance* inst, double val
     return setRotation(inst, value + offset, turnVertical);
 }
 
-// False for members that do not stand upright: their plane tells how they lie.
+// False unless the member is vertical: otherwise its plane determines its orientation.
 bool StructCurveDriverBase::turnAboutUprightLine(FamilyInstance* inst, double angle, Err* err) const {
     const StructuralType::Enum type = inst->getStructType();
     const auto* line = asKindOf<const GLine>(getCurve());
@@ -197,7 +197,7 @@ Err StructCurveDriverBase::rotTrfAfterFlipIfRequired(FamilyInstance* inst) {
 
 namespace {
 
-// The parameters that say where along the other member the end sits.
+// The parameters for the position of the end along the other member.
 void addAttachmentParamAtoms(const FamilyInstance& inst, int end, Arr<Atom>* atoms) {
     Arr<ElementId> params;
     FamInstStructuralAttachment::getAttachmentParamsMappedToAtomStructuralAttachment(&inst, end, params);
@@ -236,7 +236,7 @@ void StructCurveDriverBase::getDetermRegenSteps(const Element* element, Arr<Rege
     GenFamInstCurveDriver::getDetermRegenSteps(element, steps);
 }
 
-// A stored curve may name an element by which it is drawn.
+// A stored curve may refer to an element that defines how it is drawn.
 void StructCurveDriverBase::addDeletionParents(const Element* element, DeletionParentsArgs* args,
                                                kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                                kvo::Set<ElementId>* referenced) const {

@@ -1,6 +1,6 @@
-// What framing and columns have in common. Three curves lie behind one another: the driving curve that the user drew,
-// the location curve (with the offsets of its ends), and the insertion curve, along which the family's geometry stands
-// (justified). The cross-section turns about the member.
+// Common to framing and columns. They have three curves, each derived from the previous one: the driving curve drawn by
+// the user, the location curve (with the offsets of its ends), and the insertion curve, along which the family's
+// geometry is placed (with its justification). The cross-section can be rotated about the member.
 #pragma once
 
 #include "CurveDrivers/GenFamInstCurveDriver.h"
@@ -13,54 +13,56 @@ class StructCurveDriverBase : public GenFamInstCurveDriver {
 public:
     ~StructCurveDriverBase() override = 0;
 
-    // ---- The derived curves: the driving curve while the member has none of its own
+    // ---- The derived curves; without its own, the member uses the driving curve
     const GCurve* getInsertionCurve() const;
     const GCurve* getLocationCurve() const;
-    const GCurve* getStoredInsertionCurve() const { return m_oInsertionCurve.get(); }  // null: none
+    const GCurve* getStoredInsertionCurve() const { return m_oInsertionCurve.get(); }  // null if there is none
     void setInsertionCurve(Owner<GCurve> curve);
     void setLocationCurve(Owner<GCurve> curve);
 
-    // ---- The frame of a member: x along the line, z across its plane, turned by the rotation
+    // ---- The frame of a member: x along the line, z normal to its plane, rotated by the cross-section rotation
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
-    // Without a normal, that of the member's plane counts.
+    // Without a normal, that of the member's plane is used.
     Err computeTrfFromLineForSketchPlane(const FamilyInstance* inst, Trf* trf, const XYZ* normal) const;
     virtual Err getDirCurveBegDir(const FamilyInstance* inst, XYZOut direction) const;
 
     // ---- The rotation of the cross-section, in radians
     double getRotation() const { return m_rotation; }
-    // An upright beam or brace has no plane that its line tells, so it is turned itself if `turnVertical`.
+    // The line of a vertical beam or brace doesn't determine a plane, so the member itself is rotated if `turnVertical`
+    // is set.
     Err setRotation(FamilyInstance* inst, double angle, bool turnVertical);
-    // What users see: without what the driver adds for members that stand otherwise.
+    // The rotation as shown to users, without the offset that the driver adds for some orientations.
     double getUserRotationValue(const FamilyInstance* inst) const;
     Err setUserRotationValue(FamilyInstance* inst, double value, bool turnVertical);
     virtual Err getUserRotationOffset(const FamilyInstance* inst, double* offset) const;
     Err rotTrfAfterFlipIfRequired(FamilyInstance* inst);
 
-    // ---- What the ends are attached to, and where along it (FramingEnds/EndAttachment.cpp)
+    // ---- Attachments of the ends (FramingEnds/EndAttachment.cpp)
     virtual const FamInstStructuralAttachment* attachmentDataPtr() const = 0;
     virtual FamInstStructuralAttachment* attachmentDataPtrFW() = 0;
     virtual void clearAttachmentData(FamilyInstance* inst, int end) = 0;
-    // Takes an end out of its join (-1: none in particular) and, unless only this end is to go, the member out of all.
+    // Removes an end from its join (-1: no specific end) and, unless `thisEndOnly` is set, the member from all its
+    // joins.
     virtual Err detachFromJoinedElems(FamilyInstance* inst, int end, bool thisEndOnly, bool regenerate);
     virtual bool isStructJoinedAtEnd(const FamilyInstance* inst, int end, bool structRefsOnly) const;
     virtual Err getReferencedElements(int end, Arr<ElementId>& ids) const;
-    // The first other element at the end that is one; `found` may be null.
+    // Searches the elements at the end for a column; `found` may be null.
     virtual bool isAttachedToColumn(const FamilyInstance* inst, int end, ElementId* found) const;
     virtual bool isAttachedToVerticalColumn(const FamilyInstance*, int /*end*/) const { return false; }
     bool isAttachedToBeam(const FamilyInstance* inst, int end, ElementId* found) const;
     bool isAttachedToBrace(const FamilyInstance* inst, int end, ElementId* found) const;
     bool isAttachedToWall(const FamilyInstance* inst, int end, ElementId* found) const;
-    // The curve of the first element at the end that has one; the owner holds it. Null: the end is free.
+    // The curve of the first element at the end that has one; `curve` owns it. Null if the end is free.
     GCurve* getReferencedElementsCurve(const FamilyInstance* inst, int end, Owner<GCurve>& curve,
                                        ElementId* found) const;
-    // Where an end sits along another element, from whose end `refEnd` it is measured; along columns that lean and
-    // along walls it is a height above their level. The null id: what the end is attached to. With `clampToCurve` ends
-    // beyond the other element count as at its end.
+    // The position of an end along another element, measured from that element's end `refEnd`. For slanted columns and
+    // walls it is a height above their level. If `refId` is null, the element that the end is attached to is used. With
+    // `clampToCurve`, positions beyond the other element are moved to its end.
     static Err calcAttachmentDistance(const FamilyInstance* inst, int end, ElementId refId, double& distance,
                                       double& ratio, int& refEnd, bool clampToCurve, bool useStoredRefEnd);
     Err updateDistanceRatioInformation(FamilyInstance* inst, int end);  // in the member's record
 
-    // What framing does when that has moved: moves the end there, or checks both ends.
+    // Called for framing when the supporting element has moved: moves the end there, or checks both ends.
     virtual Err regenForAttachedStructElem(Element*, int /*end*/, bool, bool* /*nothingDone*/, const Arr<ElementId>*) {
         return Err_Success;
     }
@@ -86,9 +88,9 @@ public:
 protected:
     StructCurveDriverBase();
     bool isAttachedTo(const FamilyInstance* inst, int end, StructuralType::Enum type, ElementId* found) const;
-    // Where along another member the end sits: changes with the parameters that say so.
+    // A step that depends on the parameters for the position along the other member.
     static Owner<RegenStep> makeAttachmentStep(const FamilyInstance& inst, int end);
-    // The driver says where the origin lies, and which of the axes (null: as it is) is which.
+    // Derived drivers provide the origin and the order of the axes (null: unchanged).
     virtual Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,
                                       Trf& trf) const = 0;
 

@@ -1,4 +1,4 @@
-// The parameters by which users see and change how the ends of structural members are attached.
+// The parameters that show how structural members are attached, and change it.
 #define A_SOURCE "Elem\\FamInstStructAttachment"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// For columns, beams and all others, each at both ends.
+// For columns, beams and other members, each with both ends.
 enum Kind { Column, Beam, Other };
 using Params = ElementId[3][2];
 
@@ -38,7 +38,7 @@ constexpr ElementId kLevels[2] = {STRUCTURAL_ATTACHMENT_START_LEVEL_REFERENCE,
 constexpr ElementId kElevations[2] = {STRUCTURAL_ATTACHMENT_START_VALUE_ELEVATION,
                                       STRUCTURAL_ATTACHMENT_END_VALUE_ELEVATION};
 
-// Which value of which end a parameter shows.
+// The end and value that a parameter refers to.
 struct ParamOfEnd {
     enum Value { Nothing, Type, Distance, Ratio, ReferencedEnd, LevelReference, Elevation } value = Nothing;
     int end = 0;
@@ -106,7 +106,7 @@ void FamInstStructuralAttachment::getAllAtoms(const Element* element, Arr<Atom>*
             atoms->append(Atom(type, element->getId(), end));
 }
 
-// ---- Which apply ---------------------------------------------------------------------------------------------------
+// ---- Applicable parameters -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -190,7 +190,7 @@ Owner<ParameterValue> FamInstStructuralAttachment::getParameterValue_(ElementId 
     return give(new SpecialParameterValue(Err_NotFound));
 }
 
-// The end would leave the beam on which it stands.
+// Refuses a distance with which the end would leave its beam.
 static void refuseBeyondBeam(const FamilyInstance* instance, int end, double distance) {
     const StructCurveDriverBase* driver = instance->getStructCurveDriverBase();
     ElementId beam;
@@ -218,7 +218,7 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
             refuseBeyondBeam(instance, end, value->asDouble());
             return setAttachmentDistance(instance, end, value->asDouble(), true);
         case ParamOfEnd::Elevation: {
-            // The end goes there at once: when the line changes otherwise, too, its height is measured anew.
+            // Moves the end immediately; otherwise another change to the line would overwrite the new height.
             const auto* level = instance->getDocument()->getElementAs<Level>(m_levelReferenceId[end]);
             XYZ ends[2];
             if (const Err err = setAttachmentDistance(instance, end, value->asDouble(), true))
@@ -231,7 +231,7 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
         case ParamOfEnd::Ratio:
             return setAttachmentRatio(instance, end, value->asDouble());
         case ParamOfEnd::LevelReference: {
-            // The end stays where it is.
+            // The end stays in place.
             const ADocument* doc = instance->getDocument();
             const auto* old = doc->getElementAs<Level>(m_levelReferenceId[end]);
             XYZ ends[2];

@@ -1,4 +1,4 @@
-// A member that is a profile swept along a curve: a beam, a brace, a column.
+// A member with a profile swept along a curve: a beam, brace or column.
 #pragma once
 
 #include "Pictal/GCurve.h"
@@ -18,7 +18,7 @@ public:
                                                     std::move(profile), m_startSetBack, m_endSetBack));
     }
 
-    // From the ends of the curve to those of the solid.
+    // Distances from the ends of the curve to those of the solid.
     double getStartSetBack() const { return m_startSetBack; }
     double getEndSetBack() const { return m_endSetBack; }
     void setStartSetBack(double setBack) { m_startSetBack = setBack; }

@@ -1,4 +1,4 @@
-// The box around framing, and how long its solid is.
+// The bounding box of framing, and the length of its solid.
 #include "CurveDrivers/CDFamEndControlBase.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SweptProfile.h"
@@ -25,7 +25,7 @@
 namespace {
 
 struct FramingShapeTest : FramingWorld {
-    // Of the box around the member, as far as its solid reaches.
+    // The bounding box of the member, as far as its solid extends.
     static Outline findBox(const FamilyInstance* member) {
         OwnerArr<GCurve> edges;
         EXPECT_EQ(member->getFamInstCurveDriver()->getBoundingCurves(member, &edges, true), Err_Success);
@@ -64,8 +64,8 @@ TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
 }
 
 TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
-    draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));  // cannot be, and is no reason against the others
-    while (claimReport("Bending wrong ref plane"))              // planes along the member are none any more
+    draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));  // impossible, which must not affect the others
+    while (claimReport("Bending wrong ref plane"))              // planes along the member can't be bent
         continue;
     for (int i = 0; i < 4; ++i) {
         const FamilyInstance* beam = draw(new GLine({0, 2.0 * i, 0}, {5.0 + i, 2.0 * i, 0}));
@@ -91,7 +91,7 @@ TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
     Arr<const Face*> faces;
     EXPECT_EQ(driver->getBoundingFaces(beam, &box, &faces), Err_Success);
     EXPECT_EQ(faces.size(), 6);
-    while (claimReport("Bending wrong ref plane"))  // planes along the member are none any more
+    while (claimReport("Bending wrong ref plane"))  // planes along the member can't be bent
         continue;
 }
 
@@ -125,7 +125,7 @@ TEST_F(FramingShapeTest, FramingIsDraggedByItsGrips) {
         continue;
 }
 
-// Both ends at a corner lead: they share the line between the corners of the joint.
+// Both ends lead at the corner, so they share the line between the corners of the joint.
 TEST_F(FramingShapeTest, TwoThatLeadShareAMitre) {
     struct AllLead : DLLAccess_Trussel {
         bool isMiterCandidate(const Element*, int, bool) const override { return true; }
@@ -155,7 +155,7 @@ struct SplineBeamDriver : FamInstCurveDriver {
 TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
     EXPECT_FALSE(draw(new GLine({0, 0, 0}, {10, 0, 0}))->getCurvedBeamGStep());
     const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1);
-    for (const double start : {0.5, 1.0}) {  // the second one is where the spline still ends
+    for (const double start : {0.5, 1.0}) {  // the second beam starts at the old end of the spline
         FamilyInstance* beam = draw(new GArc(arc));
         EXPECT_TRUE(beam->getCurvedBeamGStep());
         auto* driver = new SplineBeamDriver(arc);
@@ -214,7 +214,7 @@ TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
     ASSERT_TRUE(swept);
     EXPECT_NEAR(swept->getStartSetBack(), 0, 1e-6);
     EXPECT_NEAR(swept->getEndSetBack(), 0, 1e-6);
-    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch can't be bent
         continue;
 }
 
@@ -239,11 +239,11 @@ TEST_F(FramingShapeTest, AnArchHasTheLetteringTheLightAndTheSocketOfItsFamily) {
     XYZ socket;
     EXPECT_EQ(arch->getConnectorManager()->getAt(0)->getOrigin(&socket), Err_Success);
     EXPECT_NEAR(std::hypot(socket.x, socket.y), 9.75, 1e-6);
-    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // planes along the arch can't be bent
         continue;
 }
 
-// It has a plate on its back that runs aslant.
+// It has a slanted plate on its back.
 TEST_F(FramingShapeTest, AnArchThatCannotBeBentSaysSo) {
     BeamFamily plated;
     plated.name = "Plated";

@@ -1,4 +1,4 @@
-// Columns that lean along a line.
+// Slanted columns along a line.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
@@ -20,7 +20,7 @@ struct LeaningColumnTest : testing::Test {
     Level *ground = nullptr, *roof = nullptr;
     FamilyInstance* column = nullptr;
 
-    // A column of 1 x 1 from 0 to 12.
+    // A 1 x 1 column from 0 to 12.
     LeaningColumnTest() {
         change([&] {
             initStyleSettings(&project, UnitSystem::Metric);
@@ -46,7 +46,7 @@ struct LeaningColumnTest : testing::Test {
         set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
         change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
     }
-    // Of the solids alone, in model coordinates.
+    // The bounding box of the solids, in model coordinates.
     static Outline findBox(const FamilyInstance* shown) {
         Outline box;
         OwnerArr<ElemGeometry> solids;
@@ -64,7 +64,7 @@ struct LeaningColumnTest : testing::Test {
         const Owner<ParameterValue> own = shown->getParameterValue(HOST_VOLUME_COMPUTED);
         EXPECT_NEAR(own && own->isDouble() ? own->asDouble() : -1.0, volume, 1e-6) << what;
     }
-    // The shaft is 13 long; cut level it is 13/12 wide in the direction in which it leans.
+    // The shaft is 13 long. A horizontal cut is 13/12 wide in the direction of the slant.
     static constexpr double half = 13.0 / 24;
 };
 
@@ -116,7 +116,7 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
     change([&] { roof->setElevation_(24); });
     expectSize(column, 26, {2 - half, 2.5, 0}, {12 + half, 3.5, 24}, "keeps its angle");
     ASSERT_TRUE(project.getTransactions().undo());
-    for (const double height : {12, 36, 0}) {  // as high as the column itself, and higher
+    for (const double height : {12, 36, 0}) {  // the height of the column itself, and larger values
         change([&] {
             ground->setElevation_(height);
             roof->setElevation_(height + 12);
@@ -130,7 +130,7 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
     expectSize(column, 26, {2 - half, 2.5, 1}, {12 + half, 3.5, 25}, "roof raised further");
 }
 
-// A bracket to the right tells its sides apart.
+// A bracket on the right makes the shape asymmetrical.
 TEST_F(LeaningColumnTest, StandsAsInAMirror) {
     type = loadDrawnFamily(&project, "Bracket", OST_StructuralColumns, [](ADocument* drawn) {
         drawPost(drawn, 1);
