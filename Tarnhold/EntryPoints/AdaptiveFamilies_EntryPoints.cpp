@@ -1,5 +1,4 @@
-// The public operations on adaptive families: they check their arguments, and the implementations behind
-// them do the work.
+// Public operations on adaptive families: they check their arguments and call the implementation.
 #include "Adaptive/AdaptiveComponentFamilyUtils.h"
 #include "Family/Family.h"
 #include "Ostrel/EntryPoint.h"

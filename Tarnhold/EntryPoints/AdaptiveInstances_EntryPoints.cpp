@@ -1,5 +1,4 @@
-// The public operations on adaptive instances: they check their arguments, and the implementations behind them do the
-// work.
+// Public operations on adaptive instances: they check their arguments and call the implementation.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/PointElement.h"
@@ -15,7 +14,7 @@ using Utils = AdaptiveComponentInstanceUtils;
 
 namespace {
 
-// The lines are those of the operation's checks, from that of its first one.
+// `line` is the line number reported for the operation's first check; the others count from there.
 void checkAdaptive(const EntryPoint& ep, int line, const FamilyInstance* famInst) {
     ep.check<ArgumentException>(line, Utils::isAdaptiveComponentInstance(famInst), "famInst",
                                 "The FamilyInstance famInst is not an Adaptive Family Instance.");
@@ -36,7 +35,7 @@ void checkCreation(const EntryPoint& ep, int line, const ADocument* doc, const F
 
 }  // namespace
 
-// ---- Kinds and flips -----------------------------------------------------------------------------------------------
+// ---- Queries and flips ---------------------------------------------------------------------------------------------
 
 bool Utils::isAdaptiveComponentInstance(const FamilyInstance* famInst) {
     A_ENTRY("bool __cdecl AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(const class FamilyInstance *)");
@@ -78,7 +77,7 @@ Err Utils::setInstanceFlipped(FamilyInstance* famInst, bool flipped) {
     return ep.translate([&] { return setInstanceFlipped_(famInst, flipped); });
 }
 
-// ---- Making and moving ---------------------------------------------------------------------------------------------
+// ---- Creating and moving -------------------------------------------------------------------------------------------
 
 Err Utils::createAdaptiveComponentInstance(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
     A_ENTRY(

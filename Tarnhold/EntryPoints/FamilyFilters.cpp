@@ -90,7 +90,7 @@ bool StructuralMaterialTypeFilter::filterElementImpl_(const Element* element) co
     return instance && instance->structMaterial() == m_material;
 }
 
-// ---- Types by a value of their family ------------------------------------------------------------------------------
+// ---- Types by a parameter value of their family --------------------------------------------------------------------
 
 bool CategoryAndParamValueSymbolPredicate::operator()(const ElemRecAccess& record,
                                                       const ControlledConstDocAccess&) const {

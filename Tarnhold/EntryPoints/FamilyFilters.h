@@ -1,5 +1,5 @@
-// Filters for FilteredElementCollector that know families and structure, and a choice of types by category and by a
-// value of their family.
+// Filters for FilteredElementCollector by family, type and structural use, and a predicate that selects types by
+// category and a parameter value of their family.
 //
 //     FilteredElementCollector(doc).wherePasses(ElementStructuralTypeFilter(StructuralType::Beam)).getIds();
 #pragma once
@@ -10,7 +10,7 @@
 
 class ADocument;
 
-// The types of a family.
+// Accepts the types of a family.
 class FamilySymbolFilter : public ElementQuickFilter {
     A_CLASS(FamilySymbolFilter)
 public:
@@ -25,7 +25,7 @@ private:
     ElementId m_familyId;
 };
 
-// The components of a type.
+// Accepts the components of a type.
 class FamilyInstanceFilter : public ElementSlowFilter {
     A_CLASS(FamilyInstanceFilter)
 public:
@@ -85,7 +85,8 @@ private:
     StructuralMaterialType::Enum m_material;
 };
 
-// The types of a category whose family has that value; with the null parameter, all of them.
+// Accepts the types of a category whose family has the given value; if the parameter is null, all types of the
+// category.
 class CategoryAndParamValueSymbolPredicate : public SymbolPredicate {
     A_CLASS(CategoryAndParamValueSymbolPredicate)
 public:
@@ -97,7 +98,7 @@ public:
     Owner<SymbolPredicate> copy() const override;
 
 protected:
-    bool mergeImpl(const SymbolPredicate& other) override;  // an equal one only
+    bool mergeImpl(const SymbolPredicate& other) override;  // only merges with an equal predicate
 
 private:
     ElementId m_categoryId;

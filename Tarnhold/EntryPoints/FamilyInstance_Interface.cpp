@@ -1,5 +1,5 @@
-// What the host and other modules need from instances that they know as elements only. Null and elements of other kinds
-// get a neutral answer.
+// Queries on instances for the host and other modules, which only know them as elements. For null and other kinds of
+// elements, the result is neutral.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -38,7 +38,7 @@ namespace {
 const FamilyInstance* find(const Element* element) { return asKindOf<FamilyInstance>(element); }
 FamilyInstance* find(Element* element) { return asKindOf<FamilyInstance>(element); }
 
-// The same with a report for everything else.
+// The same, with a warning for other elements.
 template <class AnyElement>
 auto expect(AnyElement* element) {
     auto* instance = find(element);
@@ -65,7 +65,7 @@ const InplaceInsertionHelper* expectInsertion(const Element* element) {
 
 }  // namespace
 
-// ---- Instances and their kind ----------------------------------------------------------------------------------
+// ---- Instances by kind -----------------------------------------------------------------------------------------
 
 FamilyInstance* Module::createFamilyInstance(ADocument* doc, double* origin, ElementId typeId) {
     return FamilyInstance::create(doc, origin, typeId);
@@ -112,7 +112,7 @@ void Module::setCachedCategoryIdIfUnset(ElementId categoryId, const Element* ele
         instance->setCachedCategoryIdIfUnset(categoryId);
 }
 
-// ---- Type and place --------------------------------------------------------------------------------------------
+// ---- Type and position -----------------------------------------------------------------------------------------
 
 const FamilySymbol* Module::getComputedSymbol(const Element* element) {
     const FamilyInstance* instance = expect(element);
@@ -202,7 +202,7 @@ HostObj* Module::getHost(const Element* element) {
 
 namespace {
 
-// What an instance of a free family stands on is no host.
+// The element below an instance of a free family is not its host.
 ElementId getHostId(const FamilyInstance& instance) {
     const bool isFree = isFreeFamilySymbolElement(instance.getComputedSymbol());
     return RegenSplitterElem::getHostIfNeeded(&instance, isFree ? ElementId() : instance.getRawHostId());
@@ -311,7 +311,7 @@ void Module::getHostChainIds(const ADocument* doc, const ElemRecAccess* record, 
         }
         if (host != element->getId())
             ids->push_back(host);
-        // A wall may fill the cell of a curtain wall: there it stands for a panel, which has a host of its own.
+        // A wall can fill a cell of a curtain wall. There it replaces a panel, which has its own host.
         const auto* wall = doc->getElementAs<VWall>(host);
         const HostPanelInfo* info = wall && wall->isHostPanel_(true) ? wall->getHostPanelInfo_() : nullptr;
         const auto* panel = info ? doc->getElementAs<FamilyInstance>(info->getPanelId_()) : nullptr;
@@ -319,7 +319,7 @@ void Module::getHostChainIds(const ADocument* doc, const ElemRecAccess* record, 
     }
 }
 
-// ---- What the type gives to the instance and to its host -------------------------------------------------------
+// ---- Contributions of the type to the instance and its host ----------------------------------------------------
 
 Err Module::getInsertionFacesForHost(const Element* element, Element* host, Arr<Face*>* faces, const XYZ* points) {
     const FamilyInstance* instance = expect(element);

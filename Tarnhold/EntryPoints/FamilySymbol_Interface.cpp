@@ -1,5 +1,5 @@
-// What the host needs from types through the module's interface object. Elements of other kinds get a neutral answer;
-// where nobody should ask about them, also a warning.
+// Queries on types for the host, through the module's interface object. For other elements the result is neutral; where
+// a call makes no sense, there is also a warning.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TagNote.h"
 #include "Annora/TextNoteData.h"
@@ -36,7 +36,7 @@ auto* asType(T* element) {
     return type;
 }
 
-// Also those that are hidden from others: slaves, members of families and groups.
+// Includes hidden ones: slaves, and members of families and groups.
 template <class T, class Work>
 void forAll(const ADocument* doc, Work work) {
     FilteredElementCollector collector(doc);
@@ -55,7 +55,7 @@ void DLLAccess_TarnholdImpl::orderParameters(ElementId categoryId, Arr<ElementId
     PartTypeFamily::orderParameters(categoryId, params);
 }
 
-// ---- Kinds -----------------------------------------------------------------------------------------------------
+// ---- Types by kind ---------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::isFamilySymbolRec(const ElemRecAccess* element) {
     return element && element->isElementKindOf(FamilySymbol::s_GetARunTimeClass());
@@ -146,7 +146,7 @@ void DLLAccess_TarnholdImpl::getComplexCutInfo(const Element* element, int index
         type->getComplexCutInfo(index, refIndex, cutter, dummyHost, cutFaceTags, insertionFaceTags);
 }
 
-// ---- Places ----------------------------------------------------------------------------------------------------
+// ---- Positions -------------------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::getBBox(const Element* element, XYZ* low, XYZ* high) {
     const FamilySymbol* type = asType(element);
@@ -181,7 +181,7 @@ void DLLAccess_TarnholdImpl::setFamilySymbolActive(ADocument* doc, Element* elem
     type->markTouchedAfterParamChange();
 }
 
-// What an element is made from must be up to date; its own content it keeps by itself.
+// Activates the types that the element depends on. Its own content is not affected.
 void DLLAccess_TarnholdImpl::activateParentSymbolsOfElement(ADocument* doc, Element* element) {
     const FamilyHelper* helper = element->getFamilyHelper();
     if (helper && helper->dontActivateParentSymbols())
@@ -209,7 +209,7 @@ void DLLAccess_TarnholdImpl::getLastGStepAtom(Atom* atom, const Element* element
 
 // ---- Profiles --------------------------------------------------------------------------------------------------
 
-// A deck is drawn as one loop: its height.
+// The profile of a deck is a single loop; its depth is the height of the loop.
 double DLLAccess_TarnholdImpl::getDeckProfileDepth(ElementId profileTypeId, const ControlledConstDocAccess& doc,
                                                    XYZ* box, Owner<CurveLoop>* loop) {
     if (loop)
@@ -282,7 +282,7 @@ void DLLAccess_TarnholdImpl::upgradeComplexOpenings(ADocument* doc) {
     });
 }
 
-// Types that were never named.
+// Names the types that were never named.
 void DLLAccess_TarnholdImpl::setDefaultSymbolName(ADocument* doc) {
     const AString unnamed = AString::loadStr(ResourceId("IDS_DEFAULT", 10544));
     forAll<FamilySymbol>(doc, [&](FamilySymbol& type) {

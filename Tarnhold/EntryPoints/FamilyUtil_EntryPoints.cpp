@@ -1,5 +1,5 @@
-// What other modules ask about families, types and instances through the module's interface object. Null and elements
-// of other kinds answer no.
+// Queries on families, types and instances for other modules, through the module's interface object. For null and other
+// kinds of elements, the answer is no.
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Authoring/LoadedTypes.h"
 #include "Family/Family.h"
@@ -45,7 +45,7 @@ void Access::getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId,
     ::getUpdatedFamilyTypeTable(doc, familyId, table, typeIds);
 }
 
-// ---- Kinds of elements ------------------------------------------------------------------------------------------
+// ---- Elements by kind -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -165,9 +165,9 @@ bool Access::isStruct3DSnappingPick(const Element* element, const Pick& pick) {
     return ::isStruct3DSnappingPick(element, pick);
 }
 
-// ---- For documents of older versions ----------------------------------------------------------------------------
+// ---- Upgrading older documents ----------------------------------------------------------------------------------
 
-// Hosts in groups did not always know what stands in them.
+// In older documents, hosts in groups may lack references to their inserts.
 void Access::fixInstancesOfGroupedHosts(ADocument* doc) {
     FilteredElementCollector instances(doc);
     instances.ofClass(FamilyInstance::s_GetARunTimeClass()).allowElementsForUpgrade_();

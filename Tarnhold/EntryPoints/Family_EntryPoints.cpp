@@ -1,5 +1,5 @@
-// What the application's programming interface calls: each entry point checks its arguments, then hands over to its
-// twin ending in an underscore.
+// The public programming interface: each entry point checks its arguments, then calls the function of the same name
+// with a trailing underscore.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -88,7 +88,7 @@ void Family::setStructuralSectionShapeForAPI(StructuralSectionShape::Enum shape)
     ep.translate([&] { setStructuralSectionShapeForAPI_(shape); });
 }
 
-// ---- What is behind them ---------------------------------------------------------------------------------------
+// ---- Implementations -------------------------------------------------------------------------------------------
 
 bool Family::canHaveStructuralSection_() const {
     return getStructuralSectionShape() != StructuralSectionShape::Invalid;

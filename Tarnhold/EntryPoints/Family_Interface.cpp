@@ -1,5 +1,5 @@
-// What the host needs from families through the module's interface object. A negative family id means the document's
-// owner family, where a comment says so.
+// Queries on families for the host, through the module's interface object. Where noted, a negative family id refers to
+// the document's owner family.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -48,7 +48,7 @@ bool DLLAccess_TarnholdImpl::inFamilyRegen(const Element* element) {
 
 namespace {
 
-// What keeps the content from following the instance; null when nothing does.
+// The reason why the content can't be moved with the instance; null if there is none.
 const char* whyNotTransformable(const FamilyInstance& instance) {
     if (!TrfValidation::isRigidBodyTransformation_(instance.getTrf()))
         return "Can't handle non conformal, mirror or scaled Trf";
@@ -61,7 +61,7 @@ const char* whyNotTransformable(const FamilyInstance& instance) {
 
 }  // namespace
 
-// Puts the instance back to the origin and its family's content to where the instance stood.
+// Moves the instance back to the origin, and its family's content to the instance's previous position.
 void DLLAccess_TarnholdImpl::transformFamilyContents(const ControlledDocAccess& doc, ElementId instanceId) {
     FamilyInstance* instance = asKindOf<FamilyInstance>(doc->getElement(instanceId));
     const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
@@ -112,7 +112,7 @@ void DLLAccess_TarnholdImpl::getFamilyHostCategory(const ADocument* doc, Element
         A_WARN("getFamilyHostCategory: missing family ref element");
 }
 
-// In these four a negative family id means the owner family.
+// In these four functions, a negative family id refers to the owner family.
 bool DLLAccess_TarnholdImpl::isDummyRefId(const ControlledConstDocAccess& doc, ElementId id, ElementId familyId) {
     const Family* family = findFamilyOrOwner(doc, familyId);
     return family && family->isDummyRefId(id);

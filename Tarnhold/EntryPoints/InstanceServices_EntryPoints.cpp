@@ -1,4 +1,4 @@
-// What views, rooms and exporters of other modules ask about placed components.
+// Queries on placed components for the views, rooms and exporters of other modules.
 #define A_SOURCE "Elem\\FamInstServices"
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
@@ -76,7 +76,7 @@ void Access::getCutPlaneCrossingsOfCurve(const DBView* view, const GCurve* curve
     const Owner<GenericCutterBase> cutter = view && curve ? view->getConstCutter() : nullptr;
     if (!cutter || view->getViewType() == ViewType::ThreeD)
         return;
-    const Plane& plane = cutter->getPlanes()[0];  // the next one ends the view
+    const Plane& plane = cutter->getPlanes()[0];  // the second plane is the far end of the view
     Arr<double> params;
     Arr<XYZ> points;
     intersectSurfWithCurve(plane, *curve, true, true, &params, &points);
@@ -107,7 +107,7 @@ bool Access::hasCopyGeomToInstStep(const Element* instance, const Element* type)
 
 bool Access::isInvisibleInstance(const Element* element) { return isInvisible(element); }
 
-// ---- Places and rooms -----------------------------------------------------------------------------------------------
+// ---- Positions and rooms --------------------------------------------------------------------------------------------
 
 bool Access::isCenterReferenceOfColumn(const Element* element, const GeomRef& ref) {
     const auto* instance = asKindOf<FamilyInstance>(element);
@@ -132,7 +132,8 @@ Err Access::flipFromToRoomIfPossible(Element* element) {
     auto* instance = asKindOf<FamilyInstance>(element);
     if (!instance)
         return Err_Failure;
-    // Points of its own tell from which room it leads to which: then only turning it round exchanges them.
+    // If the instance has its own calculation points, they determine the rooms on both sides, so it must be flipped to
+    // swap them.
     if (instance->hasRoomCalculationPoint() || instance->hasRoomFromToCalculationPoints())
         instance->flipY();
     else

@@ -1,4 +1,4 @@
-// New family documents, as the host asks for them.
+// Creates new family documents for the host.
 #include "Authoring/NewFamily.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 

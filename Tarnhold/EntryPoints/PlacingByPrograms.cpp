@@ -1,4 +1,4 @@
-// Placing a component for a program that says what and where, and leaves the rest to the module.
+// Places a component for programs, which only give the type and position; the module determines the rest.
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
@@ -54,7 +54,7 @@ void tellObstacle(ADocument* doc, const FamilySymbol& type, const ResourceId& ob
     doc->postFailure(std::move(failure));
 }
 
-// Farther than the corner of a straight wall reaches.
+// Allows for the thickness of a wall at its corners.
 bool liesBeyondWall(const VWall& wall, const XYZ& point) {
     const auto* line = asKindOf<GLine>(wall.getCurve());
     for (int end = 0; line && end < 2; ++end) {
@@ -65,7 +65,7 @@ bool liesBeyondWall(const VWall& wall, const XYZ& point) {
     return false;
 }
 
-// Why components of the type are not placed like this at all: at a point, or along a line. None when they are.
+// The reason why components of this type can't be placed in this way (at a point or along a line), if any.
 ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine, const Element* host) {
     if (type.isInplaceFamSym())
         return "IDS_PLACED_ONCE";
@@ -89,7 +89,7 @@ ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isA
     return needsLine ? "IDS_PLACED_ALONG_LINE" : "IDS_PLACED_AT_POINT";
 }
 
-// What keeps the component from standing there; none when it can.
+// The reason why the component can't be placed there, if any.
 ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     if (const ResourceId wrongWay = findWrongWay(doc, type, false, host); wrongWay.isValid())
         return wrongWay;
@@ -111,7 +111,7 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     if (kind == FamHost::None && asKindOf<SketchPlane>(host) && !host->getAssocLevelId().isValid() &&
         FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
         return "IDS_PLACED_ON_PLANE";
-    // Only what is made for faces goes along with the component below it.
+    // Only face-based components follow a component below them.
     if (kind == FamHost::None && asKindOf<FamilyInstance>(host) &&
         getHostTypeForFamilyInstance(host) == FamHost::None &&
         FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
@@ -128,9 +128,9 @@ bool hasConnectors(const FamilySymbol& type) {
     return !cells.empty();
 }
 
-// ---- In what was drawn in place
+// ---- In-place hosts
 
-// What needs a wall, floor, ceiling or roof sits on a face of one that has a shape of its own.
+// Whether a component for walls, floors, ceilings or roofs can be placed on a face of this freely shaped host.
 bool sitsOnShape(const FamilySymbol& type, const Element* host) {
     const int kind = type.getFamilyHostType(0);
     if (asKindOf<FaceWall>(host))
@@ -138,7 +138,8 @@ bool sitsOnShape(const FamilySymbol& type, const Element* host) {
     return kind != FamHost::None && getHostTypeForFamilyInstance(host) == kind;
 }
 
-// On the side of a wall that is nearest to the point, else on top. False when the host does not reach that far.
+// Finds the position on the side of a wall closest to the point, otherwise on top. False if the host doesn't extend
+// that far.
 bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHelper* place) {
     XYZ outward(0.0, 0.0, 1.0);
     if (isShapedWall(&host)) {
@@ -155,25 +156,25 @@ bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHel
     return place->computeInsertLocationFromRays(&host, true) == Err_Success;
 }
 
-// A column as high as its family, with its foot at the height.
+// Gives a column the height of its family, with its base at `height`.
 void standOnLevel(FamilyInstance* column, const Level& level, double height) {
     FreeInstCreator::setLevelDataInColumn(column->getDocument(), column, level.getId(), ElementId(), false, 0.0);
-    for (const ElementId end : {FAMILY_TOP_LEVEL_OFFSET_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM})  // never upside down
+    for (const ElementId end : {FAMILY_TOP_LEVEL_OFFSET_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM})  // not upside down
         if (const Owner<ParameterValue> value = column->getParameterValue(end); value && value->isDouble()) {
             const DoubleParameterValue raised(value->asDouble() + height - level.getElevation());
             column->setParameterValue(end, &raised);
         }
 }
 
-// ---- On faces and planes
+// ---- Faces and planes
 
 struct FoundFace {
     Pick pick;
-    XYZ foot;     // of the point
-    XYZ outward;  // where it looks
+    XYZ foot;     // projection of the point
+    XYZ outward;  // normal of the face
 };
 
-// The solids of the host, and where each stands. Components show those of their type.
+// The solids of the host with their transforms. Components use those of their type.
 void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trfs) {
     if (const Geometry* own = host.getGeometry()) {
         solids->append(own);
@@ -183,8 +184,8 @@ void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trf
     }
 }
 
-// The face that is nearest to both ends of a line, or to a point, at its edges the larger one: what is placed at the
-// foot of a wall stands on its side.
+// The face closest to both ends of a line, or to a point. At edges, the larger face wins, so a component at the foot of
+// a wall is placed on its side.
 bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, const Arr<Trf>& trfs,
                      const XYZ (&ends)[2], FoundFace* found) {
     double nearest = std::numeric_limits<double>::max(), largest = 0.0;
@@ -209,7 +210,7 @@ bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, co
                 continue;
             const GeomRef ref = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
             Pick pick;
-            if ((!host.getGeometry() && getGNodeFromGeomRef(&host, ref) != face) ||  // of a part, which has other faces
+            if ((!host.getGeometry() && getGNodeFromGeomRef(&host, ref) != face) ||  // a nested part has other faces
                 !host.convertGeomRefToPick(ref, &pick))
                 continue;
             nearest = distance;
@@ -220,8 +221,8 @@ bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, co
     return !found->pick.isNull();
 }
 
-// What crosses a window lies on the wall at both sides of it, and what begins at a door on the wall beside that. Only a
-// line that lies on no face goes to the nearest one.
+// Along a window, the line is on the wall faces at both sides; next to a door, on the wall beside it. Only if the line
+// is on no face at all, the closest one is used.
 bool findFaceAlong(const Element& host, const Arr<const Geometry*>& solids, const Arr<Trf>& trfs, const XYZ& from,
                    const XYZ& to, FoundFace* found) {
     const XYZ middle = 0.5 * (from + to);
@@ -240,7 +241,7 @@ bool findFaceAlong(const Element& host, const Arr<const Geometry*>& solids, cons
            findNearestFace(host, solids, trfs, places[1], found);
 }
 
-// On fronts of glass it is one of a panel. If there is no such face, a warning says so.
+// For curtain walls, this is a face of a panel. If there is no suitable face, a warning is posted.
 bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, const XYZ& from, const XYZ& to,
                  FoundFace* found) {
     const XYZ middle = 0.5 * (from + to);
@@ -256,7 +257,7 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
     return false;
 }
 
-// Upright for who looks at the face; along the X axis on level ones.
+// Upright on vertical faces, and along the X axis on horizontal ones.
 Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     FoundFace face;
     if (!findFaceFor(doc, type, host, point, point, &face))
@@ -271,7 +272,7 @@ Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point
     return instance;
 }
 
-// Lies on the level below, and as far above it as the point. Without levels its plane is free.
+// The work plane is on the level below, offset to the height of the point. Without levels it isn't hosted.
 Instance* placeOnLevelPlane(ADocument* doc, const FamilySymbol& type, const XYZ& point) {
     const auto* level = doc->getElementAs<Level>(findLevelBelow(doc, point.z));
     Owner<PlaneRef> ref = level ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(Trf()));
@@ -287,7 +288,7 @@ Instance* placeOnLevelPlane(ADocument* doc, const FamilySymbol& type, const XYZ&
     return instance;
 }
 
-// A plane that holds the line and is as level as it can be.
+// The plane through the line that is as close to horizontal as possible.
 Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
     XYZ along = to - from, across = vecCross({0.0, 0.0, 1.0}, along);
     vecUnit(&along);
@@ -319,7 +320,7 @@ Instance* placeInView(ADocument* doc, const FamilySymbol& type, const XYZ& point
     return instance;
 }
 
-// On the level that the line lies on, else on a plane of its own. Details belong to the view.
+// The line is placed on its level, otherwise on a separate plane. Detail components belong to the view.
 Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const DBView* view) {
     const GLine line(from, to);
     if (line.isTooShort())
@@ -342,7 +343,7 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
     return instance;
 }
 
-// What stands against a wall, such as a cupboard, was drawn on one side of it: outside, or within.
+// Components placed against a wall, such as cupboards, were drawn on one side of it, either outside or inside.
 bool isOnOtherSideThan(const XYZ& point, const FamilyInstance& instance, const VWall& wall) {
     XYZ center, inWall, onWall, outward;
     instance.getAproxCenter(&center);
@@ -352,7 +353,7 @@ bool isOnOtherSideThan(const XYZ& point, const FamilyInstance& instance, const V
            vecDot(point - onWall, outward) * (center.y - inWall.y) < -kVecTolerance;
 }
 
-// What is drawn into its wall was drawn for one that has the outside on the left of its line.
+// Components in a wall are drawn with the exterior on the left of its location line.
 void turnToSide(FamilyInstance* instance, const XYZ& point) {
     const auto* wall = asKindOf<VWall>(instance->getHost());
     if (!wall || instance->getComputedSymbol()->isStandAlone() ||
@@ -362,7 +363,7 @@ void turnToSide(FamilyInstance* instance, const XYZ& point) {
     instance->flipY();
 }
 
-// The view that the content of a flat family is drawn in. Null in other documents.
+// The view that contains the content of an annotation family. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
     const Arr<DBView*> views = family && family->is2d() ? doc.getAllDBViews() : Arr<DBView*>();
@@ -393,7 +394,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (!type)
         return nullptr;
     const EarlierCalls::Whole call(doc);
-    if (type->getFamilyHostType(0) == FamHost::Wall)  // signs hang on the face of the masonry
+    if (type->getFamilyHostType(0) == FamHost::Wall)  // signs are placed on the face of the solid wall
         host = getWallAround(host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
         tellObstacle(doc, *type, obstacle);
@@ -412,7 +413,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     ElementId levelId = wall ? findStoreyInWall(*wall, point.z) : host ? host->getAssocLevelId() : ElementId();
     if (!levelId.isValid())
         levelId = findLevelBelow(doc, point.z);
-    const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // its levels carry it
+    const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // positioned by its levels
     const bool isCarried =
         !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host) ||
                       DLLAccess_Terrane::getInstance().isSurface(host));
@@ -436,6 +437,6 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
         standOnLevel(instance, *level, point.z);
     turnToSide(instance, point);
-    instance->setInstanceOrigin(at, false);  // what stands on a level or a floor counts its height from there
+    instance->setInstanceOrigin(at, false);  // components on a level or floor measure their height from there
     return instance;
 }

@@ -1,4 +1,4 @@
-// What dimensions, snapping and tags of other modules can refer to of instances.
+// The references of instances for dimensions, snapping and tags of other modules.
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
@@ -31,7 +31,7 @@ bool Access::isWallCenterReference(const ADocument* doc, const GeomRef& ref) {
     return asKindOf<const CurtainGridLine>(element);
 }
 
-// ---- What the kind of an instance adds --------------------------------------------------------------------------
+// ---- References by kind of instance -----------------------------------------------------------------------------
 
 namespace {
 
@@ -77,11 +77,11 @@ Err Access::getCutStickSymbolCurve(const Element* element, const DBView* view, O
     return data->getCutStickSymbolCurve(static_cast<const FamilyInstance*>(element), view, *curve);
 }
 
-// ---- Inserts of a host that a view cuts -------------------------------------------------------------------------
+// ---- Inserts of a host cut by the view --------------------------------------------------------------------------
 
 namespace {
 
-// Faces beside those where the view has cut the host: its sides, and the reveals of its openings.
+// Faces adjacent to the section of the host: its sides, and the reveals of its openings.
 Arr<const Face*> getFacesBesideCuts(const Geometry& solid) {
     Arr<const Face*> faces;
     for (int i = 0; i < solid.getNumFaces(); ++i) {
@@ -102,7 +102,7 @@ bool facesAlong(const Face& face, const XYZ& direction) {
     return plane && vecsAreParallel(plane->getNorm(), direction);
 }
 
-// The instance that has cut out the face; null when it is a face of the host itself.
+// The instance whose opening created this face; null if the face belongs to the host itself.
 const FamilyInstance* findInsertBehind(const Element& host, const Face& face) {
     const auto* cut = asKindOf<const WallCutoutGStepBase>(
         host.getGeomSteps().findGStep(host.getGeomGeneratorIdFromId(face.getTag())));
@@ -120,7 +120,7 @@ Err Access::getInsertReferenceFacesInView(const DBView* view, const Element* hos
     XYZ towardsEye;
     view->getViewDirections(nullptr, nullptr, &towardsEye);
     const XYZ along = vecCross(direction, towardsEye);
-    const Arr<int> refFaces = middlesOnly ? Arr<int>{1} : Arr<int>{0, 2};  // of types, across their width
+    const Arr<int> refFaces = middlesOnly ? Arr<int>{1} : Arr<int>{0, 2};  // faces of the type, across its width
     kvo::Set<ElementId> met;
     for (const Face* face : getFacesBesideCuts(*solid)) {
         const FamilyInstance* insert = facesAlong(*face, along) ? findInsertBehind(*host, *face) : nullptr;

@@ -1,4 +1,4 @@
-// What tags and the modules that draw them ask about what they tag.
+// Queries on tagged elements, for tags and the modules that draw them.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Annora/IndependentTag.h"
 #include "Annora/LabelParamMapper.h"
@@ -96,9 +96,9 @@ AString Access::getTagTextForIndependentTag(const IndependentTag* tag) {
     return text;
 }
 
-// ---- Places ---------------------------------------------------------------------------------------------------------
+// ---- Positions ------------------------------------------------------------------------------------------------------
 
-// On the element's side that the view sees, as deep as the head.
+// On the side of the element that faces the view, at the depth of the tag head.
 void Access::getModelTestPointForIndependentTag(const DBView* view, const Element* element, const XYZ& head,
                                                 XYZ* point) {
     const auto* instance = asKindOf<FamilyInstance>(element);
@@ -120,7 +120,7 @@ void Access::getModelTestPointForIndependentTag(const DBView* view, const Elemen
 
 namespace {
 
-// The size of the tag that elements of the category get, as far as it keeps the tag away from them.
+// The size of the default tag of a category, which is the distance to keep between tag and element.
 double getTagMargin(const ControlledConstDocAccess& doc, ElementId categoryId) {
     const SymbolIdMgr* defaults = getSymbolIdMgr(doc.getDocument());
     const ElementId tagCategory = getTagForCategory(categoryId);
@@ -131,7 +131,7 @@ double getTagMargin(const ControlledConstDocAccess& doc, ElementId categoryId) {
     return type && type->getBBox(&low, &high) ? 0.25 * ((high.x - low.x) + (high.y - low.y)) : 0.0;
 }
 
-// Away from the wall, on the side where the head is.
+// Moves the head away from the wall, on the side where it is.
 Err moveAwayFromCurve(const GCurve& curve, const XYZ& toEye, double distance, XYZ* head) {
     XYZ foot, derivative, way;
     double param = 0.0;

@@ -15,7 +15,7 @@ TEST(ParamTables, DefineTheParametersOfTheModule) {
     } values[] = {
         {ANALYTICAL_MODEL_ROTATION, true, UnitType::Angle},
         {ANALYTICAL_MODEL_AREA, true, UnitType::Area},
-        {SLANTED_COLUMN_BASE_EXTENSION, false, UnitType::Length},  // the last one
+        {SLANTED_COLUMN_BASE_EXTENSION, false, UnitType::Length},  // the last row
     };
     for (const auto& row : values) {
         const auto* definition = asKindOf<ParamDefValue>(table.getParamDef(row.id));
@@ -48,7 +48,7 @@ TEST(ParamTables, LampsOfferTheirColours) {
     const struct {
         ElementId id;
         int value;
-        const char* text;  // null: no such choice
+        const char* text;  // null if there is no such choice
     } rows[] = {{QRZ_LIGHT_DIMMING_LIGHT_COLOR, 0, "None"},
                 {QRZ_LIGHT_DIMMING_LIGHT_COLOR, 1, "By Lamp"},
                 {QRZ_LIGHT_DIMMING_LIGHT_COLOR, 2, nullptr},

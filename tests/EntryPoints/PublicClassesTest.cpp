@@ -1,5 +1,5 @@
-// The data classes of the public interface keep their stored names, bases, field counts and data versions: documents
-// and other modules rely on them.
+// The data classes of the public interface must keep their stored names, bases, field counts and data versions, which
+// documents and other modules rely on.
 #include "Ostrel/ADDTable.h"
 
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@ enum Kind { Creatable, Abstract };
 struct PublicClass {
     const char* name;
     const char* base;
-    int fields;  // -1: known to isKindOf only
+    int fields;  // -1: only used with isKindOf
     int version;
     Kind kind;
     const char* storedName = name;
